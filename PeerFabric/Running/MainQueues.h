@@ -1,0 +1,20 @@
+#pragma once
+
+#include "PeerFabric/Running/WiFiInterfaceRole.h"
+#include "platform/queue/SerialQueue.h"
+#include "platform/queue/Timer.h"
+
+namespace peerlink {
+
+using platform::now, platform::SerialQueue, platform::weakly;
+using P2PTimer = platform::Timer;
+
+/// The three queues on which all logic of the daemon runs, in parallel with each other.
+const SerialQueue& p2pMain();  ///< Start-up, the controller and all that belongs to neither link.
+const SerialQueue& nanMain();
+const SerialQueue& fennelMain();
+
+/// Where everything of an interface runs, its driver events included.
+const SerialQueue& mainQueueForRole(WiFiInterfaceRole role);
+
+}  // namespace peerlink

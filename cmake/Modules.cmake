@@ -1,0 +1,60 @@
+include(GoogleTest)
+
+add_custom_target(fuzzers)
+
+# add_module(<name> [SHARED] [LINK <libraries of its headers>...] [PRIVATE <libraries of its sources>...]
+#            [TEST <further libraries of its tests>...])
+#
+# Makes one library of all sources below the current folder. The X_test.cpp files of each folder become one test
+# program (PeerFabric/Bytes/ gives PeerFabric_Bytes_test), each X_fuzzer.cpp a program of its own.
+function(add_module name)
+  cmake_parse_arguments(ARG "SHARED" "" "LINK;PRIVATE;TEST" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  set(tests ${sources})
+  set(fuzzers ${sources})
+  list(FILTER sources EXCLUDE REGEX "_(test|fuzzer)\\.cpp$")
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  list(FILTER fuzzers INCLUDE REGEX "_fuzzer\\.cpp$")
+
+  if(ARG_SHARED)
+    add_library(${name} SHARED ${sources})
+    install(TARGETS ${name})
+  else()
+    add_library(${name} STATIC ${sources})
+  endif()
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
+  target_link_libraries(${name} PUBLIC ${ARG_LINK} PRIVATE ${ARG_PRIVATE})
+
+  foreach(test IN LISTS tests)
+    add_test_source(${test} ${name} ${ARG_TEST})
+  endforeach()
+  foreach(fuzzer IN LISTS fuzzers)
+    add_fuzzer(${fuzzer} ${name})
+  endforeach()
+endfunction()
+
+function(add_test_source source)
+  cmake_path(GET source PARENT_PATH folder)
+  cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${PROJECT_SOURCE_DIR})
+  string(REPLACE "/" "_" program ${folder}_test)
+  if(NOT TARGET ${program})
+    add_executable(${program})
+    set_target_properties(${program} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests)
+    target_link_libraries(${program} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
+    gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST NO_PRETTY_VALUES PROPERTIES TIMEOUT 300)
+  endif()
+  target_sources(${program} PRIVATE ${source})
+endfunction()
+
+# Without libFuzzer a fuzz target is only compiled, so that it keeps up with the readers that it calls.
+function(add_fuzzer source library)
+  cmake_path(GET source STEM program)
+  if(FUZZ)
+    add_executable(${program} ${source})
+    target_link_options(${program} PRIVATE -fsanitize=fuzzer)
+  else()
+    add_library(${program} OBJECT ${source})
+  endif()
+  target_link_libraries(${program} PRIVATE ${library})
+  add_dependencies(fuzzers ${program})
+endfunction()

@@ -1,0 +1,1 @@
+#include "frameworks/hopkit/PeerlinkError.h"

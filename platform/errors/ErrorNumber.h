@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+/// The error numbers that drivers, the radio library and clients exchange. They are fixed and not the host's: `errno`
+/// is converted straight after the call that failed and goes no further.
+namespace errors {
+enum : std::int32_t {
+  notPermitted = 1,
+  noSuchEntry = 2,
+  noSuchProcess = 3,
+  interrupted = 4,
+  inputOutput = 5,
+  deviceNotConfigured = 6,
+  tooBig = 7,
+  badDescriptor = 9,
+  noMemory = 12,
+  accessDenied = 13,
+  badAddress = 14,
+  busy = 16,
+  exists = 17,
+  notSupportedByDevice = 19,
+  invalidArgument = 22,
+  tooManyOpenFiles = 24,
+  inappropriateRequest = 25,
+  noSpace = 28,
+  brokenPipe = 32,
+  outOfRange = 34,
+  wouldBlock = 35,
+  inProgress = 36,
+  alreadyInProgress = 37,
+  messageTooLong = 40,
+  notSupported = 45,
+  addressFamilyNotSupported = 47,
+  addressInUse = 48,
+  addressNotAvailable = 49,
+  networkDown = 50,
+  networkUnreachable = 51,
+  connectionReset = 54,
+  noBufferSpace = 55,
+  notConnected = 57,
+  timedOut = 60,
+  connectionRefused = 61,
+  nameTooLong = 63,
+  hostUnreachable = 65,
+  poweredOff = 82,
+  cancelled = 89,
+  operationNotSupported = 102,
+};
+}  // namespace errors
+
+/// What calls into the kernel's driver layer return; as signed numbers they are negative.
+namespace kernel {
+enum : std::int32_t {
+  success = 0,
+  error = static_cast<std::int32_t>(0xE00002BC),
+  noMemory = static_cast<std::int32_t>(0xE00002BD),
+  noResources = static_cast<std::int32_t>(0xE00002BE),
+  noDevice = static_cast<std::int32_t>(0xE00002C0),
+  badArgument = static_cast<std::int32_t>(0xE00002C2),
+  unsupported = static_cast<std::int32_t>(0xE00002C7),
+  notOpen = static_cast<std::int32_t>(0xE00002CD),
+  busy = static_cast<std::int32_t>(0xE00002D5),
+  noSpace = static_cast<std::int32_t>(0xE00002DB),
+  messageTooLarge = static_cast<std::int32_t>(0xE00002E1),
+  aborted = static_cast<std::int32_t>(0xE00002EB),
+};
+}  // namespace kernel
+
+std::string errorText(std::int32_t number);
+std::string_view kernelReturnText(std::int32_t code);
+
+/// Our number for one of the host's; `inputOutput` for those without a counterpart.
+std::int32_t errorFromHost(int hostNumber);
+
+/// The number behind the last -1 that a call gave to this thread.
+std::int32_t lastError();
+void setLastError(std::int32_t number);
+
+}  // namespace platform

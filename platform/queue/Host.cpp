@@ -1,0 +1,48 @@
+#include <cstdio>
+#include <cstdlib>
+
+#include "platform/queue/HostLane.h"
+#include "platform/queue/World.h"
+
+namespace platform {
+namespace {
+
+/// The world of real threads and clocks.
+class Host final : public World {
+ public:
+  bool isSimulated() const override { return false; }
+
+  TimePoint now() override { return TimePoint{} + std::chrono::steady_clock::now().time_since_epoch(); }
+  std::chrono::system_clock::time_point wallClock() override { return std::chrono::system_clock::now(); }
+  void fillRandom(MutableBytes bytes) override { arc4random_buf(bytes.data(), bytes.size()); }
+
+  std::shared_ptr<Lane> makeLane(const std::string& label) override { return std::make_shared<HostLane>(label); }
+
+  void close(std::span<const std::shared_ptr<Lane>> lanes) override {
+    // A running task is not interrupted: a test kills a live process only when none of its tasks waits.
+    for (const auto& lane : lanes) static_cast<HostLane&>(*lane).stop();
+    for (const auto& lane : lanes) static_cast<HostLane&>(*lane).finish();
+  }
+
+  void wait(std::condition_variable& condition, std::unique_lock<std::mutex>& lock, TimePoint deadline) override {
+    constexpr TimeInterval longest = 24h;  // keeps the distant future clear of an overflow
+    condition.wait_for(lock, std::chrono::nanoseconds{std::min(deadline - now(), longest).nanoseconds()});
+  }
+
+  void notify(std::condition_variable& condition) override { condition.notify_all(); }
+
+  /// `std::exit` would destroy statics under the threads that still work.
+  void exit(Process&, int status) override {
+    std::fflush(nullptr);
+    std::_Exit(status);
+  }
+};
+
+}  // namespace
+
+World& World::host() {
+  static World& host = *new Host;
+  return host;
+}
+
+}  // namespace platform

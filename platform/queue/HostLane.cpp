@@ -1,0 +1,74 @@
+#include "platform/queue/HostLane.h"
+
+#include <pthread.h>
+
+#include <boost/asio/post.hpp>
+#include <boost/asio/steady_timer.hpp>
+
+#include "platform/base/Fatal.h"
+
+namespace platform {
+namespace {
+
+class HostAlarm final : public Alarm {
+ public:
+  explicit HostAlarm(std::shared_ptr<HostLane::Context> context) : context_{std::move(context)}, timer_{*context_} {}
+
+  void set(TimePoint deadline, Task task) override {
+    if (context_->isClosed) return;
+    timer_.expires_at(
+        std::chrono::steady_clock::time_point{std::chrono::nanoseconds{(deadline - TimePoint{}).nanoseconds()}});
+    timer_.async_wait([task = std::move(task)](boost::system::error_code cancelled) {
+      if (!cancelled) task();
+    });
+  }
+
+ private:
+  std::shared_ptr<HostLane::Context> context_;
+  boost::asio::steady_timer timer_;
+};
+
+}  // namespace
+
+HostLane::HostLane(const std::string& label) {
+  constexpr std::size_t longestThreadName = 15;
+  auto name = label.substr(label.size() - std::min(label.size(), longestThreadName));
+  thread_ = std::thread{[context = context_, name = std::move(name)] {
+    pthread_setname_np(pthread_self(), name.c_str());
+    const auto staysOpen = make_work_guard(*context);
+    try {
+      context->run();
+    } catch (const Ended&) {  // the process is being killed, which closes this lane
+    }
+  }};
+}
+
+HostLane::~HostLane() {
+  // The last handle may go in a task of this very lane, or in one that this lane waits for.
+  stop();
+  if (thread_.joinable()) thread_.detach();
+}
+
+void HostLane::post(Task task) {
+  if (!context_->isClosed) boost::asio::post(*context_, std::move(task));
+}
+
+std::unique_ptr<Alarm> HostLane::alarm() { return std::make_unique<HostAlarm>(context_); }
+
+void HostLane::stop() {
+  context_->isClosed = true;
+  context_->stop();
+}
+
+void HostLane::finish() {
+  thread_.join();
+  context_->shutdown();
+}
+
+const std::shared_ptr<HostLane::Context>& HostLane::contextOf(const SerialQueue& queue) {
+  const auto* lane = dynamic_cast<const HostLane*>(&queue.lane());
+  if (lane == nullptr) fatal("the simulation has no descriptors to wait for");
+  return lane->context_;
+}
+
+}  // namespace platform

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <atomic>
+#include <thread>
+
+#include <boost/asio/executor_work_guard.hpp>
+#include <boost/asio/io_context.hpp>
+
+#include "platform/queue/SerialQueue.h"
+
+namespace platform {
+
+/// A thread with an `io_context` that serves the tasks, timers, signals and sockets of one top-level queue.
+class HostLane final : public Lane {
+ public:
+  struct Context : boost::asio::io_context {
+    using io_context::shutdown;
+    std::atomic<bool> isClosed = false;
+  };
+
+  explicit HostLane(const std::string& label);
+  ~HostLane() override;
+
+  void post(Task task) override;
+  std::unique_ptr<Alarm> alarm() override;
+
+  void stop();
+  /// Waits for the task that is running and drops the others.
+  void finish();
+
+  /// What sources of a queue on the host need: where to wait, and how to call their handler as work of that queue.
+  static const std::shared_ptr<Context>& contextOf(const SerialQueue& queue);
+  static void perform(const SerialQueue& queue, const std::function<void()>& work) { queue.perform(work); }
+
+ private:
+  std::shared_ptr<Context> context_ = std::make_shared<Context>();
+  std::thread thread_;
+};
+
+}  // namespace platform

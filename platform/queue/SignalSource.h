@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/queue/SerialQueue.h"
+
+namespace platform {
+
+enum class Signal { interrupt = 2, terminate = 15 };
+
+/// Turns a signal to the current process into calls of a handler on a queue. Without a source the signal ends the
+/// process. Released on its queue, it never calls again.
+class SignalSource {
+ public:
+  SignalSource() = default;
+  SignalSource(Signal signal, const SerialQueue& queue, Task handler);
+
+  SignalSource(SignalSource&&) = default;
+  SignalSource& operator=(SignalSource&&) = default;
+
+  /// Signals a simulated process.
+  static void send(Signal signal, Process& process);
+
+ private:
+  struct Catcher;
+  struct Catchers;
+  std::shared_ptr<Catcher> catcher_;
+};
+
+}  // namespace platform
