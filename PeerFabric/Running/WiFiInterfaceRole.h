@@ -16,4 +16,6 @@ inline constexpr Case<WiFiInterfaceRole> wiFiInterfaceRoleCases[] = {
 };
 constexpr auto& cases(WiFiInterfaceRole) { return wiFiInterfaceRoleCases; }
 
+BOOST_DEFINE_ENUM_CLASS(WiFiInterfaceLinkState, linkDown, linkUp)
+
 }  // namespace peerlink
