@@ -1,0 +1,28 @@
+#include "platform/drvbus/Connection.h"
+
+#include "platform/errors/ErrorNumber.h"
+
+namespace platform::drvbus {
+
+NotificationPort::NotificationPort(SerialQueue queue, Handler handler)
+    : queue_{std::move(queue)}, handler_{std::make_shared<const Handler>(std::move(handler))} {}
+
+NotificationPort::Sender NotificationPort::sender() const {
+  return [queue = queue_, weak = std::weak_ptr{handler_}](std::vector<std::uint64_t> arguments) {
+    queue.async([weak, arguments = std::move(arguments)] {
+      if (const auto handler = weak.lock()) (*handler)(arguments);
+    });
+  };
+}
+
+CallResult Connection::call(std::uint32_t selector, ByteView input, MutableBytes output) const {
+  return client_ ? client_->call(selector, input, output) : CallResult{kernel::notOpen};
+}
+
+std::int32_t Connection::callAsync(std::uint32_t selector, ByteView input, const NotificationPort& port) const {
+  return client_ ? client_->callAsync(selector, input, port.sender()) : kernel::notOpen;
+}
+
+std::shared_ptr<EventRing> Connection::mapEventRing() const { return client_ ? client_->mapEventRing() : nullptr; }
+
+}  // namespace platform::drvbus

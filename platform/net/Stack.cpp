@@ -1,0 +1,190 @@
+#include "platform/net/Stack.h"
+
+#include "platform/drvbus/Registry.h"
+#include "platform/errors/ErrorNumber.h"
+#include "platform/queue/Process.h"
+
+namespace platform::net {
+namespace {
+
+constexpr std::size_t mostNeighbors = 1024;  // of one interface
+
+/// An ioctl code tells the size of its record.
+constexpr std::size_t argumentSize(std::uint32_t code) { return code >> 16 & 0x1FFF; }
+
+template <class Value>
+Value valueOf(ByteView request) {
+  return *loadPrefix<Value>(request.subspan(interfaceNameSize));
+}
+
+std::int32_t changeMulticast(Interface& interface, bool joins, const MulticastAddress& group) {
+  if (group.nameLength != 0 || group.addressLength != sizeof(MACAddress)) return errors::invalidArgument;
+  const auto address = *loadPrefix<MACAddress>(group.data);
+  if ((address[0] & 1) == 0) return errors::addressNotAvailable;
+  if (joins) {
+    interface.multicastAddresses.insert(address);
+    return 0;
+  }
+  return interface.multicastAddresses.extract(address) ? 0 : errors::addressNotAvailable;
+}
+
+std::int32_t perform(Interface& interface, std::uint32_t code, MutableBytes argument) {
+  switch (code) {
+    case ioctls::getMedia:
+      if (interface.media == 0) return errors::operationNotSupported;
+      copyPrefix(argument.subspan(offsetof(MediaRequest, current)), bytesOf(interface.media));
+      return 0;
+    case ioctls::setFlags:
+      interface.flags = valueOf<std::uint16_t>(argument);
+      return 0;
+    case ioctls::setLinkAddress:
+      if (valueOf<BareLinkAddress>(argument).length != sizeof(MACAddress)) return errors::invalidArgument;
+      interface.macAddress = valueOf<BareLinkAddress>(argument).address;
+      return 0;
+    case ioctls::setIPv4Address:
+      interface.ipv4Address = valueOf<IPv4SocketAddress>(argument).address;
+      return 0;
+    case ioctls::deleteIPv4Address:
+      interface.ipv4Address.reset();
+      return 0;
+    case ioctls::startLinkLocal:
+      interface.linkLocalAddress = valueOf<IPv6SocketAddress>(argument).address;
+      return 0;
+    case ioctls::stopLinkLocal:
+      interface.linkLocalAddress.reset();
+      return 0;
+    case ioctls::addMulticast:
+    case ioctls::deleteMulticast:
+      return changeMulticast(interface, code == ioctls::addMulticast, valueOf<MulticastAddress>(argument));
+    default:
+      return errors::inappropriateRequest;
+  }
+}
+
+IPv6Bytes withLinkIndex(IPv6Bytes address, std::uint16_t index) {
+  address[2] = static_cast<std::uint8_t>(index >> 8);
+  address[3] = static_cast<std::uint8_t>(index);
+  return address;
+}
+
+}  // namespace
+
+Stack::Stack() {
+  attach({.name = "lo0",
+          .flags = interfaceFlags::up | interfaceFlags::loopback | interfaceFlags::running,
+          .ipv4Address = IPv4Bytes{127, 0, 0, 1}});
+}
+
+Stack& Stack::current() {
+  drvbus::startDrivers();
+  return Process::current().the<Stack>();
+}
+
+std::int32_t Stack::control(std::uint32_t code, MutableBytes argument) {
+  if (argument.size() != argumentSize(code) || argument.size() < interfaceNameSize) return errors::invalidArgument;
+  const auto name = fixedFieldText(asText(argument.first(interfaceNameSize))).value_or("");
+  if (code == drvbus::getCommand || code == drvbus::setCommand) return askDriver(name, code, argument);
+
+  const std::lock_guard lock{mutex_};
+  const auto found = std::ranges::find(interfaces_, name, &Interface::name);
+  return found != interfaces_.end() ? perform(*found, code, argument) : errors::deviceNotConfigured;
+}
+
+std::int32_t Stack::askDriver(const std::string& name, std::uint32_t command, MutableBytes argument) {
+  const auto found = interface(name);
+  if (!found) return errors::deviceNotConfigured;
+  if (!found->driver) return errors::operationNotSupported;
+  auto record = *loadPrefix<drvbus::RequestRecord>(argument);
+  const auto status = found->driver(command, record);
+  copyPrefix(argument, bytesOf(record));
+  return status;
+}
+
+std::vector<InterfaceAddress> Stack::addresses() const {
+  const std::lock_guard lock{mutex_};
+  std::vector<InterfaceAddress> list;
+  for (const auto& one : interfaces_) {
+    list.push_back({one.name, one.flags, LinkAddress{one.index, one.macAddress}});
+    if (one.ipv4Address) list.push_back({one.name, one.flags, *one.ipv4Address});
+    if (one.linkLocalAddress) list.push_back({one.name, one.flags, *one.linkLocalAddress});
+  }
+  return list;
+}
+
+std::uint32_t Stack::indexForName(std::string_view name) const {
+  const std::lock_guard lock{mutex_};
+  const auto found = std::ranges::find(interfaces_, name, &Interface::name);
+  return found != interfaces_.end() ? found->index : 0;
+}
+
+std::optional<std::string> Stack::nameForIndex(std::uint32_t index) const {
+  const std::lock_guard lock{mutex_};
+  const auto found = std::ranges::find(interfaces_, index, &Interface::index);
+  return found != interfaces_.end() ? std::optional{found->name} : std::nullopt;
+}
+
+std::optional<Interface> Stack::interface(std::string_view name) const {
+  const std::lock_guard lock{mutex_};
+  const auto found = std::ranges::find(interfaces_, name, &Interface::name);
+  return found != interfaces_.end() ? std::optional{*found} : std::nullopt;
+}
+
+ByteString Stack::routeDump() const {
+  const std::lock_guard lock{mutex_};
+  ByteString dump;
+  for (const auto& one : interfaces_) {
+    for (const auto& [address, macAddress] : one.neighbors) {
+      NeighborMessage message{
+          .index = one.index, .destination{.address = withLinkIndex(address, one.index)}, .gateway{.index = one.index}};
+      copyPrefix(message.gateway.data, macAddress);
+      append(dump, bytesOf(message));
+    }
+  }
+  return dump;
+}
+
+std::int32_t Stack::changeNeighbor(const NeighborMessage& message) {
+  const std::lock_guard lock{mutex_};
+  const auto found = std::ranges::find(interfaces_, message.gateway.index, &Interface::index);
+  const auto address = withLinkIndex(message.destination.address, 0);
+  if (message.type == NeighborMessage::Type::remove) {
+    return found != interfaces_.end() && found->neighbors.erase(address) > 0 ? 0 : errors::noSuchProcess;
+  }
+  if (message.type != NeighborMessage::Type::add) return errors::operationNotSupported;
+  if (message.gateway.nameLength != 0 || message.gateway.addressLength != sizeof(MACAddress)) {
+    return errors::invalidArgument;
+  }
+  if (found == interfaces_.end()) return errors::networkUnreachable;
+  if (found->neighbors.size() >= mostNeighbors) return errors::noBufferSpace;
+  return found->neighbors.emplace(address, *loadPrefix<MACAddress>(message.gateway.data)).second ? 0 : errors::exists;
+}
+
+void Stack::attach(Interface interface) {
+  const std::lock_guard lock{mutex_};
+  interface.index = indices_.try_emplace(interface.name, indices_.size() + 1).first->second;
+  interfaces_.push_back(std::move(interface));
+}
+
+void Stack::detach(std::string_view name) {
+  const std::lock_guard lock{mutex_};
+  std::erase_if(interfaces_, [&](const auto& one) { return one.name == name; });
+}
+
+void Stack::postEvent(std::string_view interfaceName, std::uint32_t code, ByteView payload) {
+  constexpr std::uint32_t platformVendor = 1, ieee80211Class = 6, driverSubclass = 1;
+
+  const std::lock_guard lock{mutex_};
+  std::erase_if(eventReceivers_, [](const auto& receiver) { return receiver.expired(); });
+  if (eventReceivers_.empty() || payload.size() > drvbus::largestEventPayload) return;
+
+  const auto size = static_cast<std::uint32_t>(sizeof(drvbus::KernelEventHeader) + payload.size());
+  drvbus::KernelEventHeader header{size, platformVendor, ieee80211Class, driverSubclass, ++lastEventID_, code};
+  setFixedFieldText(header.interfaceName, interfaceName);
+  auto message = copyOf(bytesOf(header));
+  append(message, payload);
+  for (const auto& receiver : eventReceivers_) {
+    if (const auto receive = receiver.lock()) (*receive)(message);
+  }
+}
+
+}  // namespace platform::net

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "platform/net/Layouts.h"
+
+namespace platform::net {
+
+class EventSocket;
+
+struct LinkAddress {
+  std::uint16_t index = 0;
+  std::optional<MACAddress> address;  ///< The loopback interface has none.
+};
+
+/// One entry of the address list. An interface has one with a `LinkAddress` and one for each IP address.
+struct InterfaceAddress {
+  std::string name;
+  std::uint16_t flags = 0;
+  std::variant<LinkAddress, IPv4Bytes, IPv6Bytes> address;
+};
+
+struct Interface {
+  std::string name;
+  std::optional<MACAddress> macAddress;
+  std::uint32_t media = 0;
+  std::uint16_t flags = 0;
+  /// Answers the 802.11 ioctls with 0 or an error number. It is called without the stack's lock.
+  std::function<std::int32_t(std::uint32_t command, drvbus::RequestRecord&)> driver;
+
+  std::uint16_t index = 0;  ///< Given by the stack. A name keeps its index when it goes and comes back.
+  std::optional<IPv4Bytes> ipv4Address;
+  std::optional<IPv6Bytes> linkLocalAddress;
+  std::multiset<MACAddress> multicastAddresses;
+  std::map<IPv6Bytes, MACAddress> neighbors;  ///< By plain address, without the link index in it.
+};
+
+/// The network interfaces of this process, with their addresses and neighbour entries; the host's are never touched.
+/// Any thread may use it, and no call waits. Statuses are 0 or one of `errors`.
+class Stack {
+ public:
+  Stack();
+
+  /// With the drivers up.
+  static Stack& current();
+
+  /// Performs one of `ioctls`, or an 802.11 ioctl on a `drvbus::RequestRecord`.
+  template <PlainData Record>
+  std::int32_t ioctl(std::uint32_t code, Record& record) {
+    return control(code, mutableBytesOf(record));
+  }
+
+  std::vector<InterfaceAddress> addresses() const;
+  std::uint32_t indexForName(std::string_view name) const;  ///< 0 when there is no such interface.
+  std::optional<std::string> nameForIndex(std::uint32_t index) const;
+  /// A copy of all that is known of it.
+  std::optional<Interface> interface(std::string_view name) const;
+
+  /// All routes, as one routing message after the other.
+  ByteString routeDump() const;
+
+  // For drivers, which may hold their own lock.
+  void attach(Interface interface);
+  void detach(std::string_view name);
+  void postEvent(std::string_view interfaceName, std::uint32_t code, ByteView payload);
+
+ private:
+  friend class EventSocket;
+  friend class RoutingSocket;
+  using EventReceiver = std::function<void(const ByteString&)>;
+
+  std::int32_t control(std::uint32_t code, MutableBytes argument);
+  std::int32_t askDriver(const std::string& name, std::uint32_t command, MutableBytes argument);
+  std::int32_t changeNeighbor(const NeighborMessage& message);
+
+  mutable std::mutex mutex_;
+  std::vector<Interface> interfaces_;
+  std::map<std::string, std::uint16_t> indices_;
+  std::uint32_t lastEventID_ = 0;
+  std::vector<std::weak_ptr<const EventReceiver>> eventReceivers_;
+};
+
+}  // namespace platform::net

@@ -1,0 +1,3 @@
+#include "platform/drvbus/Registry.h"
+
+void platform::drvbus::startDrivers() {}
