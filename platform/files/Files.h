@@ -1,0 +1,67 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <stdexcept>
+
+#include "platform/base/Bytes.h"
+#include "platform/queue/SerialQueue.h"
+
+namespace platform {
+
+using Path = std::filesystem::path;
+
+/// A file operation that failed, with its number of `platform::errors`.
+class FileError : public std::runtime_error {
+ public:
+  FileError(std::int32_t number, const Path& path);
+
+  const std::int32_t number;
+};
+
+struct FileStatus {
+  std::uint32_t ownerID = 0;
+  std::uint32_t mode = 0;  ///< The permission bits.
+  bool isDirectory = false;
+};
+
+/// The files of one machine: those of the host, or in the simulation a tree in memory that outlives processes. Any
+/// thread may call. Failures throw `FileError`; a file that is missing is none.
+class Files {
+ public:
+  /// A lock or a watch, which lasts until it is released or its process ends.
+  using Token = std::shared_ptr<void>;
+
+  static constexpr std::uint32_t privateFile = 0600;
+  static constexpr std::uint32_t publicFile = 0644;
+  static constexpr std::uint32_t privateDirectory = 0700;
+  static constexpr std::uint32_t publicDirectory = 0755;
+  static constexpr std::size_t largestFile = 64 << 20;  ///< That `read` takes.
+
+  virtual ~Files() = default;
+
+  static Files& current();
+
+  virtual std::optional<ByteString> read(const Path& path) = 0;
+  virtual std::optional<FileStatus> status(const Path& path) = 0;
+  /// The names in a directory, sorted; empty when it is missing.
+  virtual std::vector<std::string> list(const Path& directory) = 0;
+
+  /// Whenever the process or the machine dies, the file is the old one or the new one. Missing directories are made,
+  /// as public ones, here and by `append`, `lock` and `watch`.
+  virtual void replace(const Path& path, ByteView content, std::uint32_t mode = publicFile) = 0;
+  /// What two processes append is not mixed. `mode` counts when the file is new.
+  virtual void append(const Path& path, ByteView content, std::uint32_t mode = publicFile) = 0;
+  virtual void remove(const Path& path) = 0;
+  /// `mode` counts for the last directory, when that is new.
+  virtual void makeDirectories(const Path& path, std::uint32_t mode = publicDirectory) = 0;
+
+  /// Waits until nobody else holds the lock that the file at `path` stands for. Never replace that file.
+  virtual Token lock(const Path& path) = 0;
+
+  /// Calls `handler` after the file was written, replaced or removed; changes close together may become one call.
+  /// Released on `queue`, it never calls again.
+  virtual Token watch(const Path& path, const SerialQueue& queue, Task handler) = 0;
+};
+
+}  // namespace platform

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <array>
+#include <compare>
+
+#include "platform/base/Bytes.h"
+
+namespace platform {
+
+/// A universally unique identifier; its bytes are in the order of its text.
+struct UUID {
+  std::array<std::uint8_t, 16> bytes{};
+
+  /// Version 4, from `fillRandom`.
+  static UUID random();
+  /// Takes the form of `description()`, in either case.
+  static std::optional<UUID> parse(std::string_view text);
+  /// None unless there are exactly 16.
+  static std::optional<UUID> fromBytes(ByteView bytes);
+
+  std::string description() const;  ///< "E621E1F8-C36C-495A-93FC-0C247A3E6E5F"
+
+  auto operator<=>(const UUID&) const = default;
+  friend std::size_t hash_value(const UUID& uuid) { return std::hash<std::string_view>{}(asText(uuid.bytes)); }
+};
+
+}  // namespace platform

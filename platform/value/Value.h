@@ -1,0 +1,201 @@
+#pragma once
+
+#include <concepts>
+#include <iosfwd>
+#include <limits>
+#include <map>
+#include <utility>
+#include <variant>
+
+#include "platform/base/Bytes.h"
+#include "platform/value/ErrorObject.h"
+#include "platform/value/UUID.h"
+
+namespace platform {
+
+class Value;
+using Array = std::vector<Value>;
+
+template <class T>
+concept Integer = std::integral<T> && !std::same_as<T, bool>;
+template <class T>
+concept Number = Integer<T> || std::floating_point<T>;
+
+struct Date {
+  double referenceTime = 0;  ///< Seconds since 2001-01-01 UTC.
+
+  /// Takes the form of `description()`.
+  static std::optional<Date> parse(std::string_view text);
+  std::string description() const;  ///< "2001-01-01T00:00:00Z", in whole seconds and within the years 1 to 9999.
+
+  auto operator<=>(const Date&) const = default;
+};
+
+/// Values under texts or integers. It is walked in the order of its keys, integers first, and an entry stays at its
+/// address until it is removed.
+class Dictionary {
+ public:
+  class Key {
+   public:
+    Key(const char* text) : key_{std::string{text}} {}
+    Key(std::string_view text) : key_{std::string{text}} {}
+    Key(std::string text) : key_{std::move(text)} {}
+    Key(Integer auto integer) : key_{static_cast<std::int64_t>(integer)} {}
+
+    const std::string* text() const { return std::get_if<std::string>(&key_); }
+    const std::int64_t* integer() const { return std::get_if<std::int64_t>(&key_); }
+    std::string description() const { return text() ? *text() : std::to_string(*integer()); }
+
+    auto operator<=>(const Key&) const = default;
+
+   private:
+    std::variant<std::int64_t, std::string> key_;
+  };
+
+  using Entries = std::map<Key, Value>;
+
+  Dictionary() = default;
+  Dictionary(std::initializer_list<std::pair<const Key, Value>> entries);
+
+  /// Null when the key is absent, so that look-ups chain: `reply["CHANNEL"]["FLAGS"].number<std::uint32_t>()`.
+  const Value& operator[](const Key& key) const;
+  const Value* find(const Key& key) const;
+  Value* find(const Key& key);
+  bool contains(const Key& key) const { return find(key) != nullptr; }
+
+  /// Replaces what is there.
+  void set(Key key, Value value);
+  /// Keeps what is there, and then gives false.
+  bool add(Key key, Value value);
+  bool remove(const Key& key);
+  void clear();
+
+  std::size_t size() const { return entries_.size(); }
+  bool empty() const { return entries_.empty(); }
+  Entries::const_iterator begin() const { return entries_.begin(); }
+  Entries::const_iterator end() const { return entries_.end(); }
+
+  std::string description() const;
+  bool operator==(const Dictionary& other) const;
+
+ private:
+  Entries entries_;
+};
+
+/// What crosses programs and fills dictionaries, preferences and analytics events. A number keeps the width and sign
+/// of the type that it was made from, and a Boolean is no number. Copies share nothing.
+///
+///     Dictionary network{{"SSID", ssidBytes}, {"RSSI", std::int16_t{-40}}, {"RATES", Array{6, 12, 24}}};
+class Value {
+ public:
+  /// The numbers are those of the archive and of the C interface.
+  enum class Kind : std::uint8_t {
+    null,
+    boolean,
+    int8,
+    int16,
+    int32,
+    int64,
+    uint8,
+    uint16,
+    uint32,
+    uint64,
+    float32,
+    float64,
+    text,
+    data,
+    date,
+    uuid,
+    array,
+    dictionary,
+    error,
+  };
+
+  /// In the order of `Kind`. A text is any bytes, zero included.
+  using Payload = std::variant<std::monostate, bool, std::int8_t, std::int16_t, std::int32_t, std::int64_t,
+                               std::uint8_t, std::uint16_t, std::uint32_t, std::uint64_t, float, double, std::string,
+                               ByteString, Date, UUID, Array, Dictionary, ErrorObject>;
+
+  Value() = default;
+  Value(std::same_as<bool> auto boolean) : payload_{boolean} {}
+  Value(Number auto number) : payload_{number} {}
+  Value(const char* text) : payload_{std::string{text}} {}
+  Value(std::string_view text) : payload_{std::string{text}} {}
+  Value(std::string text) : payload_{std::move(text)} {}
+  Value(ByteView data) : payload_{copyOf(data)} {}
+  Value(ByteString data) : payload_{std::move(data)} {}
+  template <std::size_t count>
+  Value(const std::array<std::uint8_t, count>& data) : payload_{copyOf(data)} {}
+  Value(Date date) : payload_{date} {}
+  Value(UUID uuid) : payload_{uuid} {}
+  Value(Array array) : payload_{std::move(array)} {}
+  Value(Dictionary dictionary) : payload_{std::move(dictionary)} {}
+  Value(ErrorObject error) : payload_{std::move(error)} {}
+
+  Kind kind() const { return static_cast<Kind>(payload_.index()); }
+  bool isNull() const { return kind() == Kind::null; }
+  bool isInteger() const { return kind() >= Kind::int8 && kind() <= Kind::uint64; }
+  bool isNumber() const { return kind() >= Kind::int8 && kind() <= Kind::float64; }
+  const Payload& payload() const { return payload_; }
+
+  /// The payload if it is exactly a `T`: `get<std::string>()`, `get<ByteString>()`, `get<Dictionary>()`.
+  template <class T>
+  const T* get() const {
+    return std::get_if<T>(&payload_);
+  }
+  template <class T>
+  T* get() {
+    return std::get_if<T>(&payload_);
+  }
+
+  /// The same as a copy: `as<bool>().value_or(false)`.
+  template <class T>
+  std::optional<T> as() const {
+    const auto* payload = get<T>();
+    return payload ? std::optional<T>{*payload} : std::nullopt;
+  }
+
+  /// An integer of any width whose value a `T` can hold.
+  template <Integer T>
+  std::optional<T> integer() const {
+    return std::visit(
+        []<class Held>(const Held& held) -> std::optional<T> {
+          if constexpr (Integer<Held>) {
+            if (std::in_range<T>(held)) return static_cast<T>(held);
+          }
+          return std::nullopt;
+        },
+        payload_);
+  }
+
+  /// Any number, cut to a `T`: an integer loses its high bits, a fraction is dropped. None for what is no number, and
+  /// for a floating-point number that no 64-bit integer comes near.
+  template <Number T>
+  std::optional<T> number() const {
+    if constexpr (Integer<T>) {
+      const auto bits = integerBits();
+      return bits ? std::optional{static_cast<T>(*bits)} : std::nullopt;
+    } else {
+      const auto exact = exactNumber();
+      return exact ? std::optional{static_cast<T>(*exact)} : std::nullopt;
+    }
+  }
+
+  /// The entry of a dictionary; null when there is none or this is no dictionary.
+  const Value& operator[](const Dictionary::Key& key) const;
+
+  /// One line for the log: `{RATES = [6, 12], SSID = <6869>, NAME = "hi"}`. A text by itself has no quotes.
+  std::string description() const;
+
+  /// Numbers are equal when their values are, whatever their widths.
+  bool operator==(const Value& other) const;
+  friend void PrintTo(const Value& value, std::ostream* out);
+
+ private:
+  std::optional<std::uint64_t> integerBits() const;
+  std::optional<long double> exactNumber() const;
+
+  Payload payload_;
+};
+
+}  // namespace platform
