@@ -1,0 +1,19 @@
+#pragma once
+
+#include "PeerFabric/Base.h"
+
+namespace peerlink {
+
+/// The part that a device plays in its cluster.
+enum class NANRole { automatic, anchorMaster, master, nonMasterSync, nonMasterNonSync };
+
+inline constexpr Case<NANRole> nanRoleCases[] = {
+    {NANRole::automatic, "Automatic"},
+    {NANRole::anchorMaster, "Anchor Master"},
+    {NANRole::master, "Master"},
+    {NANRole::nonMasterSync, "Non Master Sync"},
+    {NANRole::nonMasterNonSync, "Non Master Non Sync"},
+};
+constexpr auto& cases(NANRole) { return nanRoleCases; }
+
+}  // namespace peerlink

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "PeerFabric/Base.h"
+
+namespace peerlink {
+
+/// How a requester's infrastructure channel lies to that of its datapath, which is its reason for wanting a peer's
+/// internet. The codes travel between peers.
+enum class InternetSharingPolicyChannelState : std::uint8_t {
+  noInfrastructure = 0,
+  on2_4GHz = 1,
+  sameChannel = 2,
+  differentChannel = 3,
+  dfsChannel = 4,
+};
+BOOST_DESCRIBE_ENUM(InternetSharingPolicyChannelState, noInfrastructure, on2_4GHz, sameChannel, differentChannel,
+                    dfsChannel)
+
+}  // namespace peerlink
