@@ -1,0 +1,58 @@
+#include "PeerFabric/Addresses/NANBloomFilter.h"
+
+#include <boost/crc.hpp>
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "platform/queue/Random.h"
+
+namespace peerlink {
+namespace {
+
+constexpr std::size_t bitsPerAddress = 5;
+constexpr std::size_t smallestFilter = 6;
+constexpr std::size_t largestFilter = 64;
+constexpr unsigned hashFunctionsPerIndex = 4;
+
+/// The low half of the CRC-32 register. Peers compute it without the usual final complement.
+std::uint16_t crcHash(std::uint8_t hashFunction, const WiFiAddress& peer) {
+  boost::crc_optimal<32, 0x04C11DB7, 0xFFFFFFFF, 0, true, true> crc;
+  crc.process_byte(hashFunction);
+  crc.process_bytes(peer.address.data(), peer.address.size());
+  return static_cast<std::uint16_t>(crc.checksum());
+}
+
+NANBloomFilter::Index randomIndex() {
+  const auto indices = allCases<NANBloomFilter::Index>();
+  return indices[platform::randomInFullRange<std::uint8_t>() % indices.size()].value;
+}
+
+}  // namespace
+
+std::string NANBloomFilter::description() const {
+  return fmt::format("Bloom Filter<({} : {}, index: {}>", include ? "In" : "Not In", data, index);
+}
+
+std::size_t NANBloomFilter::Generator::filterSize() const {
+  if (filterSizeOverride == 0) throw WiFiError{Morvane80211Status::invalidParameters};
+  if (filterSizeOverride) return *filterSizeOverride;
+  return std::clamp((bitsPerAddress * macAddressList.size() + 7) / 8, smallestFilter, largestFilter);
+}
+
+NANBloomFilter NANBloomFilter::Generator::generate() const {
+  NANBloomFilter filter{ByteString(filterSize()), filterIndexOverride ? *filterIndexOverride : randomIndex()};
+  const auto firstFunction = hashFunctionsPerIndex * rawValue(filter.index);
+  for (const auto& peer : macAddressList) {
+    for (auto function = firstFunction; function < firstFunction + hashFunctionsPerIndex; ++function) {
+      platform::setBitInBytes(filter.data, crcHash(function, peer) % (8 * filter.data.size()));
+    }
+  }
+  return filter;
+}
+
+std::string NANBloomFilter::Generator::description() const {
+  std::string text = "<BloomFilterGenerator:";
+  for (const auto& peer : macAddressList) text += " " + peer.description();
+  return text + ">";
+}
+
+}  // namespace peerlink
