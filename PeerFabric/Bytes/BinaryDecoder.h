@@ -90,7 +90,7 @@ class BinaryDecoder {
     } else {
       static_assert(platform::Record<T>, "describe the record or give it a reader");
       T record{};
-      platform::forEachMember(record, [this]<class Member>(const char*, Member& member) { member = read<Member>(); });
+      platform::forEachMember(record, [&]<class Member>(const char*, Member& member) { member = read<Member>(); });
       return record;
     }
   }

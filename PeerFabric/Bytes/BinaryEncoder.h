@@ -36,7 +36,7 @@ class BinaryEncoder {
       if (value) writeOne(*value);
     } else {
       static_assert(platform::Record<T>, "describe the record or give it a writer");
-      platform::forEachMember(value, [this](const char*, const auto& member) { writeOne(member); });
+      platform::forEachMember(value, [&](const char*, const auto& member) { writeOne(member); });
     }
   }
 

@@ -2,7 +2,7 @@
 #include <cstdlib>
 
 #include "platform/queue/HostLane.h"
-#include "platform/queue/World.h"
+#include "platform/queue/Process.h"
 
 namespace platform {
 namespace {
@@ -32,9 +32,9 @@ class Host final : public World {
   void notify(std::condition_variable& condition) override { condition.notify_all(); }
 
   /// `std::exit` would destroy statics under the threads that still work.
-  void exit(Process&, int status) override {
+  void reap(Process& process) override {
     std::fflush(nullptr);
-    std::_Exit(status);
+    std::_Exit(*process.exitStatus());
   }
 };
 

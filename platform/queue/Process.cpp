@@ -56,6 +56,12 @@ void Process::serve() {
   for (;;) pause();
 }
 
+void Process::exit(int status) {
+  status_ = status;
+  machine.world.reap(*this);
+  throw Ended{};
+}
+
 void Process::kill(int status) {
   const Scope scope{*this};
   std::vector<std::shared_ptr<Lane>> lanes;

@@ -73,7 +73,7 @@ class Process final : public Singletons {
   [[noreturn]] static void serve();
 
   /// Ends the process from within, without running destructors that anybody could notice.
-  [[noreturn]] void exit(int status) { machine.world.exit(*this, status); }
+  [[noreturn]] void exit(int status);
 
   /// Ends the process from outside, as SIGKILL does. Destructors run only to give memory back: a service that
   /// reaches other processes asks `hasEnded()` and lets nothing out but what the kernel would, a closed connection.
@@ -86,7 +86,6 @@ class Process final : public Singletons {
 
  private:
   friend class SerialQueue;
-  friend class Simulation;
   static constexpr int running = -1;
 
   std::shared_ptr<Lane> makeLane(const std::string& label);

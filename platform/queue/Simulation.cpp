@@ -116,6 +116,7 @@ class Simulation::Scheduler {
   }
 
   void close(std::span<const std::shared_ptr<Lane>> lanes) {
+    if (exited_ == &Process::current()) exited_ = nullptr;
     for (const auto& lane : lanes) static_cast<Turn&>(*lane).isClosed = true;
     unwindClosedSleepers();
     std::vector<Task> dropped;  // destroyed last, since their destructors may post and cancel
@@ -341,10 +342,6 @@ void Simulation::wait(std::condition_variable& condition, std::unique_lock<std::
 
 void Simulation::notify(std::condition_variable& condition) { scheduler_->wake(&condition); }
 
-void Simulation::exit(Process& process, int status) {
-  process.status_ = status;
-  scheduler_->reap(process);
-  throw Ended{};
-}
+void Simulation::reap(Process& process) { scheduler_->reap(process); }
 
 }  // namespace platform

@@ -39,7 +39,7 @@ class Simulation final : public World {
   void close(std::span<const std::shared_ptr<Lane>> lanes) override;
   void wait(std::condition_variable& condition, std::unique_lock<std::mutex>& lock, TimePoint deadline) override;
   void notify(std::condition_variable& condition) override;
-  [[noreturn]] void exit(Process& process, int status) override;
+  void reap(Process& process) override;
 
  private:
   class Scheduler;

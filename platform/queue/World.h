@@ -56,7 +56,8 @@ class World : public Singletons {
   virtual void wait(std::condition_variable& condition, std::unique_lock<std::mutex>& lock, TimePoint deadline) = 0;
   virtual void notify(std::condition_variable& condition) = 0;
 
-  [[noreturn]] virtual void exit(Process& process, int status) = 0;
+  /// Removes a process that has exited: at once on the host, when its task has unwound in the simulation.
+  virtual void reap(Process& process) = 0;
 };
 
 }  // namespace platform

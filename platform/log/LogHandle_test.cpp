@@ -1,0 +1,45 @@
+#include "platform/log/LogHandle.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/log/Log.h"
+#include "platform/queue/Simulation.h"
+
+namespace platform {
+namespace {
+
+constexpr LogHandle logger{"subsystem", "category"};
+
+struct Key {
+  static constexpr bool isSecret = true;
+  ByteString bytes;
+};
+BOOST_DESCRIBE_STRUCT(Key, (), (bytes))
+
+struct Link {
+  ByteString name;
+  std::optional<Key> key;
+};
+BOOST_DESCRIBE_STRUCT(Link, (), (name, key))
+
+TEST(LogHandle, BuildsAMessageOnceAndOnlyWhenItsLevelIsOn) {
+  const Simulation simulation;
+  int builds = 0;
+  const auto logCount = [&] { logger.logDebug("built {}", Deferred{[&] { return ++builds; }}); };
+  const auto line = __LINE__ - 1;
+  logCount();
+  const LogCapture log;
+  logCount();
+  ASSERT_EQ(log.entries().size(), 1);
+  EXPECT_EQ(log.entries()[0].message, fmt::format("built 1 [platform/LogHandle_test.cpp:{}]", line));
+}
+
+TEST(LogHandle, ShowsNeitherControlCharactersNorKeys) {
+  const LogCapture log;
+  logger.logDebug("{} {}", "é\n\x1b[0m\xff", Link{{0xAB}, Key{{0xCD}}});
+  EXPECT_THAT(log.entries().at(0).message, testing::StartsWith(R"(é\x0A\x1B[0m\xFF Link(name: AB, key: <hidden>))"));
+  static_assert(!fmt::is_formattable<Key>::value);
+}
+
+}  // namespace
+}  // namespace platform
