@@ -128,10 +128,12 @@ enum class Event : std::int32_t {
 
 /// Bit numbers within the 13 bytes that answer `Request::cardCapabilities`.
 enum class Capability : std::uint8_t {
-  simultaneousDualBand = 29,
+  nanDataTransfer = 29,
   fennel = 32,
   soloMode = 51,
-  dualBandNAN = 57,
+  simultaneousDualBand = 57,
+  reserved63 = 63,
+  dfsProxy = 67,
   nan = 72,
 };
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "PeerFabric/Channels/ChannelSequence.h"
+#include "platform/drvbus/FennelRecords.h"
+
+namespace peerlink {
+
+// What several records of the driver have in common, as the daemon's values.
+
+/// The elements of an array that a count from the driver says are in use; all of them when the count is too large.
+template <class T, std::size_t room>
+std::span<const T> usedPart(const std::array<T, room>& elements, std::size_t count) {
+  return {elements.data(), std::min(count, room)};
+}
+
+inline ChannelInformation channelOf(const platform::drvbus::morvane80211_channel& record) {
+  return ChannelInformation{record.channel, ChannelInformation::Flags{record.flags}};
+}
+
+inline ChannelSequence channelSequenceOf(const platform::drvbus::morvane80211_fennel_sync_channel_sequence& record) {
+  ChannelSequence sequence;
+  for (const auto& channel : usedPart(record.channel, record.length)) sequence.push_back(channelOf(channel));
+  return sequence;
+}
+
+}  // namespace peerlink
