@@ -88,11 +88,17 @@ class BinaryDecoder {
     } else if constexpr (platform::isArray<T>) {
       return readArray<T>();
     } else {
-      static_assert(platform::Record<T>, "describe the record or give it a reader");
-      T record{};
-      platform::forEachMember(record, [&]<class Member>(const char*, Member& member) { member = read<Member>(); });
-      return record;
+      return readMembers<T>();
     }
+  }
+
+  /// A record by its description alone. Its own reader may start with this and then fill in the optional members.
+  template <class T>
+  T readMembers() {
+    static_assert(platform::Record<T>, "describe the record or give it a reader");
+    T record{};
+    platform::forEachMember(record, [&]<class Member>(const char*, Member& member) { member = read<Member>(); });
+    return record;
   }
 
   template <class T>

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "PeerFabric/Addresses/WiFiAddress.h"
+#include "PeerFabric/NANAttribute/AttributeType.h"
+#include "PeerFabric/NANAvailability/NANScheduleEntry.h"
+
+namespace peerlink::NANAttribute {
+
+/// The slots in which all members of a data cluster (NDC) are awake.
+struct DataCluster {
+  static constexpr auto attributeType = AttributeType::dataCluster;
+
+  enum class Control : std::uint8_t { selected = 0x01 };
+
+  WiFiAddress clusterID;
+  BitSet<Control> control;
+  std::vector<NANScheduleEntry> scheduleEntries;
+
+  /// What the NAN interface has while nothing needs a data cluster: one entry without a slot.
+  static DataCluster defaultValue() {
+    constexpr auto everyWindow =
+        NANBitmap::Time::Control::of(NANIntervalDuration::sixteen, NANTimeUnit::SchedulePeriod::period512);
+    return {.scheduleEntries = {{NANMapID::map0, {everyWindow, {0x00}}}}};
+  }
+
+  bool operator==(const DataCluster&) const = default;
+};
+BOOST_DESCRIBE_STRUCT(DataCluster, (), (clusterID, control, scheduleEntries))
+
+}  // namespace peerlink::NANAttribute
