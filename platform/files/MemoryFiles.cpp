@@ -1,0 +1,108 @@
+#include "platform/files/MemoryFiles.h"
+
+#include <set>
+
+#include "platform/errors/ErrorNumber.h"
+#include "platform/queue/Condition.h"
+#include "platform/queue/Process.h"
+
+namespace platform {
+namespace {
+
+FileStatus newStatus(std::uint32_t mode, bool isDirectory) {
+  return {Process::current().identity().userID, mode, isDirectory};
+}
+
+bool mayWrite() { return !Process::current().hasEnded(); }
+
+}  // namespace
+
+struct MemoryFiles::Watch {
+  SerialQueue queue;
+  Task handler;
+};
+
+struct MemoryFiles::Locks {
+  std::mutex mutex;
+  Condition released;
+  std::set<Path> held;
+};
+
+std::optional<ByteString> MemoryFiles::read(const Path& path) {
+  const auto node = nodes_.find(path);
+  if (node == nodes_.end()) return std::nullopt;
+  if (node->second.status.isDirectory) throw FileError{errors::invalidArgument, path};
+  return node->second.content;
+}
+
+std::optional<FileStatus> MemoryFiles::status(const Path& path) {
+  const auto node = nodes_.find(path);
+  return node != nodes_.end() ? std::optional{node->second.status} : std::nullopt;
+}
+
+std::vector<std::string> MemoryFiles::list(const Path& directory) {
+  std::vector<std::string> names;
+  for (const auto& [path, node] : nodes_) {
+    if (path.parent_path() == directory) names.push_back(path.filename());
+  }
+  return names;
+}
+
+void MemoryFiles::replace(const Path& path, ByteView content, std::uint32_t mode) {
+  if (!mayWrite()) return;
+  file(path, mode) = {newStatus(mode, false), copyOf(content)};
+  announceChange(path);
+}
+
+void MemoryFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
+  if (!mayWrite()) return;
+  platform::append(file(path, mode).content, content);
+  announceChange(path);
+}
+
+void MemoryFiles::remove(const Path& path) {
+  if (mayWrite() && nodes_.erase(path) != 0) announceChange(path);
+}
+
+void MemoryFiles::makeDirectories(const Path& path, std::uint32_t mode) {
+  if (!path.has_relative_path()) return;
+  makeDirectories(path.parent_path(), publicDirectory);
+  const auto& node = nodes_.try_emplace(path, Node{newStatus(mode, true)}).first->second;
+  if (!node.status.isDirectory) throw FileError{errors::exists, path};
+}
+
+Files::Token MemoryFiles::lock(const Path& path) {
+  file(path, privateFile);
+  if (!locks_) locks_ = std::make_shared<Locks>();
+  std::unique_lock guard{locks_->mutex};
+  locks_->released.wait(guard, [&] { return locks_->held.insert(path).second; });
+  return {locks_.get(), [locks = locks_, path](void*) {
+            locks->held.erase(path);
+            locks->released.notifyAll();
+          }};
+}
+
+Files::Token MemoryFiles::watch(const Path& path, const SerialQueue& queue, Task handler) {
+  makeDirectories(path.parent_path(), publicDirectory);
+  std::erase_if(watches_, [](const auto& entry) { return entry.second.expired(); });
+  auto watch = std::make_shared<Watch>(Watch{queue, std::move(handler)});
+  watches_.emplace(path, watch);
+  return watch;
+}
+
+MemoryFiles::Node& MemoryFiles::file(const Path& path, std::uint32_t mode) {
+  makeDirectories(path.parent_path(), publicDirectory);
+  auto& node = nodes_.try_emplace(path, Node{newStatus(mode, false)}).first->second;
+  if (node.status.isDirectory) throw FileError{errors::invalidArgument, path};
+  return node;
+}
+
+void MemoryFiles::announceChange(const Path& path) {
+  for (auto [entry, end] = watches_.equal_range(path); entry != end; ++entry) {
+    if (const auto watch = entry->second.lock()) {
+      watch->queue.async(weakly(entry->second, [](Watch& watch) { watch.handler(); }));
+    }
+  }
+}
+
+}  // namespace platform

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <map>
+
+#include "platform/files/Files.h"
+
+namespace platform {
+
+/// The files of a simulated machine. They have owners and modes, but nobody is refused; a process that has ended
+/// changes nothing.
+class MemoryFiles final : public Files {
+ public:
+  std::optional<ByteString> read(const Path& path) override;
+  std::optional<FileStatus> status(const Path& path) override;
+  std::vector<std::string> list(const Path& directory) override;
+  void replace(const Path& path, ByteView content, std::uint32_t mode) override;
+  void append(const Path& path, ByteView content, std::uint32_t mode) override;
+  void remove(const Path& path) override;
+  void makeDirectories(const Path& path, std::uint32_t mode) override;
+  Token lock(const Path& path) override;
+  Token watch(const Path& path, const SerialQueue& queue, Task handler) override;
+
+ private:
+  struct Node {
+    FileStatus status;
+    ByteString content;
+  };
+  struct Watch;
+  struct Locks;
+
+  /// The file to write to, made if it is missing.
+  Node& file(const Path& path, std::uint32_t mode);
+  void announceChange(const Path& path);
+
+  std::map<Path, Node> nodes_;
+  std::multimap<Path, std::weak_ptr<Watch>> watches_;
+  std::shared_ptr<Locks> locks_;
+};
+
+}  // namespace platform
