@@ -23,6 +23,7 @@ struct FileStatus {
   std::uint32_t ownerID = 0;
   std::uint32_t mode = 0;  ///< The permission bits.
   bool isDirectory = false;
+  std::uint64_t size = 0;
 };
 
 /// The files of one machine: those of the host, or in the simulation a tree in memory that outlives processes. Any
@@ -44,6 +45,8 @@ class Files {
 
   virtual std::optional<ByteString> read(const Path& path) = 0;
   virtual std::optional<FileStatus> status(const Path& path) = 0;
+  /// Absolute, without links and relative parts. Here a missing file is a failure.
+  virtual Path canonical(const Path& path) = 0;
   /// The names in a directory, sorted; empty when it is missing.
   virtual std::vector<std::string> list(const Path& directory) = 0;
 

@@ -17,11 +17,6 @@ bool mayWrite() { return !Process::current().hasEnded(); }
 
 }  // namespace
 
-struct MemoryFiles::Watch {
-  SerialQueue queue;
-  Task handler;
-};
-
 struct MemoryFiles::Locks {
   std::mutex mutex;
   Condition released;
@@ -37,7 +32,16 @@ std::optional<ByteString> MemoryFiles::read(const Path& path) {
 
 std::optional<FileStatus> MemoryFiles::status(const Path& path) {
   const auto node = nodes_.find(path);
-  return node != nodes_.end() ? std::optional{node->second.status} : std::nullopt;
+  if (node == nodes_.end()) return std::nullopt;
+  auto status = node->second.status;
+  status.size = node->second.content.size();
+  return status;
+}
+
+Path MemoryFiles::canonical(const Path& path) {
+  const auto resolved = ("/" / path / "").lexically_normal().parent_path();
+  if (resolved.has_relative_path() && !nodes_.contains(resolved)) throw FileError{errors::noSuchEntry, path};
+  return resolved;
 }
 
 std::vector<std::string> MemoryFiles::list(const Path& directory) {
@@ -51,17 +55,17 @@ std::vector<std::string> MemoryFiles::list(const Path& directory) {
 void MemoryFiles::replace(const Path& path, ByteView content, std::uint32_t mode) {
   if (!mayWrite()) return;
   file(path, mode) = {newStatus(mode, false), copyOf(content)};
-  announceChange(path);
+  watches_.announceChange(path);
 }
 
 void MemoryFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
   if (!mayWrite()) return;
   platform::append(file(path, mode).content, content);
-  announceChange(path);
+  watches_.announceChange(path);
 }
 
 void MemoryFiles::remove(const Path& path) {
-  if (mayWrite() && nodes_.erase(path) != 0) announceChange(path);
+  if (mayWrite() && nodes_.erase(path) != 0) watches_.announceChange(path);
 }
 
 void MemoryFiles::makeDirectories(const Path& path, std::uint32_t mode) {
@@ -84,10 +88,7 @@ Files::Token MemoryFiles::lock(const Path& path) {
 
 Files::Token MemoryFiles::watch(const Path& path, const SerialQueue& queue, Task handler) {
   makeDirectories(path.parent_path(), publicDirectory);
-  std::erase_if(watches_, [](const auto& entry) { return entry.second.expired(); });
-  auto watch = std::make_shared<Watch>(Watch{queue, std::move(handler)});
-  watches_.emplace(path, watch);
-  return watch;
+  return watches_.add(path, queue, std::move(handler));
 }
 
 MemoryFiles::Node& MemoryFiles::file(const Path& path, std::uint32_t mode) {
@@ -95,14 +96,6 @@ MemoryFiles::Node& MemoryFiles::file(const Path& path, std::uint32_t mode) {
   auto& node = nodes_.try_emplace(path, Node{newStatus(mode, false)}).first->second;
   if (node.status.isDirectory) throw FileError{errors::invalidArgument, path};
   return node;
-}
-
-void MemoryFiles::announceChange(const Path& path) {
-  for (auto [entry, end] = watches_.equal_range(path); entry != end; ++entry) {
-    if (const auto watch = entry->second.lock()) {
-      watch->queue.async(weakly(entry->second, [](Watch& watch) { watch.handler(); }));
-    }
-  }
 }
 
 }  // namespace platform

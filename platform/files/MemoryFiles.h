@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "platform/files/Files.h"
+#include "platform/files/Watches.h"
 
 namespace platform {
 
@@ -12,6 +12,7 @@ class MemoryFiles final : public Files {
  public:
   std::optional<ByteString> read(const Path& path) override;
   std::optional<FileStatus> status(const Path& path) override;
+  Path canonical(const Path& path) override;
   std::vector<std::string> list(const Path& directory) override;
   void replace(const Path& path, ByteView content, std::uint32_t mode) override;
   void append(const Path& path, ByteView content, std::uint32_t mode) override;
@@ -25,15 +26,13 @@ class MemoryFiles final : public Files {
     FileStatus status;
     ByteString content;
   };
-  struct Watch;
   struct Locks;
 
   /// The file to write to, made if it is missing.
   Node& file(const Path& path, std::uint32_t mode);
-  void announceChange(const Path& path);
 
   std::map<Path, Node> nodes_;
-  std::multimap<Path, std::weak_ptr<Watch>> watches_;
+  Watches watches_;
   std::shared_ptr<Locks> locks_;
 };
 

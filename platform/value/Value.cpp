@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <ctime>
+#include <limits>
 #include <ostream>
 
 #include "platform/base/TextForm.h"

@@ -2,7 +2,6 @@
 
 #include <concepts>
 #include <iosfwd>
-#include <limits>
 #include <map>
 #include <utility>
 #include <variant>
@@ -115,6 +114,9 @@ class Value {
   using Payload = std::variant<std::monostate, bool, std::int8_t, std::int16_t, std::int32_t, std::int64_t,
                                std::uint8_t, std::uint16_t, std::uint32_t, std::uint64_t, float, double, std::string,
                                ByteString, Date, UUID, Array, Dictionary, ErrorObject>;
+
+  /// How many containers may lie around a value that is read from bytes or text.
+  static constexpr std::size_t deepestNesting = 64;
 
   Value() = default;
   Value(std::same_as<bool> auto boolean) : payload_{boolean} {}

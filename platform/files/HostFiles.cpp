@@ -1,0 +1,186 @@
+#include "platform/files/HostFiles.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/inotify.h>
+#include <sys/stat.h>
+
+#include <set>
+
+#include "platform/errors/ErrorNumber.h"
+#include "platform/files/Descriptor.h"
+#include "platform/files/Watches.h"
+#include "platform/queue/DescriptorSource.h"
+#include "platform/queue/Process.h"
+#include "platform/queue/Random.h"
+
+namespace platform {
+namespace {
+
+constexpr mode_t permissionBits = 07777;
+
+template <class Result>
+Result checked(Result result, const Path& path) {
+  if (result < 0) throw FileError{errorFromHost(errno), path};
+  return result;
+}
+
+void check(const std::error_code& error, const Path& path) {
+  if (error) throw FileError{errorFromHost(error.value()), path};
+}
+
+Descriptor openFile(const Path& path, int flags, std::uint32_t mode = 0) {
+  return Descriptor{checked(::open(path.c_str(), flags | O_CLOEXEC, mode), path)};
+}
+
+void writeAll(const Descriptor& file, ByteView content, const Path& path) {
+  while (!content.empty()) {
+    content = content.subspan(checked(TEMP_FAILURE_RETRY(::write(file.get(), content.data(), content.size())), path));
+  }
+}
+
+/// Makes a change of the directory's entries last through a loss of power.
+void synchronize(const Path& directory) { checked(fsync(openFile(directory, O_RDONLY).get()), directory); }
+
+/// Serves all watches of a process with one inotify instance, of which a user has few. It watches directories, since
+/// a file that is replaced is another file.
+class Watcher {
+ public:
+  Files::Token add(const Path& path, const SerialQueue& queue, Task handler) {
+    constexpr auto changes = IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
+    const auto directory = path.parent_path();
+    const std::lock_guard lock{mutex_};
+    directories_.emplace(checked(inotify_add_watch(inotify_.get(), directory.c_str(), changes), directory), directory);
+    return watches_.add(path, queue, std::move(handler));
+  }
+
+ private:
+  void readEvents() {
+    std::array<std::uint8_t, 4096> buffer;
+    const auto length = ::read(inotify_.get(), buffer.data(), buffer.size());
+    for (ByteView rest{buffer.data(), length > 0 ? std::size_t(length) : 0}; !rest.empty();) {
+      inotify_event event;
+      copyPrefix(mutableBytesOf(event), rest);
+      const auto paddedName = asText(rest.subspan(sizeof event, event.len));
+      if (event.mask & IN_Q_OVERFLOW) watches_.announceChange(std::nullopt);
+      announceChange(event.wd, paddedName.substr(0, paddedName.find('\0')));
+      rest = rest.subspan(sizeof event + event.len);
+    }
+  }
+
+  void announceChange(int watch, std::string_view name) {
+    const std::lock_guard lock{mutex_};
+    for (const auto& [known, directory] : directories_) {
+      if (known == watch) watches_.announceChange(directory / name);
+    }
+  }
+
+  std::mutex mutex_;
+  std::set<std::pair<int, Path>> directories_;
+  Watches watches_;
+  const Descriptor inotify_{checked(inotify_init1(IN_NONBLOCK | IN_CLOEXEC), "inotify")};
+  const SerialQueue queue_{"morvanesys.files"};
+  const DescriptorSource source_{inotify_.get(), DescriptorSource::Direction::read, queue_, [this] { readEvents(); }};
+};
+
+}  // namespace
+
+std::optional<ByteString> HostFiles::read(const Path& path) {
+  const int number = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  if (number < 0 && errno == ENOENT) return std::nullopt;
+  const Descriptor file{checked(number, path)};
+  struct stat about {};
+  checked(fstat(file.get(), &about), path);
+  if (!S_ISREG(about.st_mode)) throw FileError{errors::invalidArgument, path};
+  if (std::cmp_greater(about.st_size, largestFile)) throw FileError{errors::tooBig, path};
+
+  // Read in place, so that no copy of a key stays behind.
+  ByteString content(about.st_size);
+  std::size_t length = 0;
+  while (const auto count = checked(::read(file.get(), content.data() + length, content.size() - length), path)) {
+    length += count;
+  }
+  content.resize(length);
+  return content;
+}
+
+std::optional<FileStatus> HostFiles::status(const Path& path) {
+  struct stat about {};
+  const int result = ::stat(path.c_str(), &about);
+  if (result < 0 && errno == ENOENT) return std::nullopt;
+  checked(result, path);
+  return FileStatus{about.st_uid, about.st_mode & permissionBits, S_ISDIR(about.st_mode),
+                    static_cast<std::uint64_t>(about.st_size)};
+}
+
+Path HostFiles::canonical(const Path& path) {
+  std::error_code error;
+  auto resolved = std::filesystem::canonical(path, error);
+  check(error, path);
+  return resolved;
+}
+
+std::vector<std::string> HostFiles::list(const Path& directory) {
+  std::vector<std::string> names;
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry{directory, error}; entry != end(entry); entry.increment(error)) {
+    names.push_back(entry->path().filename());
+  }
+  if (error != std::errc::no_such_file_or_directory) check(error, directory);
+  std::ranges::sort(names);
+  return names;
+}
+
+void HostFiles::replace(const Path& path, ByteView content, std::uint32_t mode) {
+  const auto directory = path.parent_path();
+  makeDirectories(directory, publicDirectory);
+  const auto draft = directory / (".draft-" + hexString(bytesOf(randomInFullRange<std::uint64_t>())));
+  const auto file = openFile(draft, O_WRONLY | O_CREAT | O_EXCL, privateFile);
+  try {
+    writeAll(file, content, path);
+    checked(fchmod(file.get(), mode), path);
+    checked(fsync(file.get()), path);
+    checked(::rename(draft.c_str(), path.c_str()), path);
+  } catch (const FileError&) {
+    ::unlink(draft.c_str());
+    throw;
+  }
+  synchronize(directory);
+}
+
+void HostFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
+  makeDirectories(path.parent_path(), publicDirectory);
+  writeAll(openFile(path, O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW, mode), content, path);
+}
+
+void HostFiles::remove(const Path& path) {
+  std::error_code error;
+  std::filesystem::remove(path, error);
+  check(error, path);
+}
+
+void HostFiles::makeDirectories(const Path& path, std::uint32_t mode) {
+  if (!path.has_relative_path()) return;
+  if (const auto found = status(path)) {
+    if (!found->isDirectory) throw FileError{errors::exists, path};
+    return;
+  }
+  makeDirectories(path.parent_path(), publicDirectory);
+  const int result = ::mkdir(path.c_str(), mode);
+  if (result < 0 && errno == EEXIST) return;  // another process was faster
+  checked(result, path);
+}
+
+Files::Token HostFiles::lock(const Path& path) {
+  makeDirectories(path.parent_path(), publicDirectory);
+  auto file = std::make_shared<Descriptor>(openFile(path, O_RDONLY | O_CREAT | O_NOFOLLOW, privateFile));
+  checked(TEMP_FAILURE_RETRY(flock(file->get(), LOCK_EX)), path);
+  return file;
+}
+
+Files::Token HostFiles::watch(const Path& path, const SerialQueue& queue, Task handler) {
+  makeDirectories(path.parent_path(), publicDirectory);
+  return Process::current().the<Watcher>().add(path, queue, std::move(handler));
+}
+
+}  // namespace platform

@@ -1,0 +1,106 @@
+#include "platform/value/JSON.h"
+
+#include <boost/algorithm/hex.hpp>
+#include <nlohmann/json.hpp>
+
+namespace platform {
+namespace {
+
+using Json = nlohmann::json;
+
+constexpr auto dataTag = "$data";
+constexpr auto dateTag = "$date";
+constexpr auto uuidTag = "$uuid";
+
+struct TooDeep {};
+
+struct Writer {
+  Json operator()(const Value& value) const { return std::visit(*this, value.payload()); }
+
+  Json operator()(std::monostate) const { return nullptr; }
+  Json operator()(const ByteString& data) const { return {{dataTag, hexString(data)}}; }
+  Json operator()(const Date& date) const { return {{dateTag, date.description()}}; }
+  Json operator()(const UUID& uuid) const { return {{uuidTag, uuid.description()}}; }
+  Json operator()(const auto& plain) const { return plain; }
+
+  Json operator()(const Array& array) const {
+    auto json = Json::array();
+    for (const auto& element : array) json.push_back((*this)(element));
+    return json;
+  }
+
+  Json operator()(const Dictionary& dictionary) const {
+    auto json = Json::object();
+    for (const auto& [key, value] : dictionary) json[key.description()] = (*this)(value);
+    return json;
+  }
+
+  Json operator()(const ErrorObject& error) const {
+    Json json{{"domain", error.domain}, {"code", error.code}, {"description", error.description}};
+    if (error.failureReason) json["failureReason"] = *error.failureReason;
+    if (error.recoverySuggestion) json["recoverySuggestion"] = *error.recoverySuggestion;
+    return json;
+  }
+};
+
+std::optional<ByteString> dataFrom(const std::string& digits) {
+  try {
+    ByteString data;
+    boost::algorithm::unhex(digits, std::back_inserter(data));
+    return data;
+  } catch (const boost::algorithm::hex_decode_error&) {
+    return std::nullopt;
+  }
+}
+
+std::optional<Value> taggedValue(const Dictionary& object) {
+  if (object.size() != 1) return std::nullopt;
+  if (const auto* text = object[dataTag].get<std::string>()) return dataFrom(*text);
+  if (const auto* text = object[dateTag].get<std::string>()) return Date::parse(*text);
+  if (const auto* text = object[uuidTag].get<std::string>()) return UUID::parse(*text);
+  return std::nullopt;
+}
+
+Value scalarFrom(const Json& json) {
+  if (json.is_boolean()) return json.get<bool>();
+  if (json.is_string()) return json.get<std::string>();
+  if (json.is_number_float()) return json.get<double>();
+  if (json.is_number_unsigned() && !std::in_range<std::int64_t>(json.get<std::uint64_t>())) {
+    return json.get<std::uint64_t>();
+  }
+  return json.is_number() ? json.get<std::int64_t>() : Value{};
+}
+
+Value valueFrom(const Json& json, std::size_t depth) {
+  if (depth > Value::deepestNesting) throw TooDeep{};
+  if (json.is_array()) {
+    Array array;
+    for (const auto& element : json) array.push_back(valueFrom(element, depth + 1));
+    return array;
+  }
+  if (json.is_object()) {
+    Dictionary object;
+    for (const auto& [key, element] : json.items()) object.set(key, valueFrom(element, depth + 1));
+    return taggedValue(object).value_or(std::move(object));
+  }
+  return scalarFrom(json);
+}
+
+}  // namespace
+
+std::string jsonText(const Value& value, JSONStyle style) {
+  return Writer{}(value).dump(style == JSONStyle::indented ? 2 : -1, ' ', /*ensure_ascii=*/false,
+                              Json::error_handler_t::replace);
+}
+
+std::optional<Value> parseJSON(std::string_view text) {
+  const auto json = Json::parse(text, nullptr, /*allow_exceptions=*/false, /*ignore_comments=*/true);
+  if (json.is_discarded()) return std::nullopt;
+  try {
+    return valueFrom(json, 0);
+  } catch (const TooDeep&) {
+    return std::nullopt;
+  }
+}
+
+}  // namespace platform
