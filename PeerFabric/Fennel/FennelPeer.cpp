@@ -1,0 +1,112 @@
+#include "PeerFabric/Fennel/FennelPeer.h"
+
+#include <map>
+
+namespace peerlink {
+namespace {
+
+using namespace FennelActionFrame;
+using DNSRecords::PTR, DNSRecords::SRV, DNSRecords::TXT;
+
+/// The last record of each kind that a frame has for one instance.
+struct InstanceRecords {
+  std::optional<PTR> ptr;
+  std::optional<TXT> txt;
+  std::optional<SRV> srv;
+};
+
+std::map<PTR, InstanceRecords> groupByInstance(std::span<const ServiceResponse* const> responses) {
+  std::map<PTR, InstanceRecords> table;
+  for (const auto* response : responses) {
+    auto& records = table[response->name()];
+    std::visit(Overloaded{[&](const PTR& ptr) { records.ptr = ptr; },  //
+                          [&](const TXT& txt) { records.txt = txt; },  //
+                          [&](const SRV& srv) { records.srv = srv; }},
+               response->record);
+  }
+  return table;
+}
+
+}  // namespace
+
+void FennelPeer::update(const Frame& frame, const Header& header) {
+  if (header.channel.is2_4GHz()) average2_4RSSI = header.rssi;
+  if (header.channel.is5GHz()) average5RSSI = header.rssi;
+  const bool isEarly = frame.phyTransmissionTime < frame.targetTransmissionTime;
+  syncContention = isEarly ? std::nullopt : std::optional{frame.phyTransmissionTime - frame.targetTransmissionTime};
+  mactime = header.mactime;
+  keepParameters(frame.attributes);
+  updateServices(frame.attributes);
+  ++numberOfActionFrames;
+  lastUpdated = platform::now();
+}
+
+void FennelPeer::keepParameters(Attributes attributes) {
+  const Overloaded keep{
+      [this](const DeprecatedElectionParameter& latest) { deprecatedElectionParameter = latest; },
+      [this](const ElectionParameter& latest) { electionParameter = latest; },
+      [this](const ServiceParameter& latest) { serviceParameter = latest; },
+      [this](const SynchronizationParameter& latest) { synchronizationParameter = latest; },
+      [this](const Arpa& latest) { arpa = latest; },
+      [this](const DataPathState& latest) { dataPathStateParameter = latest; },
+      [this](const NANSynchronization& latest) { nanSynchronization = latest; },
+      [this](const Version& latest) { version = latest; },
+      [this](const RealtimeGroup& latest) { realtimeGroup = latest; },
+      [this](const PreferredChannels& latest) { preferredChannels = latest; },
+      [](const auto&) {},
+  };
+  for (const auto& attribute : attributes) std::visit(keep, attribute.payload);
+}
+
+void FennelPeer::updateServices(Attributes attributes) {
+  // A response counts only if the indicator last seen in front of it is a new one.
+  bool isUpdateWanted = !lastProcessedServiceUpdateIndicator;
+  std::vector<const ServiceResponse*> responses;
+  for (const auto& attribute : attributes) {
+    if (const auto* parameter = std::get_if<ServiceParameter>(&attribute.payload)) {
+      isUpdateWanted = parameter->serviceUpdateIndicator != lastProcessedServiceUpdateIndicator;
+    }
+    const auto* response = std::get_if<ServiceResponse>(&attribute.payload);
+    if (response && isUpdateWanted) responses.push_back(response);
+  }
+
+  // A peer that has services but sent none will send them in a later frame: until then the indicator stays new.
+  const bool advertisesNothing = serviceParameter && serviceParameter->ssth.isEmpty();
+  if (!isUpdateWanted || (responses.empty() && !advertisesNothing)) return;
+  if (serviceParameter) lastProcessedServiceUpdateIndicator = serviceParameter->serviceUpdateIndicator;
+  rebuildServices(responses);
+}
+
+void FennelPeer::rebuildServices(Responses responses) {
+  auto former = std::exchange(advertisedServices, {});
+  for (auto& [name, records] : groupByInstance(responses)) {
+    if (!records.srv) continue;
+    AdvertisedService service{0, records.ptr.value_or(name), std::move(records.txt), std::move(*records.srv)};
+    const auto known = former.extract(service);
+    if (known && !service.advertisementInfo) service.advertisementInfo = known.value().advertisementInfo;
+    const auto instanceID = known ? known.value().instanceID : advertisedServiceIDPool_.allocate();
+    if (!instanceID) continue;
+    service.instanceID = *instanceID;
+    advertisedServices.insert(std::move(service));
+  }
+  // Only now, so that no identifier passes from one service to another within one update.
+  for (const auto& gone : former) advertisedServiceIDPool_.release(gone.instanceID);
+}
+
+CountryCode FennelPeer::countryCode() const {
+  return dataPathStateParameter ? dataPathStateParameter->countryCode.value_or(CountryCode::xz) : CountryCode::xz;
+}
+
+ChannelInformation FennelPeer::infrastructureChannel() const {
+  if (preferredChannels) return preferredChannels->infrastructureChannel;
+  if (!dataPathStateParameter) return ChannelInformation::none;
+  return ChannelInformation{dataPathStateParameter->infraChannel.value_or(Channel::zero)};
+}
+
+bool FennelPeer::supportsSimultaneousDualBand() const {
+  return dataPathStateParameter && dataPathStateParameter->supportsSimultaneousDualBand;
+}
+
+bool FennelPeer::supportsDFSProxy() const { return dataPathStateParameter && dataPathStateParameter->supportsDFSProxy; }
+
+}  // namespace peerlink

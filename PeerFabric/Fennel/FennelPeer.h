@@ -1,0 +1,84 @@
+#pragma once
+
+#include <set>
+
+#include "PeerFabric/Fennel/FennelActionFrame.h"
+#include "PeerFabric/Running/IDPool.h"
+
+namespace peerlink {
+
+/// What the daemon knows of one Fennel peer: the latest of each parameter that it has sent, how it was last heard, and
+/// its services. The Fennel interface keeps one for each address and folds every frame into it; others get copies.
+class FennelPeer {
+ public:
+  enum class Reachability { routable, observed, notReachable };
+  BOOST_DESCRIBE_NESTED_ENUM(Reachability, routable, observed, notReachable)
+
+  /// Its identity is its name alone.
+  struct AdvertisedService {
+    std::uint8_t instanceID = 0;  ///< Never 0, and the same for as long as the peer advertises the service.
+    DNSRecords::PTR service;
+    std::optional<DNSRecords::TXT> advertisementInfo;
+    DNSRecords::SRV datapathInfo;
+
+    bool operator==(const AdvertisedService& other) const { return service == other.service; }
+    std::weak_ordering operator<=>(const AdvertisedService& other) const { return service <=> other.service; }
+  };
+
+  explicit FennelPeer(WiFiAddress address) : macAddress{address} {}
+
+  void update(const FennelActionFrame::Frame& frame, const FennelActionFrame::Header& header);
+
+  /// The last one on 5 GHz, even when one on 2.4 GHz is newer.
+  std::optional<std::int32_t> averageRSSI() const { return average5RSSI ? average5RSSI : average2_4RSSI; }
+  CountryCode countryCode() const;
+  ChannelInformation infrastructureChannel() const;
+  bool supportsSimultaneousDualBand() const;
+  bool supportsDFSProxy() const;
+
+  bool operator==(const FennelPeer& other) const { return macAddress == other.macAddress; }
+
+  WiFiAddress macAddress;
+  TimePoint lastUpdated = platform::now();
+  std::int64_t numberOfActionFrames = 0;
+  Reachability reachability = Reachability::routable;
+
+  // A frame that lacks one of these leaves the earlier one standing.
+  std::optional<FennelActionFrame::DeprecatedElectionParameter> deprecatedElectionParameter;
+  std::optional<FennelActionFrame::ElectionParameter> electionParameter;
+  std::optional<FennelActionFrame::ServiceParameter> serviceParameter;
+  std::optional<FennelActionFrame::SynchronizationParameter> synchronizationParameter;
+  std::optional<FennelActionFrame::Arpa> arpa;
+  std::optional<FennelActionFrame::DataPathState> dataPathStateParameter;
+  std::optional<FennelActionFrame::NANSynchronization> nanSynchronization;
+  std::optional<FennelActionFrame::Version> version;
+  std::optional<FennelActionFrame::RealtimeGroup> realtimeGroup;
+  std::optional<FennelActionFrame::PreferredChannels> preferredChannels;
+
+  std::set<AdvertisedService> advertisedServices;
+  /// The indicator for which `advertisedServices` was last rebuilt.
+  std::optional<std::uint16_t> lastProcessedServiceUpdateIndicator;
+
+  // Of the last frame. The two averages, in dBm, are those of the last frame on their band.
+  std::optional<std::uint32_t> syncContention;  ///< How much later than planned it was sent.
+  std::optional<std::uint32_t> mactime;
+  std::optional<std::int32_t> average2_4RSSI;
+  std::optional<std::int32_t> average5RSSI;
+
+  // The Fennel interface's own notes.
+  bool peerPresencePosted = false;
+  bool needsToRecoverTrafficRegistrations = false;
+  bool needsToRecoverResponderTrafficRegistrations = false;
+
+ private:
+  using Attributes = std::span<const FennelActionFrame::FennelAttribute>;
+  using Responses = std::span<const FennelActionFrame::ServiceResponse* const>;
+
+  void keepParameters(Attributes attributes);
+  void updateServices(Attributes attributes);
+  void rebuildServices(Responses responses);
+
+  IDPool<std::uint8_t> advertisedServiceIDPool_{std::set<std::uint8_t>{0}};
+};
+
+}  // namespace peerlink
