@@ -1,0 +1,28 @@
+#pragma once
+
+#include "PeerFabric/Base.h"
+#include "platform/crypto/SecretBytes.h"
+
+namespace peerlink {
+
+/// What a client may give in place of a PMK. It is never empty.
+class NANPassphrase {
+ public:
+  static constexpr bool isSecret = true;
+
+  /// None for the empty text.
+  static std::optional<NANPassphrase> make(std::string_view text);
+
+  /// The UTF-8 of the text as it was given.
+  ByteView bytes() const { return text_.bytes(); }
+
+  /// Canonically equivalent texts are equal.
+  bool operator==(const NANPassphrase& other) const;
+
+ private:
+  explicit NANPassphrase(std::string_view text) : text_{asBytes(text)} {}
+
+  platform::crypto::SecretBytes text_;
+};
+
+}  // namespace peerlink

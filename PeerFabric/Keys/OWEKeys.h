@@ -1,0 +1,21 @@
+#pragma once
+
+#include "PeerFabric/Keys/KeySerialization.h"
+
+namespace peerlink {
+
+/// The key pair with which one publish or subscribe agrees on a PMK with each of its peers. It lives as long as the
+/// configuration that holds it and is never stored.
+struct OWEKeys {
+  static constexpr bool isSecret = true;
+
+  P256PrivateKey privateKey;
+
+  static OWEKeys generate() { return {P256PrivateKey::generate()}; }
+
+  const P256PublicKey& publicKey() const { return privateKey.publicKey(); }
+
+  bool operator==(const OWEKeys&) const = default;
+};
+
+}  // namespace peerlink

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "PeerFabric/NANService/NANPublishConfiguration.h"
+#include "PeerFabric/NANService/NANServiceInfo.h"
+
+/// The three steps of the datapath handshake: the subscriber requests, the publisher responds, the subscriber
+/// confirms. Both ends know a datapath by the initiator's instance identifier and data address.
+namespace peerlink::NANDatapath {
+
+/// The initiator provides internet whenever the policy sees fit. Policies take no part in equality.
+struct AutomaticInternetProvider {
+  std::shared_ptr<InternetSharingAutomaticProviderPolicy> policy;
+
+  bool operator==(const AutomaticInternetProvider&) const { return true; }
+};
+
+/// The initiator asks for the publisher's internet.
+struct InternetRequester {
+  bool operator==(const InternetRequester&) const = default;
+};
+
+using InternetSharingConfiguration = std::variant<AutomaticInternetProvider, InternetRequester>;
+
+/// What an initiator may tell the responder about itself.
+struct InitiatorInfo {
+  std::optional<P256PublicKey> publicKey{};  ///< Of its subscribe.
+  std::optional<Layer3Protocol> transportProtocol{};
+  std::optional<std::uint16_t> port{};
+  std::optional<std::string> hostName{};  ///< Travels as a service name, and is left out when it is not a valid one.
+};
+
+/// The initiator's request.
+struct Configuration {
+  std::uint8_t instanceID;
+  WiFiAddress initiatorDataAddress;
+  std::uint8_t initiatorSubscribeID;
+  NANServiceName serviceName;
+  std::uint8_t responderPublishID;
+  WiFiAddress responderManagementAddress;
+  DatapathType type = DatapathType::unicast;
+  ServiceType serviceType = ServiceType::adaptive;
+  NANGenericServiceProtocol serviceSpecificInfo{};
+  std::optional<SecurityConfiguration> securityConfiguration{};  ///< None for an open datapath.
+  std::optional<InternetSharingConfiguration> internetSharingConfiguration{};
+
+  /// Completes a new request: its service-specific information becomes `info` and the subscribe identifier, by which
+  /// the publisher finds what it knows of this subscriber.
+  static Configuration make(Configuration request, const InitiatorInfo& info);
+
+  NANPeerServiceIdentifier identifier() const { return {instanceID, initiatorDataAddress}; }
+
+  std::string description() const { return fmt::format("Configuration {}", identifier()); }
+  bool operator==(const Configuration&) const = default;
+};
+static_assert(NANDatapathServiceConfiguration<Configuration>);
+
+/// The responder's answer.
+struct ResponseConfiguration {
+  std::uint8_t instanceID;
+  std::uint8_t publishID;
+  WiFiAddress initiatorManagementAddress;
+  WiFiAddress initiatorDataAddress;
+  std::optional<NANServiceInfo> initiatorServiceInfo{};  ///< As it came with the request.
+  WiFiAddress responderManagementAddress;
+  WiFiAddress responderDataAddress;
+  NANServiceName serviceName;
+  ServiceType serviceType = ServiceType::adaptive;
+  std::uint8_t dialogToken;  ///< Of the request.
+  Status status;
+  std::optional<SecurityConfiguration> securityConfiguration{};
+  std::optional<NANPublish::InternetSharingConfiguration> internetSharingConfiguration{};
+
+  NANPeerServiceIdentifier identifier() const { return {instanceID, initiatorDataAddress}; }
+
+  std::string description() const { return fmt::format("ResponseConfiguration {}", identifier()); }
+  bool operator==(const ResponseConfiguration&) const = default;
+};
+static_assert(NANDatapathServiceConfiguration<ResponseConfiguration>);
+
+/// The initiator's last word.
+struct ConfirmationConfiguration {
+  std::uint8_t instanceID;
+  WiFiAddress initiatorDataAddress;
+  Status status;
+
+  bool operator==(const ConfirmationConfiguration&) const = default;
+};
+
+}  // namespace peerlink::NANDatapath

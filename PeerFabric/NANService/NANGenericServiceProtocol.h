@@ -1,0 +1,67 @@
+#pragma once
+
+#include "PeerFabric/Addresses/Layer3Protocol.h"
+#include "PeerFabric/Bytes/OUI.h"
+#include "PeerFabric/NANService/NANCustomAttributes.h"
+#include "PeerFabric/NANService/NANServiceName.h"
+
+namespace peerlink {
+
+/// The service-specific information in discovery frames, follow-ups, action frames and datapath requests. On the air
+/// it is a list of attributes with at most one of each kind, so here each kind is an optional member:
+///
+///     NANGenericServiceProtocol info{.port = 8080, .instanceName = "Living Room"};
+struct NANGenericServiceProtocol {
+  using CustomAttributes = NANCustomAttributes;
+  using CustomAttributeFlag = NANCustomAttributes::Flag;
+
+  struct VendorSpecific {
+    OUI oui;
+    ByteString data;
+
+    bool operator==(const VendorSpecific&) const = default;
+    std::string description() const { return fmt::format("{} {}", oui, data); }
+  };
+
+  /// Which attributes are written. Data under another vendor's OUI never is.
+  enum class AttributeFilter : std::uint8_t { standard = 1, proprietary = 2, all = standard | proprietary };
+
+  std::optional<std::uint16_t> port{};
+  std::optional<Layer3Protocol> transportProtocol{};
+  std::optional<NANServiceName> serviceName{};  ///< In the information of a datapath, the host name.
+  std::optional<std::string> instanceName{};
+  std::optional<ByteString> textInfo{};  ///< The data of a DNS text record.
+  std::optional<ByteString> uuid{};
+  std::optional<ByteString> blob{};
+  std::optional<std::variant<CustomAttributes, VendorSpecific>> vendorAttribute{};
+
+  /// Reads to the end. An attribute that is unknown or malformed is dropped alone and the last of a kind counts; only
+  /// a list that is cut short fails.
+  static NANGenericServiceProtocol read(BinaryDecoder& in);
+  /// The same, with none for a failure.
+  static std::optional<NANGenericServiceProtocol> fromTLVData(ByteView bytes);
+
+  /// In ascending order, without values too long for an attribute.
+  void appendAttributes(BinaryEncoder& out, AttributeFilter filter) const;
+  /// The same, with none when there is nothing to send.
+  std::optional<ByteString> encodedAttributes(AttributeFilter filter) const;
+
+  bool isEmpty() const { return *this == NANGenericServiceProtocol{}; }
+
+  /// An empty record when there is none.
+  const CustomAttributes& customAttributes() const;
+  /// The record to change in place. When there is none it is made, and takes the place of another vendor's data.
+  CustomAttributes& modifyCustomAttributes();
+
+  bool hasCustomFlag(CustomAttributeFlag flag) const { return customAttributes().flags.contains(flag); }
+  void setCustomFlag(CustomAttributeFlag flag, bool isOn) { modifyCustomAttributes().flags.set(flag, isOn); }
+
+  /// To these two, no list and an empty one are the same, and neither is sent.
+  std::vector<NANPeerServiceIdentifier> keepAliveDatapathIdentifiers() const;
+  void setKeepAliveDatapathIdentifiers(std::vector<NANPeerServiceIdentifier> identifiers);
+
+  std::string description() const;
+  bool operator==(const NANGenericServiceProtocol&) const = default;
+};
+
+}  // namespace peerlink
