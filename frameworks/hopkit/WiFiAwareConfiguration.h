@@ -1,0 +1,107 @@
+#pragma once
+
+#include <any>
+
+#include "frameworks/hopkit/WiFiAwareDiscoveryResult.h"
+#include "platform/crypto/SecretBytes.h"
+
+/// What clients ask of a subscribe, a publish and a datapath.
+namespace hopkit {
+
+/// With `credstore` a service speaks only to paired devices. Any other number counts as `none`.
+enum class WiFiAwareAuthenticationType : std::int64_t { none = 0, credstore = 1 };
+BOOST_DESCRIBE_ENUM(WiFiAwareAuthenticationType, none, credstore)
+
+/// The traffic that a datapath is scheduled for. Any other number counts as `adaptive`.
+enum class WiFiAwareServiceType : std::int64_t { adaptive = 0, realtime = 1, lowLatency = 2 };
+BOOST_DESCRIBE_ENUM(WiFiAwareServiceType, adaptive, realtime, lowLatency)
+
+/// Asks to be found sooner, at the cost of power. Only its presence counts.
+using WiFiAwareFastDiscoveryConfiguration = std::monostate;
+
+struct WiFiAwareInternetSharingConfiguration {
+  std::optional<std::string> interfaceName;
+  bool automatic = false;
+  bool provider = false;
+  /// What decides about automatic sharing. The daemon fills it in; it does not travel.
+  std::any policy;
+
+  /// For a publish.
+  static WiFiAwareInternetSharingConfiguration provideInternetToInitiators(std::string fromInterface) {
+    return {.interfaceName = std::move(fromInterface), .provider = true};
+  }
+  static WiFiAwareInternetSharingConfiguration automaticallyRequestInternetFromInitiators() {
+    return {.automatic = true};
+  }
+
+  /// For a datapath.
+  static WiFiAwareInternetSharingConfiguration requestInternetFromResponder() { return {}; }
+  static WiFiAwareInternetSharingConfiguration automaticallyProvideInternetToResponder() {
+    return {.automatic = true, .provider = true};
+  }
+};
+BOOST_DESCRIBE_STRUCT(WiFiAwareInternetSharingConfiguration, (), (interfaceName, automatic, provider))
+
+struct WiFiAwareSubscribeConfiguration {
+  std::string serviceName;
+  std::optional<platform::ByteString> serviceSpecificInfo;
+  std::optional<WiFiAwareFastDiscoveryConfiguration> fastDiscoveryConfiguration;
+  WiFiAwareAuthenticationType authenticationType = WiFiAwareAuthenticationType::none;
+};
+BOOST_DESCRIBE_STRUCT(WiFiAwareSubscribeConfiguration, (),
+                      (serviceName, serviceSpecificInfo, fastDiscoveryConfiguration, authenticationType))
+
+/// The keys with which a publisher takes datapaths. A PMK of 32 zero bytes means: agree on a key with each peer.
+struct WiFiAwarePublishDatapathSecurityConfiguration {
+  static constexpr bool isSecret = true;
+
+  std::vector<platform::crypto::SecretBytes> pmkList;
+  std::optional<platform::ByteString> pmkID;
+  std::vector<platform::crypto::SecretBytes> passphraseList;  ///< UTF-8
+};
+BOOST_DESCRIBE_STRUCT(WiFiAwarePublishDatapathSecurityConfiguration, (), (pmkList, pmkID, passphraseList))
+
+struct WiFiAwarePublishDatapathConfiguration {
+  static constexpr bool isSecret = true;
+
+  WiFiAwareServiceType serviceType = WiFiAwareServiceType::adaptive;
+  std::optional<WiFiAwarePublishDatapathServiceSpecificInfo> serviceSpecificInfo;
+  std::optional<WiFiAwarePublishDatapathSecurityConfiguration> securityConfiguration;
+};
+BOOST_DESCRIBE_STRUCT(WiFiAwarePublishDatapathConfiguration, (),
+                      (serviceType, serviceSpecificInfo, securityConfiguration))
+
+struct WiFiAwarePublishConfiguration {
+  static constexpr bool isSecret = true;
+
+  std::string serviceName;
+  std::optional<WiFiAwarePublishServiceSpecificInfo> serviceSpecificInfo;
+  std::optional<WiFiAwareFastDiscoveryConfiguration> fastDiscoveryConfiguration;
+  WiFiAwareAuthenticationType authenticationType = WiFiAwareAuthenticationType::none;
+  bool furtherServiceDiscoveryRequired = false;
+  bool jumboServiceDiscoveryMessages = false;
+  std::optional<WiFiAwarePublishDatapathConfiguration> datapathConfiguration;
+  std::optional<WiFiAwareInternetSharingConfiguration> internetSharingConfiguration;
+};
+BOOST_DESCRIBE_STRUCT(WiFiAwarePublishConfiguration, (),
+                      (serviceName, serviceSpecificInfo, fastDiscoveryConfiguration, authenticationType,
+                       furtherServiceDiscoveryRequired, jumboServiceDiscoveryMessages, datapathConfiguration,
+                       internetSharingConfiguration))
+
+/// A datapath to a publisher. The subscribe that found it must still run.
+struct WiFiAwareDatapathConfiguration {
+  static constexpr bool isSecret = true;
+
+  WiFiAwareDiscoveryResult discoveryResult;
+  WiFiAwareServiceType serviceType = WiFiAwareServiceType::adaptive;
+  std::optional<platform::crypto::SecretBytes> passphrase;  ///< UTF-8
+  std::optional<platform::crypto::SecretBytes> pmk;
+  std::optional<platform::ByteString> pmkID;
+  std::optional<WiFiAwarePublishDatapathServiceSpecificInfo> serviceSpecificInfo;
+  std::optional<WiFiAwareInternetSharingConfiguration> internetSharingConfiguration;
+};
+BOOST_DESCRIBE_STRUCT(WiFiAwareDatapathConfiguration, (),
+                      (discoveryResult, serviceType, passphrase, pmk, pmkID, serviceSpecificInfo,
+                       internetSharingConfiguration))
+
+}  // namespace hopkit

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/base/Bytes.h"
+#include "platform/base/Enumeration.h"
+#include "platform/base/Record.h"
+
+namespace hopkit {
+
+/// What a publisher tells everybody who finds it.
+struct WiFiAwarePublishServiceSpecificInfo {
+  std::optional<std::string> instanceName;
+  std::optional<platform::ByteString> txtRecordData;
+  std::optional<platform::ByteString> blob;
+
+  bool operator==(const WiFiAwarePublishServiceSpecificInfo&) const = default;
+};
+BOOST_DESCRIBE_STRUCT(WiFiAwarePublishServiceSpecificInfo, (), (instanceName, txtRecordData, blob))
+
+/// Any other number counts as `udp`.
+enum class WiFiAwareProtocolType : std::int64_t { tcp = 0, udp = 1 };
+BOOST_DESCRIBE_ENUM(WiFiAwareProtocolType, tcp, udp)
+
+/// Where the service is reached once a datapath stands. Either end may tell the other.
+struct WiFiAwarePublishDatapathServiceSpecificInfo {
+  WiFiAwareProtocolType protocolType = WiFiAwareProtocolType::tcp;
+  std::uint16_t servicePort = 0;
+  std::optional<std::string> hostname;
+
+  bool operator==(const WiFiAwarePublishDatapathServiceSpecificInfo&) const = default;
+};
+BOOST_DESCRIBE_STRUCT(WiFiAwarePublishDatapathServiceSpecificInfo, (), (protocolType, servicePort, hostname))
+
+}  // namespace hopkit

@@ -1,0 +1,60 @@
+#include "platform/msgport/Codec.h"
+
+#include "platform/text/Unicode.h"
+#include "platform/value/Archive.h"
+
+namespace platform::msgport {
+
+using Count = std::uint32_t;
+
+void Encoder::write(const Value& value) { sized(Kind::object, archive(value)); }
+
+void Encoder::counted(Kind kind, std::size_t count) {
+  append(bytes_, bytesOf(kind));
+  append(bytes_, bytesOf(static_cast<Count>(count)));
+}
+
+void Encoder::sized(Kind kind, ByteView bytes) {
+  counted(kind, bytes.size());
+  append(bytes_, bytes);
+}
+
+void Decoder::expectEnd() const {
+  if (!rest_.empty()) throw Malformed{"more follows the last value"};
+}
+
+void Decoder::into(std::string& text) {
+  text = asText(sized(Kind::text));
+  if (!isValidUTF8(text)) throw Malformed{"a text is not UTF-8"};
+}
+
+void Decoder::into(Value& value) {
+  auto found = unarchive(sized(Kind::object), KindSet::all());
+  if (!found) throw Malformed{"an object is damaged"};
+  value = *std::move(found);
+}
+
+void Decoder::into(Dictionary& dictionary) {
+  auto value = read<Value>();
+  auto* found = value.get<Dictionary>();
+  if (found == nullptr) throw Malformed{"an object is no dictionary"};
+  dictionary = std::move(*found);
+}
+
+ByteView Decoder::take(std::size_t count) {
+  if (count > rest_.size()) throw Malformed{"the message ends too early"};
+  return std::exchange(rest_, rest_.subspan(count)).first(count);
+}
+
+void Decoder::expect(Kind kind) {
+  if (Kind{take(1)[0]} != kind) throw Malformed{"a value has the wrong type"};
+}
+
+std::size_t Decoder::counted(Kind kind, std::size_t largest) {
+  expect(kind);
+  const auto count = *loadPrefix<Count>(take(sizeof(Count)));
+  if (count > largest) throw Malformed{"a count is out of range"};
+  return count;
+}
+
+}  // namespace platform::msgport

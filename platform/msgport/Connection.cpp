@@ -1,0 +1,229 @@
+#include "platform/msgport/Connection.h"
+
+#include <system_error>
+
+#include "platform/log/LogHandle.h"
+#include "platform/msgport/Outbox.h"
+
+namespace platform::msgport {
+namespace {
+
+constexpr LogHandle logger{"morvanesys.msgport", "connection"};
+
+}  // namespace
+
+/// Owns the open connections of a process, and closes them when it ends, as the kernel would.
+class Connection::Registry {
+ public:
+  ~Registry() {
+    for (const auto& [_, connection] : open_) connection->ending_ = Failure::invalidated;
+    for (const auto& [_, connection] : open_) connection->release();
+  }
+
+  void add(const std::shared_ptr<Connection>& connection) {
+    const std::lock_guard lock{mutex_};
+    open_.emplace(connection->number_ = ++lastNumber_, connection);
+  }
+
+  void remove(const Connection& connection) {
+    const std::lock_guard lock{mutex_};
+    open_.erase(connection.number_);
+  }
+
+ private:
+  std::mutex mutex_;
+  std::uint64_t lastNumber_ = 0;
+  std::map<std::uint64_t, std::shared_ptr<Connection>> open_;  // by age, so that a simulation repeats itself
+};
+
+Connection::Connection(std::unique_ptr<Stream> stream, SerialQueue queue)
+    : queue_{std::move(queue)},
+      peer_{stream ? stream->peer() : Peer{}},
+      stream_{std::move(stream)},
+      outbox_{stream_ ? std::make_shared<Outbox>(stream_, queue_) : nullptr},
+      registry_{Process::current().the<Registry>()} {}
+
+std::shared_ptr<Connection> Connection::make(std::unique_ptr<Stream> stream, SerialQueue queue) {
+  std::shared_ptr<Connection> connection{new Connection{std::move(stream), std::move(queue)}};
+  connection->registry_.add(connection);
+  return connection;
+}
+
+std::shared_ptr<Connection> Connection::open(const Endpoint& endpoint, SerialQueue queue, ExportedObject delegate) {
+  auto stream = Transport::current().connect(endpoint);
+  if (stream && endpoint.anonymousOwner && stream->peer().userID != endpoint.anonymousOwner) stream.reset();
+  auto connection = make(std::move(stream), std::move(queue));
+  connection->peerDelegateProtocol_ = "";  // a listener says no hello
+  connection->send(frame::Hello{.delegateProtocol = std::string{delegate.protocolName()}});
+  connection->exportedObject_ = std::move(delegate);
+  return connection;
+}
+
+void Connection::setExportedObject(ExportedObject object) {
+  if (!isReleased_) std::swap(exportedObject_, object);
+}
+
+void Connection::setInvalidationHandler(InvalidationHandler handler) {
+  if (!isReleased_) std::swap(invalidationHandler_, handler);
+}
+
+void Connection::resume() { queue_.async(weakly(weak_from_this(), &Connection::startReading)); }
+
+// Sending
+
+void Connection::sendCall(std::string_view protocol, std::string_view method, ByteView arguments, Awaiting awaiting) {
+  frame::Call call{std::string{protocol}, std::string{method}};
+  std::unique_lock lock{mutex_};
+  const auto ending = ending_.load();
+  if (!ending && awaiting) awaiting_.emplace(call.replyID.emplace(++lastReplyID_), std::move(awaiting));
+  lock.unlock();
+  if (ending) return fail(std::move(awaiting), *ending);
+  if (!send(call, arguments) && call.replyID) fail(takeAwaiting(*call.replyID), Failure::tooLong);
+}
+
+void Connection::sendReturn(std::uint64_t replyID, const Answer<ByteString>& answer) {
+  const auto* result = std::get_if<ByteString>(&answer);
+  if (result != nullptr && send(frame::Return{replyID}, *result)) return;
+  send(frame::Return{replyID, result != nullptr ? Failure::tooLong : Failure::unanswered});
+}
+
+/// False for a message that is too long. Any other trouble ends the connection.
+bool Connection::send(const frame::Header& header, ByteView body) {
+  if (!outbox_ || ending_.load()) return true;
+  const auto frame = frame::make(header, body);
+  if (!frame) {
+    logger.logError("Not sending a message of {} bytes to {}: it is too long", body.size(), peer_);
+  } else if (!outbox_->send(*frame) && end(Failure::overrun)) {
+    logger.logError("Closing the connection to {}: it does not read its messages", peer_);
+  }
+  return frame.has_value();
+}
+
+void Connection::fail(Awaiting awaiting, Failure failure) const {
+  if (awaiting) queue_.async([awaiting = std::move(awaiting), failure] { awaiting(failure); });
+}
+
+Connection::Awaiting Connection::takeAwaiting(std::uint64_t replyID) {
+  const std::lock_guard lock{mutex_};
+  auto entry = awaiting_.extract(replyID);
+  return entry ? std::move(entry.mapped()) : Awaiting{};
+}
+
+std::map<std::uint64_t, Connection::Awaiting> Connection::takeAllAwaiting() {
+  const std::lock_guard lock{mutex_};
+  return std::exchange(awaiting_, {});
+}
+
+// Receiving
+
+void Connection::startReading() {
+  if (!outbox_) end(Failure::noSuchService);
+  if (ending_.load() || readable_) return;
+  try {
+    readable_ = stream_->watch(Stream::Direction::read, queue_, weakly(weak_from_this(), &Connection::read));
+  } catch (const std::system_error& error) {
+    logger.logError("Closing the connection to {}: {}", peer_, error.what());
+    invalidate();
+  }
+}
+
+/// One portion for each turn, so that a peer that never pauses cannot keep the queue to itself.
+void Connection::read() {
+  std::array<std::uint8_t, 32 * 1024> portion;
+  const auto count = stream_->read(portion);
+  if (!count) {
+    end(Failure::peerGone);
+    return;
+  }
+  append(received_, ByteView{portion}.first(*count));
+  ByteView rest{received_};
+  try {
+    while (const auto frame = ending_.load() ? std::nullopt : frame::take(rest)) deliver(*frame);
+  } catch (const Malformed& error) {
+    logger.logError("Closing the connection to {}: {}", peer_, error.what());
+    turnAway(Failure::malformed);
+  }
+  received_.erase(received_.begin(), received_.end() - rest.size());
+}
+
+void Connection::deliver(ByteView frame) {
+  Decoder body{frame};
+  const auto header = body.read<frame::Header>();
+  if (std::holds_alternative<frame::Hello>(header) == peerDelegateProtocol_.has_value()) {
+    throw Malformed{"a hello must come first, and only then"};
+  }
+  std::visit([&](const auto& known) { receive(known, body); }, header);
+}
+
+void Connection::receive(const frame::Hello& hello, Decoder& body) {
+  body.expectEnd();
+  if (hello.version != frame::Hello::currentVersion)
+    throw Malformed{fmt::format("it speaks version {}", hello.version)};
+  peerDelegateProtocol_ = hello.delegateProtocol;
+}
+
+void Connection::receive(const frame::Call& call, Decoder& body) {
+  Reply<ByteString> reply;
+  if (call.replyID) {
+    reply = weakly(weak_from_this(), [replyID = *call.replyID](Connection& self, const Answer<ByteString>& answer) {
+      self.sendReturn(replyID, answer);
+    });
+  }
+  const auto object = exportedObject_;  // the call may replace it
+  if (!object || call.protocol != object.protocolName()) return;
+  try {
+    object.call(call.method, body, reply);
+  } catch (const Malformed& error) {
+    reply.release();  // the farewell tells the caller more
+    throw Malformed{fmt::format("{:.64}: {}", call.method, error.what())};
+  }
+}
+
+void Connection::receive(const frame::Return& result, Decoder& body) {
+  auto awaiting = takeAwaiting(result.replyID);
+  if (!awaiting) throw Malformed{"it answers a call that was not made"};
+  try {
+    awaiting(result.failure ? Answer<ByteView>{*result.failure} : Answer<ByteView>{body.rest()});
+  } catch (const Malformed&) {
+    awaiting(Failure::malformed);
+    throw;
+  }
+}
+
+void Connection::receive(const frame::Farewell& farewell, Decoder&) { end(farewell.reason); }
+
+// Ending
+
+void Connection::turnAway(Failure reason) {
+  send(frame::Farewell{reason});
+  end(reason);
+}
+
+bool Connection::end(Failure reason) {
+  const std::lock_guard lock{mutex_};
+  if (ending_.load()) return false;
+  ending_ = reason;
+  queue_.async([self = shared_from_this()] { self->finish(); });
+  return true;
+}
+
+void Connection::finish() {
+  const auto reason = *ending_.load();
+  for (const auto& [_, awaiting] : takeAllAwaiting()) awaiting(reason);
+  if (const auto handler = std::move(invalidationHandler_)) handler(reason);
+  release();
+  registry_.remove(*this);
+}
+
+/// Closes the stream and breaks the cycles that run through handlers and the exported object.
+void Connection::release() {
+  isReleased_ = true;
+  readable_.reset();
+  stream_.reset();
+  if (outbox_) outbox_->close();
+  const auto object = std::exchange(exportedObject_, {});
+  const auto handler = std::move(invalidationHandler_);
+  const auto unanswered = takeAllAwaiting();
+}
+
+}  // namespace platform::msgport

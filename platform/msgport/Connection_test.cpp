@@ -1,0 +1,295 @@
+#include <filesystem>
+
+#include <gmock/gmock.h>
+
+#include "platform/log/Log.h"
+#include "platform/msgport/Listener.h"
+#include "platform/msgport/Outbox.h"
+#include "platform/msgport/Proxy.h"
+#include "platform/queue/Condition.h"
+#include "platform/queue/Simulation.h"
+
+namespace platform::msgport {
+namespace {
+
+using testing::ElementsAre;
+
+struct Desk {
+  static constexpr std::string_view protocolName = "Desk";
+  virtual ~Desk() = default;
+
+  virtual void add(int left, int right, Reply<int> reply) = 0;
+  virtual void measure(const ByteString& bytes, Reply<std::uint64_t> reply) = 0;
+  virtual void ignore(Reply<int> reply) = 0;
+  virtual void holdOn(Reply<int> reply) = 0;
+  virtual void backDoor(Reply<Endpoint> reply) = 0;
+  virtual void shower(int count, bool thenLeave) = 0;
+  virtual void goHome() = 0;
+};
+BOOST_DESCRIBE_STRUCT(Desk, (), (add, measure, ignore, holdOn, backDoor, shower, goHome))
+
+struct Visitor {
+  static constexpr std::string_view protocolName = "Visitor";
+  virtual ~Visitor() = default;
+
+  virtual void drop(int number, const ByteString& ballast) = 0;
+};
+BOOST_DESCRIBE_STRUCT(Visitor, (), (drop))
+
+/// What has happened on any thread, for the test to wait for.
+class Journal {
+ public:
+  void note(std::string event) {
+    const std::lock_guard lock{mutex_};
+    events_.push_back(std::move(event));
+    changed_.notifyAll();
+  }
+
+  /// A handler that notes its argument.
+  auto noting(std::string prefix = {}) {
+    return [this, prefix](const auto& value) { note(prefix + textOf(value)); };
+  }
+
+  std::vector<std::string> take(std::size_t count) {
+    std::unique_lock lock{mutex_};
+    changed_.waitUntil(lock, now() + 60s, [&] { return events_.size() >= count; });
+    return std::exchange(events_, {});
+  }
+
+ private:
+  std::mutex mutex_;
+  Condition changed_;
+  std::vector<std::string> events_;
+};
+
+constexpr std::size_t ballastSize = 100'000;
+
+struct Clerk final : Desk {
+  Clerk(std::shared_ptr<Connection> connection, Endpoint door)
+      : connection{std::move(connection)}, door{std::move(door)} {}
+
+  void add(int left, int right, Reply<int> reply) override {
+    reply(left + right);
+    reply(0);
+  }
+  void measure(const ByteString& bytes, Reply<std::uint64_t> reply) override { reply(bytes.size()); }
+  void ignore(Reply<int>) override {}
+  void holdOn(Reply<int> reply) override { held = std::move(reply); }
+  void backDoor(Reply<Endpoint> reply) override { reply(door); }
+  void goHome() override { connection->setExportedObject({}); }
+
+  void shower(int count, bool thenLeave) override {
+    const auto visitor = connection->peerAnswersTo<Visitor>() ? Proxy<Visitor>{connection} : Proxy<Visitor>{};
+    for (int number = 0; number < count; ++number) visitor.call<&Visitor::drop>(number, ByteString(ballastSize));
+    if (thenLeave) connection->invalidate();
+  }
+
+  std::shared_ptr<Connection> connection;
+  Endpoint door;
+  Reply<int> held;
+};
+
+struct NotingVisitor final : Visitor {
+  explicit NotingVisitor(Journal& journal) : journal{journal} {}
+  void drop(int number, const ByteString&) override { journal.note(std::to_string(number)); }
+  Journal& journal;
+};
+
+enum class Where { simulated, live };
+BOOST_DESCRIBE_ENUM(Where, simulated, live)
+
+class Msgport : public testing::TestWithParam<Where> {
+ protected:
+  Msgport() { startServer(); }
+  ~Msgport() override { std::filesystem::remove_all(root); }
+
+  Process::Identity identity(std::string program) const {
+    const auto& own = Process::current().identity();
+    return {std::move(program), own.userID, own.groupID, 0, {{"MORVANE_ROOT", root}}};
+  }
+
+  void startServer() {
+    server.emplace(machine, identity("/bin/server"));
+    server->run([&] {
+      const SerialQueue queue{"server"};
+      const auto back = std::make_shared<Listener>(Listener::anonymous(queue, admitting({})));
+      const auto front = std::make_shared<Listener>(Listener::named("desk", queue, admitting(back->endpoint())));
+      for (const auto& listener : {back, front}) {
+        listener->resume();
+        server->keep(listener);
+      }
+    });
+  }
+
+  Listener::Delegate admitting(Endpoint backDoor) {
+    return [this, backDoor](const std::shared_ptr<Connection>& connection) {
+      connection->setExportedObject(ExportedObject::as<Desk>(std::make_shared<Clerk>(connection, backDoor)));
+      connection->setInvalidationHandler(serverJournal.noting());
+      connection->resume();
+      return isOpen.load();
+    };
+  }
+
+  /// Makes the calls before anything is delivered, so that the order of what follows is certain.
+  std::shared_ptr<Connection> visit(const std::function<void(Connection&)>& calls,
+                                    const Endpoint& endpoint = {"desk"}) {
+    return client.run([&] {
+      auto connection = Connection::open(endpoint, clientQueue,
+                                         ExportedObject::as<Visitor>(std::make_shared<NotingVisitor>(journal)));
+      connection->setInvalidationHandler(journal.noting("ended: "));
+      calls(*connection);
+      connection->resume();
+      return connection;
+    });
+  }
+
+  std::string sumAt(const Endpoint& endpoint = {"desk"}) {
+    Journal sums;
+    client.run([&] {
+      const auto connection = Connection::open(endpoint, clientQueue);
+      connection->call<&Desk::add>(1, 2, sums.noting());
+      connection->resume();
+    });
+    return sums.take(1).at(0);
+  }
+
+  std::unique_ptr<Stream> sendRaw(const std::vector<ByteString>& frames) {
+    auto stream = client.run([] { return Transport::current().connect({"desk"}); });
+    for (const auto& frame : frames) stream->write(frame);
+    return stream;
+  }
+
+  const std::string root = testing::TempDir() + "msgport" + std::to_string(Process::current().identity().processID);
+  const std::unique_ptr<Simulation> simulation =
+      GetParam() == Where::simulated ? std::make_unique<Simulation>() : nullptr;
+  LogCapture log;
+  Journal journal;
+  Journal serverJournal;
+  std::atomic<bool> isOpen = true;
+  Machine machine{World::current(), "machine"};
+  std::optional<Process> server;
+  Process client{machine, identity("/bin/client")};
+  SerialQueue clientQueue = client.run([] { return SerialQueue{"client"}; });
+};
+
+INSTANTIATE_TEST_SUITE_P(, Msgport, testing::Values(Where::simulated, Where::live),
+                         [](const auto& info) { return textOf(info.param); });
+
+TEST_P(Msgport, AnswersEachCallOnceAndInOrder) {
+  const auto connection = visit([&](Connection& desk) {
+    desk.call<&Desk::add>(1, 2, journal.noting("sum: "));
+    desk.call<&Desk::shower>(2, false);
+    desk.call<&Desk::ignore>(journal.noting());
+    desk.call<&Desk::measure>(ByteString(900'000), journal.noting());
+    desk.call<&Desk::holdOn>(journal.noting("held: "));
+  });
+  EXPECT_THAT(journal.take(5), ElementsAre("sum: 3", "0", "1", "unanswered", "900000"));
+
+  connection->invalidate();
+  connection->call<&Desk::add>(1, 2, journal.noting("late: "));
+  EXPECT_THAT(journal.take(3), ElementsAre("held: invalidated", "ended: invalidated", "late: invalidated"));
+  EXPECT_THAT(serverJournal.take(1), ElementsAre("peerGone"));
+}
+
+TEST_P(Msgport, CallsThatFindNoObjectOrAreTooLongFailAlone) {
+  visit([&](Connection& desk) {
+    desk.call<&Desk::measure>(ByteString(frame::largestSize), journal.noting());
+    desk.call<&Visitor::drop>(1, ByteString{});
+    desk.call<&Desk::add>(1, 2, journal.noting());
+    desk.call<&Desk::goHome>();
+    desk.call<&Desk::add>(1, 2, journal.noting());
+  });
+  EXPECT_THAT(journal.take(3), ElementsAre("tooLong", "3", "unanswered"));
+}
+
+TEST_P(Msgport, WhatWasSentBeforeInvalidatingArrives) {
+  constexpr int moreThanASocketHolds = 20;
+  visit([&](Connection& desk) { desk.call<&Desk::shower>(moreThanASocketHolds, true); });
+  const auto events = journal.take(moreThanASocketHolds + 1);
+  ASSERT_EQ(events.size(), moreThanASocketHolds + 1);
+  EXPECT_EQ(events.back(), "ended: peerGone");
+}
+
+TEST_P(Msgport, AClientLearnsWhyItDoesNotGetIn) {
+  EXPECT_EQ(sumAt({"nobody"}), "noSuchService");
+  EXPECT_EQ(sumAt({"../morvanesys/desk"}), "noSuchService");
+  isOpen = false;
+  EXPECT_EQ(sumAt(), "refused");
+}
+
+TEST_P(Msgport, AnEndpointTravelsAndIsGoodOnlyWithItsOwner) {
+  Endpoint door;
+  visit([&](Connection& desk) {
+    desk.call<&Desk::backDoor>([&](Answer<Endpoint> answer) {
+      door = std::get<Endpoint>(answer);
+      journal.note("told");
+    });
+  });
+  journal.take(1);
+  EXPECT_EQ(sumAt(door), "3");
+  ++door.anonymousOwner.value();
+  EXPECT_EQ(sumAt(door), "noSuchService");
+}
+
+TEST_P(Msgport, ANameIsFreeOnlyOnceItsServerIsDead) {
+  const auto listen = [&] { Listener::named("desk", clientQueue, admitting({})); };
+  EXPECT_THROW(client.run(listen), std::system_error);
+  visit([&](Connection& desk) {
+    desk.call<&Desk::holdOn>(journal.noting("held: "));
+    desk.call<&Desk::add>(1, 2, journal.noting());
+  });
+  EXPECT_THAT(journal.take(1), ElementsAre("3"));
+
+  server->kill();
+  EXPECT_THAT(journal.take(2), ElementsAre("held: peerGone", "ended: peerGone"));
+  EXPECT_EQ(sumAt(), "noSuchService");
+  startServer();
+  EXPECT_EQ(sumAt(), "3");
+}
+
+TEST_P(Msgport, NonsenseCostsOnlyItsSenderTheConnection) {
+  const auto hello = *frame::make(frame::Hello{});
+  const auto call = [](std::string method, auto... arguments) {
+    return *frame::make(frame::Call{"Desk", std::move(method), 1}, encode(std::tuple{arguments...}));
+  };
+  const std::pair<std::vector<ByteString>, std::string_view> cases[] = {
+      {{copyOf(asBytes("GET / HTTP/1.1\r\n"))}, "is too long"},
+      {{call("add", 1, 2)}, "a hello must come first"},
+      {{*frame::make(frame::Hello{.version = 99})}, "speaks version 99"},
+      {{hello, call("rob")}, "rob: Desk has no such call"},
+      {{hello, call("add", 1, true)}, "add: a value has the wrong type"},
+      {{hello, call("add", 1, 2, 3)}, "add: more follows"},
+      {{hello, *frame::make(frame::Return{7})}, "a call that was not made"},
+  };
+  for (const auto& [frames, complaint] : cases) {
+    const auto stream = sendRaw(frames);
+    EXPECT_THAT(serverJournal.take(1), ElementsAre("malformed")) << complaint;
+    EXPECT_EQ(log.count(complaint), 1) << complaint;
+  }
+  const auto& culprit = simulation ? client : Process::current();
+  EXPECT_EQ(log.count(fmt::format("process {} ({}", culprit.identity().processID, culprit.identity().executable)),
+            std::size(cases));
+  EXPECT_EQ(sumAt(), "3");
+}
+
+TEST_P(Msgport, AClientThatNeverReadsIsDropped) {
+  constexpr int flood = 2 * Outbox::largestBacklog / ballastSize;
+  const auto stream = sendRaw({*frame::make(frame::Hello{.delegateProtocol = "Visitor"}),
+                               *frame::make(frame::Call{"Desk", "shower"}, encode(std::tuple{flood, false}))});
+  EXPECT_THAT(serverJournal.take(1), ElementsAre("overrun"));
+  EXPECT_EQ(log.count("does not read its messages"), 1);
+  EXPECT_EQ(sumAt(), "3");
+}
+
+TEST(Proxy, CallsAnObjectOfThisProcessWhileItLives) {
+  Journal journal;
+  auto clerk = std::make_shared<Clerk>(nullptr, Endpoint{});
+  const Proxy<Desk> desk{clerk};
+  desk.call<&Desk::add>(1, 2, journal.noting());
+  clerk.reset();
+  desk.call<&Desk::add>(1, 2, journal.noting());
+  EXPECT_THAT(journal.take(2), ElementsAre("3", "unanswered"));
+}
+
+}  // namespace
+}  // namespace platform::msgport

@@ -1,0 +1,67 @@
+#include "platform/msgport/Listener.h"
+
+#include <system_error>
+
+#include "platform/log/LogHandle.h"
+#include "platform/queue/Process.h"
+#include "platform/queue/Random.h"
+#include "platform/queue/Timer.h"
+
+namespace platform::msgport {
+namespace {
+
+constexpr LogHandle logger{"morvanesys.msgport", "listener"};
+
+}  // namespace
+
+class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
+ public:
+  Acceptor(std::unique_ptr<Port> port, SerialQueue queue, Delegate delegate)
+      : port_{std::move(port)}, queue_{std::move(queue)}, delegate_{std::move(delegate)} {}
+
+  void resume() { queue_.async(weakly(weak_from_this(), &Acceptor::acceptNext)); }
+
+ private:
+  void acceptNext() {
+    auto stream = nextStream();
+    if (!stream) return;
+    const auto connection = Connection::make(std::move(stream), queue_);
+    if (!delegate_(connection)) connection->turnAway(Failure::refused);
+  }
+
+  /// A port that cannot accept stays ready, so it is left alone for a while.
+  std::unique_ptr<Stream> nextStream() {
+    try {
+      if (!waiting_) waiting_ = port_->watch(queue_, weakly(weak_from_this(), &Acceptor::acceptNext));
+      return port_->accept();
+    } catch (const std::system_error& error) {
+      logger.logError("Cannot accept connections for now: {}", error.what());
+      waiting_.reset();
+      Timer::scheduleOneShot(1s, queue_, weakly(weak_from_this(), &Acceptor::acceptNext));
+      return nullptr;
+    }
+  }
+
+  const std::unique_ptr<Port> port_;
+  const SerialQueue queue_;
+  const Delegate delegate_;
+  Watch waiting_;
+};
+
+Listener::Listener(Endpoint endpoint, SerialQueue queue, Delegate delegate)
+    : endpoint_{std::move(endpoint)},
+      acceptor_{
+          std::make_shared<Acceptor>(Transport::current().listen(endpoint_), std::move(queue), std::move(delegate))} {}
+
+Listener Listener::named(std::string_view serviceName, SerialQueue queue, Delegate delegate) {
+  return {Endpoint{std::string{serviceName}}, std::move(queue), std::move(delegate)};
+}
+
+Listener Listener::anonymous(SerialQueue queue, Delegate delegate) {
+  const auto name = "msgport." + hexString(randomInFullRange<std::array<std::uint8_t, 16>>());
+  return {Endpoint{name, Process::current().identity().userID}, std::move(queue), std::move(delegate)};
+}
+
+void Listener::resume() { acceptor_->resume(); }
+
+}  // namespace platform::msgport

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <mutex>
+
+#include "platform/msgport/Transport.h"
+#include "platform/queue/Process.h"
+
+namespace platform::msgport {
+
+/// The sending half of a connection. It writes at once where it can and keeps what a slow peer has no room for, up
+/// to a limit, so that no sender ever waits.
+class Outbox : public std::enable_shared_from_this<Outbox> {
+ public:
+  static constexpr std::size_t largestBacklog = 4 << 20;
+  static constexpr TimeInterval longestFarewell = 5s;
+
+  Outbox(std::shared_ptr<Stream> stream, SerialQueue queue) : queue_{std::move(queue)}, stream_{std::move(stream)} {}
+
+  /// From any thread. False when the backlog is full, and from then on.
+  [[nodiscard]] bool send(ByteView bytes);
+
+  /// On the queue. Lets go of the stream once the backlog is out, or the peer has had `longestFarewell` to take it.
+  void close();
+
+ private:
+  void watchForRoom();
+  void writeBacklog();
+  void abandon();
+
+  const SerialQueue queue_;
+  const Process& process_ = Process::current();
+  Watch room_;
+
+  std::mutex mutex_;
+  std::shared_ptr<Stream> stream_;
+  ByteString backlog_;
+  bool isOverrun_ = false;
+  bool isClosed_ = false;
+};
+
+}  // namespace platform::msgport

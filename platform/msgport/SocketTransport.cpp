@@ -1,0 +1,136 @@
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <system_error>
+
+#include "platform/files/Descriptor.h"
+#include "platform/msgport/Transport.h"
+#include "platform/queue/Process.h"
+#include "platform/system/Directories.h"
+
+namespace platform::msgport {
+namespace {
+
+constexpr int socketFlags = SOCK_NONBLOCK | SOCK_CLOEXEC;
+
+int checked(int result, const std::string& subject) {
+  if (result < 0) throw std::system_error{errno, std::generic_category(), subject};
+  return result;
+}
+
+std::string pathOf(const Endpoint& named) { return runtimeDirectory() / named.name; }
+
+/// A named service is a file in the runtime directory, whose rights decide who may offer it. An anonymous listener
+/// has an abstract address, which leaves nothing behind.
+std::optional<sockaddr_un> addressOf(const Endpoint& endpoint) {
+  const auto path = endpoint.anonymousOwner ? '\0' + endpoint.name : pathOf(endpoint);
+  sockaddr_un address{.sun_family = AF_UNIX};
+  if (endpoint.name.find('/') != std::string::npos || path.size() >= sizeof address.sun_path) return std::nullopt;
+  path.copy(address.sun_path, path.size());
+  return address;
+}
+
+std::optional<Peer> peerOf(const Descriptor& socket) {
+  ucred credentials{};
+  socklen_t size = sizeof credentials;
+  if (getsockopt(socket.get(), SOL_SOCKET, SO_PEERCRED, &credentials, &size) != 0) return std::nullopt;
+  return Peer{credentials.pid, credentials.uid, credentials.gid};
+}
+
+bool isOnlyNotReady() { return errno == EAGAIN || errno == EINTR; }
+
+class SocketStream final : public Stream {
+ public:
+  SocketStream(Descriptor socket, Peer peer) : socket_{std::move(socket)}, peer_{std::move(peer)} {}
+
+  const Peer& peer() const override { return peer_; }
+
+  std::optional<std::size_t> read(MutableBytes into) override {
+    const auto count = recv(socket_.get(), into.data(), into.size(), 0);
+    if (count > 0) return count;
+    return count < 0 && isOnlyNotReady() ? std::optional<std::size_t>{0} : std::nullopt;
+  }
+
+  std::size_t write(ByteView bytes) override {
+    const auto count = send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    if (count >= 0) return count;
+    if (isOnlyNotReady()) return 0;
+    shutdown(socket_.get(), SHUT_RDWR);  // whatever the cause, the stream has a gap now
+    return bytes.size();
+  }
+
+  Watch watch(Direction direction, const SerialQueue& queue, Task handler) override {
+    return std::make_shared<DescriptorSource>(socket_.get(), direction, queue, std::move(handler));
+  }
+
+ private:
+  Descriptor socket_;
+  Peer peer_;
+};
+
+class SocketPort final : public Port {
+ public:
+  explicit SocketPort(const Endpoint& endpoint)
+      : socket_{checked(socket(AF_UNIX, SOCK_STREAM | socketFlags, 0), endpoint.name)} {
+    const auto address = addressOf(endpoint);
+    if (!address) throw std::system_error{std::make_error_code(std::errc::filename_too_long), pathOf(endpoint)};
+    if (!endpoint.anonymousOwner) claim(pathOf(endpoint));
+    checked(bind(socket_.get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address), endpoint.name);
+    // Anybody may knock: entitlements decide who gets in.
+    if (!endpoint.anonymousOwner) checked(chmod(address->sun_path, 0666), address->sun_path);
+    checked(::listen(socket_.get(), SOMAXCONN), endpoint.name);
+  }
+
+  std::unique_ptr<Stream> accept() override {
+    const int accepted = accept4(socket_.get(), nullptr, nullptr, socketFlags);
+    if (accepted < 0 && (isOnlyNotReady() || errno == ECONNABORTED)) return nullptr;
+    Descriptor socket{checked(accepted, "accept")};
+    auto peer = peerOf(socket);
+    if (!peer) return nullptr;
+    peer->executable = executableOfHostProcess(peer->processID);
+    return std::make_unique<SocketStream>(std::move(socket), *std::move(peer));
+  }
+
+  Watch watch(const SerialQueue& queue, Task handler) override {
+    return std::make_shared<DescriptorSource>(socket_.get(), Stream::Direction::read, queue, std::move(handler));
+  }
+
+ private:
+  /// The kernel frees a lock with its holder, so whoever gets it knows that a socket file there is stale.
+  void claim(const std::filesystem::path& path) {
+    std::filesystem::create_directories(path.parent_path());
+    const auto lockPath = path.string() + ".lock";
+    lock_ = Descriptor{checked(open(lockPath.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600), lockPath)};
+    if (flock(lock_.get(), LOCK_EX | LOCK_NB) != 0) {
+      throw std::system_error{std::make_error_code(std::errc::address_in_use), path};
+    }
+    unlink(path.c_str());
+  }
+
+  Descriptor lock_;
+  Descriptor socket_;
+};
+
+class SocketTransport final : public Transport {
+ public:
+  std::unique_ptr<Port> listen(const Endpoint& endpoint) override { return std::make_unique<SocketPort>(endpoint); }
+
+  std::unique_ptr<Stream> connect(const Endpoint& endpoint) override {
+    const auto address = addressOf(endpoint);
+    Descriptor socket{::socket(AF_UNIX, SOCK_STREAM | socketFlags, 0)};
+    if (!address || !socket) return nullptr;
+    if (::connect(socket.get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0) return nullptr;
+    auto peer = peerOf(socket);
+    return peer ? std::make_unique<SocketStream>(std::move(socket), *std::move(peer)) : nullptr;
+  }
+};
+
+}  // namespace
+
+Transport& Transport::localSockets() { return Machine::current().the<SocketTransport>(); }
+
+}  // namespace platform::msgport
