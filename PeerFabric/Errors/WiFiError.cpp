@@ -82,6 +82,7 @@ std::string TestingError::description() const {
 }
 
 std::string WiFiError::description() const {
+  if (!what_.empty()) return what_;
   return std::visit(
       Overloaded{
           [](Morvane80211Status status) { return fmt::format("<Morvane80211Error {}>", statusText(rawValue(status))); },

@@ -45,6 +45,8 @@ class WiFiError : public std::exception {
   static constexpr std::string_view domain = "PeerFabric.WiFiError";
 
   explicit WiFiError(Payload payload) : payload_{std::move(payload)} {}
+  /// With a text of its own in place of the payload's.
+  WiFiError(Payload payload, std::string text) : payload_{std::move(payload)}, what_{std::move(text)} {}
 
   static WiFiError morvane80211(std::int32_t status) { return WiFiError{Morvane80211Status{status}}; }
 

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "PeerFabric/Addresses/InterfaceIdentifier.h"
+#include "PeerFabric/Addresses/WiFiAddress.h"
+#include "PeerFabric/Bytes/BitSet.h"
+#include "PeerFabric/NAN/NANReasonCode.h"
+#include "PeerFabric/NANAttribute/AttributeType.h"
+#include "PeerFabric/NANService/NANDatapathTypes.h"
+#include "PeerFabric/NANService/NANServiceInfo.h"
+
+namespace peerlink::NANAttribute {
+
+enum class DatapathStep : std::uint8_t { request, response, confirm, securityInstall, terminate };
+BOOST_DESCRIBE_ENUM(DatapathStep, request, response, confirm, securityInstall, terminate)
+
+/// One step of the handshake that sets up or ends a datapath (NDP).
+struct Datapath {
+  static constexpr auto attributeType = NANAttribute::AttributeType::datapath;
+
+  using AttributeType = DatapathStep;
+  using Status = NANDatapath::Status;
+
+  enum class Control : std::uint8_t {
+    confirmRequired = 0x01,
+    securityPresent = 0x04,
+    publishIDPresent = 0x08,
+    responderInterfaceAddressPresent = 0x10,
+    serviceInfoPresent = 0x20,  ///< Means nothing in a `DatapathExtension`.
+  };
+
+  std::uint8_t dialogToken{};
+  SplitBitEnum<AttributeType, Status> typeAndStatus;
+  NANReasonCode reason{};
+  WiFiAddress initiatorDatapathInterfaceAddress;
+  std::uint8_t datapathID{};
+  BitSet<Control> control;
+  std::optional<std::uint8_t> publishID;
+  std::optional<WiFiAddress> responderDatapathInterfaceAddress;
+  std::optional<NANServiceInfo> serviceInfo;
+
+  static Datapath read(BinaryDecoder& in);
+  bool operator==(const Datapath&) const = default;
+};
+BOOST_DESCRIBE_STRUCT(Datapath, (),
+                      (dialogToken, typeAndStatus, reason, initiatorDatapathInterfaceAddress, datapathID, control,
+                       publishID, responderDatapathInterfaceAddress, serviceInfo))
+
+/// The newer form of the same step, which can also tell the sender's IPv6 link-local address.
+struct DatapathExtension : Datapath {
+  static constexpr auto attributeType = NANAttribute::AttributeType::datapathExtension;
+
+  /// The records behind the fixed fields. Of several of one type the last counts.
+  enum class ServiceInfoType : std::uint8_t { ipv6LinkLocal = 0, serviceInfo = 1 };
+
+  std::optional<InterfaceIdentifier> interfaceIdentifier;
+
+  static DatapathExtension read(BinaryDecoder& in);
+  bool operator==(const DatapathExtension&) const = default;
+};
+BOOST_DESCRIBE_STRUCT(DatapathExtension, (Datapath), (interfaceIdentifier))
+
+}  // namespace peerlink::NANAttribute

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "PeerFabric/NANAttribute/AttributeType.h"
+#include "PeerFabric/NANService/NANServiceName.h"
+
+namespace peerlink::NANAttribute {
+
+/// The services that the sender publishes.
+struct ServiceIDList {
+  static constexpr auto attributeType = AttributeType::serviceIDList;
+
+  std::vector<NANServiceName::Hash> services;
+
+  bool operator==(const ServiceIDList&) const = default;
+};
+BOOST_DESCRIBE_STRUCT(ServiceIDList, (), (services))
+
+/// The services that the sender looks for.
+struct SubscribeServiceIDs {
+  static constexpr auto attributeType = AttributeType::subscribeServiceIDs;
+
+  std::vector<NANServiceName::Hash> services;
+
+  bool operator==(const SubscribeServiceIDs&) const = default;
+};
+BOOST_DESCRIBE_STRUCT(SubscribeServiceIDs, (), (services))
+
+}  // namespace peerlink::NANAttribute
