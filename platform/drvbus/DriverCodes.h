@@ -80,6 +80,9 @@ enum class Request : std::int32_t {
 
 /// What the driver reports by itself.
 enum class Event : std::int32_t {
+  powerChanged = 1,
+  ssidChanged = 2,
+  bssidChanged = 3,
   associationDone = 9,
   scanDone = 10,
   countryCodeChanged = 11,

@@ -87,7 +87,10 @@ std::int32_t Stack::control(std::uint32_t code, MutableBytes argument) {
 
   const std::lock_guard lock{mutex_};
   const auto found = std::ranges::find(interfaces_, name, &Interface::name);
-  return found != interfaces_.end() ? perform(*found, code, argument) : errors::deviceNotConfigured;
+  if (found == interfaces_.end()) return errors::deviceNotConfigured;
+  const auto status = perform(*found, code, argument);
+  if (status == 0 && code != ioctls::getMedia) notifyWatchers();
+  return status;
 }
 
 std::int32_t Stack::askDriver(const std::string& name, std::uint32_t command, MutableBytes argument) {
@@ -107,6 +110,7 @@ std::vector<InterfaceAddress> Stack::addresses() const {
     list.push_back({one.name, one.flags, LinkAddress{one.index, one.macAddress}});
     if (one.ipv4Address) list.push_back({one.name, one.flags, *one.ipv4Address});
     if (one.linkLocalAddress) list.push_back({one.name, one.flags, *one.linkLocalAddress});
+    for (const auto& address : one.routableAddresses) list.push_back({one.name, one.flags, address});
   }
   return list;
 }
@@ -127,6 +131,39 @@ std::optional<Interface> Stack::interface(std::string_view name) const {
   const std::lock_guard lock{mutex_};
   const auto found = std::ranges::find(interfaces_, name, &Interface::name);
   return found != interfaces_.end() ? std::optional{*found} : std::nullopt;
+}
+
+std::optional<MACAddress> Stack::macAddress(std::string_view name) const {
+  const std::lock_guard lock{mutex_};
+  const auto found = std::ranges::find(interfaces_, name, &Interface::name);
+  return found != interfaces_.end() ? found->macAddress : std::nullopt;
+}
+
+bool Stack::isUp(std::string_view name) const {
+  const std::lock_guard lock{mutex_};
+  const auto found = std::ranges::find(interfaces_, name, &Interface::name);
+  return found != interfaces_.end() && (found->flags & interfaceFlags::up) != 0;
+}
+
+Stack::Watch Stack::watch(SerialQueue queue, std::function<void()> handler) {
+  auto watch = std::make_shared<const std::function<void()>>(std::move(handler));
+  const std::lock_guard lock{mutex_};
+  std::erase_if(watchers_, [](const auto& known) { return known.second.expired(); });
+  watchers_.emplace_back(std::move(queue), watch);
+  return watch;
+}
+
+void Stack::notifyWatchers() {
+  for (const auto& [queue, watcher] : watchers_) queue.async(weakly(watcher, [](const auto& handler) { handler(); }));
+}
+
+void Stack::assignAddresses(std::string_view name, std::optional<IPv4Bytes> ipv4, std::vector<IPv6Bytes> routable) {
+  const std::lock_guard lock{mutex_};
+  const auto found = std::ranges::find(interfaces_, name, &Interface::name);
+  if (found == interfaces_.end()) return;
+  found->ipv4Address = ipv4;
+  found->routableAddresses = std::move(routable);
+  notifyWatchers();
 }
 
 ByteString Stack::routeDump() const {
@@ -163,11 +200,13 @@ void Stack::attach(Interface interface) {
   const std::lock_guard lock{mutex_};
   interface.index = indices_.try_emplace(interface.name, indices_.size() + 1).first->second;
   interfaces_.push_back(std::move(interface));
+  notifyWatchers();
 }
 
 void Stack::detach(std::string_view name) {
   const std::lock_guard lock{mutex_};
   std::erase_if(interfaces_, [&](const auto& one) { return one.name == name; });
+  notifyWatchers();
 }
 
 void Stack::postEvent(std::string_view interfaceName, std::uint32_t code, ByteView payload) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "platform/net/Layouts.h"
+#include "platform/queue/SerialQueue.h"
 
 namespace platform::net {
 
@@ -38,6 +39,7 @@ struct Interface {
   std::uint16_t index = 0;  ///< Given by the stack. A name keeps its index when it goes and comes back.
   std::optional<IPv4Bytes> ipv4Address;
   std::optional<IPv6Bytes> linkLocalAddress;
+  std::vector<IPv6Bytes> routableAddresses;
   std::multiset<MACAddress> multicastAddresses;
   std::map<IPv6Bytes, MACAddress> neighbors;  ///< By plain address, without the link index in it.
 };
@@ -46,6 +48,9 @@ struct Interface {
 /// Any thread may use it, and no call waits. Statuses are 0 or one of `errors`.
 class Stack {
  public:
+  /// Once it is destroyed no further call begins, and one that is under way may finish.
+  using Watch = std::shared_ptr<const std::function<void()>>;
+
   Stack();
 
   /// With the drivers up.
@@ -62,6 +67,15 @@ class Stack {
   std::optional<std::string> nameForIndex(std::uint32_t index) const;
   /// A copy of all that is known of it.
   std::optional<Interface> interface(std::string_view name) const;
+  /// The link address of an interface, whether that is up or not.
+  std::optional<MACAddress> macAddress(std::string_view name) const;
+  bool isUp(std::string_view name) const;
+
+  /// Calls `handler` on `queue` after an interface came or went, or its flags or addresses were set.
+  Watch watch(SerialQueue queue, std::function<void()> handler);
+
+  /// Gives an interface the addresses that it would learn from its network.
+  void assignAddresses(std::string_view name, std::optional<IPv4Bytes> ipv4, std::vector<IPv6Bytes> routable);
 
   /// All routes, as one routing message after the other.
   ByteString routeDump() const;
@@ -76,6 +90,7 @@ class Stack {
   friend class RoutingSocket;
   using EventReceiver = std::function<void(const ByteString&)>;
 
+  void notifyWatchers();
   std::int32_t control(std::uint32_t code, MutableBytes argument);
   std::int32_t askDriver(const std::string& name, std::uint32_t command, MutableBytes argument);
   std::int32_t changeNeighbor(const NeighborMessage& message);
@@ -85,6 +100,7 @@ class Stack {
   std::map<std::string, std::uint16_t> indices_;
   std::uint32_t lastEventID_ = 0;
   std::vector<std::weak_ptr<const EventReceiver>> eventReceivers_;
+  std::vector<std::pair<SerialQueue, Watch::weak_type>> watchers_;
 };
 
 }  // namespace platform::net

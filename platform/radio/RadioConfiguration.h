@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/drvbus/DriverCodes.h"
+#include "platform/net/Layouts.h"
+#include "platform/queue/Time.h"
+
+namespace platform::radio {
+
+using net::MACAddress;
+
+/// The radio has at most one interface of each role, and a role always has the same name.
+enum class Role : std::uint8_t { infrastructure, fennel, nan, nanData, fennelCompanion, nanCompanion };
+
+constexpr std::string_view interfaceName(Role role) {
+  constexpr std::string_view names[] = {"wlan0", "fennel0", "nan0", "nandata0", "lowlat0", "lowlat1"};
+  return names[static_cast<std::size_t>(role)];
+}
+
+/// An access point.
+struct Network {
+  std::string ssid;
+  MACAddress bssid{};
+  std::uint8_t channel = 0;
+  std::string password;  ///< Empty for an open network.
+
+  bool operator==(const Network&) const = default;
+};
+
+/// What kind of radio a process finds, and what is around it.
+struct RadioConfiguration {
+  // These count when the radio is plugged in.
+  bool isPluggedIn = true;
+  std::optional<MACAddress> macAddress;  ///< Of the infrastructure interface; a random one when absent.
+  bool hasFennelInterface = true;        ///< From the start, without being asked for one.
+  std::string countryCode = "US";
+
+  std::vector<drvbus::Capability> capabilities{drvbus::Capability::simultaneousDualBand, drvbus::Capability::fennel,
+                                               drvbus::Capability::soloMode, drvbus::Capability::dualBandNAN,
+                                               drvbus::Capability::nan};
+  std::uint8_t mostPublishes = 64;
+  std::uint8_t mostSubscribes = 64;
+  std::uint8_t mostDatapaths = 64;
+
+  bool opensUserClients = true;
+  bool prefersUserClient = true;
+  bool offersEventPipe = true;
+  std::size_t eventRingSize = 1 << 20;  ///< A multiple of four.
+  TimeInterval resetDuration = 500ms;
+
+  bool isInRange = true;             ///< Of all other radios.
+  std::int8_t signalStrength = -45;  ///< At which they hear this one, in dBm.
+  std::vector<Network> networks;     ///< Those in range.
+};
+
+}  // namespace platform::radio
