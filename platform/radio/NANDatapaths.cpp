@@ -1,5 +1,6 @@
 #include "platform/radio/NANDatapaths.h"
 
+#include "platform/base/Enumeration.h"
 #include "platform/crypto/KeyDerivation.h"
 #include "platform/drvbus/NANStatisticsRecord.h"
 #include "platform/radio/NANDiscovery.h"
@@ -95,7 +96,8 @@ std::int32_t NANDatapaths::request(const morvane80211_nan_dp_request& record) {
   if (!link_.isOpen()) return errors::networkDown;
   if (link_.isCongested()) return errors::noBufferSpace;
   // A new attempt takes the place of the old one, here and when it reaches the responder.
-  if (const auto* earlier = find(record.dp_id, record.initiator_data_address)) datapaths_.erase(SessionID{earlier->session});
+  if (const auto* earlier = find(record.dp_id, record.initiator_data_address))
+    datapaths_.erase(SessionID{earlier->session});
   if (datapaths_.size() >= chip_.configuration.mostDatapaths) return errors::noSpace;
 
   const auto session = randomInFullRange<SessionID>();
@@ -109,8 +111,9 @@ std::int32_t NANDatapaths::request(const morvane80211_nan_dp_request& record) {
                                                 .isLowLatency = record.qos.low_latency_required != 0,
                                                 .cipherSuite = record.cipher_suite_id,
                                                 .key = *Key::fromBytes(record.key)};
-  sendStep(datapath, DatapathRequest{session, datapath.id, datapath.initiatorDataAddress, datapath.publishID,
-                                     prove(Side::initiator, session, datapath.cipherSuite, record.key), std::move(*info)});
+  sendStep(datapath,
+           DatapathRequest{session, datapath.id, datapath.initiatorDataAddress, datapath.publishID,
+                           prove(Side::initiator, session, datapath.cipherSuite, record.key), std::move(*info)});
   return 0;
 }
 
@@ -164,7 +167,8 @@ std::int32_t NANDatapaths::respond(const morvane80211_nan_dp_response& record) {
   datapath->lastHeard = now();
   datapath->responderDataAddress = record.responder_data_address;
   sendStep(*datapath, response);
-  if (response.refusal != 0) end(*datapath, record.status == Status::rejected ? EndReason::userRequest : EndReason::failure);
+  if (response.refusal != 0)
+    end(*datapath, record.status == Status::rejected ? EndReason::userRequest : EndReason::failure);
   return 0;
 }
 
@@ -180,10 +184,12 @@ bool NANDatapaths::receiveResponse(const Frame& frame, const DatapathResponse& r
   }
   datapath->key = {};
   datapath->responderDataAddress = response.responderDataAddress;
-  const morvane80211_nan_dp_resp_recvd_event_data header{datapath->id, datapath->publishID, datapath->initiatorDataAddress,
-                                                         datapath->peer, datapath->responderDataAddress};
-  chip_.post(Role::nan, Event::nanDatapathResponseReceived,
-             withTail(header, datapathAttribute(stepOf(*datapath, DatapathStep::Type::response, refusal, response.info))));
+  const morvane80211_nan_dp_resp_recvd_event_data header{datapath->id, datapath->publishID,
+                                                         datapath->initiatorDataAddress, datapath->peer,
+                                                         datapath->responderDataAddress};
+  chip_.post(
+      Role::nan, Event::nanDatapathResponseReceived,
+      withTail(header, datapathAttribute(stepOf(*datapath, DatapathStep::Type::response, refusal, response.info))));
   if (refusal != 0) {
     end(*datapath, EndReason::failure);
     return false;
@@ -204,7 +210,8 @@ bool NANDatapaths::receiveConfirm(const Frame& frame, const DatapathConfirm& con
   return true;
 }
 
-DatapathStep NANDatapaths::stepOf(const Datapath& datapath, DatapathStep::Type type, std::uint8_t refusal, ByteView info) {
+DatapathStep NANDatapaths::stepOf(const Datapath& datapath, DatapathStep::Type type, std::uint8_t refusal,
+                                  ByteView info) {
   const auto progress = type == DatapathStep::Type::request ? Status::continued : Status::accepted;
   return {.type = type,
           .status = refusal != 0 ? Status::rejected : progress,
@@ -239,13 +246,13 @@ void NANDatapaths::tellPeerOfEnd(const Datapath& datapath) {
 void NANDatapaths::establish(Datapath& datapath) {
   datapath.state = State::established;
   datapath.lastHeard = now();
-  chip_.post(Role::nan, Event::nanDatapathEstablished,
-             bytesOf(morvane80211_nan_data_path_established_event_data{
-                 .dp_id = datapath.id,
-                 .pub_id = datapath.publishID,
-                 .initiator_data_address = datapath.initiatorDataAddress,
-                 .responder_data_address = datapath.responderDataAddress,
-                 .peer_mgmt_address = datapath.peer}));
+  chip_.post(
+      Role::nan, Event::nanDatapathEstablished,
+      bytesOf(morvane80211_nan_data_path_established_event_data{.dp_id = datapath.id,
+                                                                .pub_id = datapath.publishID,
+                                                                .initiator_data_address = datapath.initiatorDataAddress,
+                                                                .responder_data_address = datapath.responderDataAddress,
+                                                                .peer_mgmt_address = datapath.peer}));
 }
 
 std::int32_t NANDatapaths::terminate(std::uint8_t id, const MACAddress& initiatorDataAddress) {
@@ -254,21 +261,23 @@ std::int32_t NANDatapaths::terminate(std::uint8_t id, const MACAddress& initiato
     end(*datapath, EndReason::userRequest);
   } else {  // the host waits for the event all the same
     chip_.post(Role::nan, Event::nanDatapathEnded,
-               bytesOf(morvane80211_nan_data_path_end_event_data{.dp_id = id, .initiator_data_address = initiatorDataAddress}));
+               bytesOf(morvane80211_nan_data_path_end_event_data{.dp_id = id,
+                                                                 .initiator_data_address = initiatorDataAddress}));
   }
   return 0;
 }
 
 void NANDatapaths::end(const Datapath& datapath, EndReason reason) {
   if (datapath.isLowLatency && datapath.state == State::established) postLowLatencyStatistics(datapath);
-  chip_.post(Role::nan, Event::nanDatapathEnded,
-             bytesOf(morvane80211_nan_data_path_end_event_data{
-                 .dp_id = datapath.id,
-                 .publish_id = datapath.publishID,
-                 .reason = reason,
-                 .initiator_data_address = datapath.initiatorDataAddress,
-                 .peer_data_address = datapath.isInitiator ? datapath.responderDataAddress : datapath.initiatorDataAddress,
-                 .peer_mgmt_address = datapath.peer}));
+  chip_.post(
+      Role::nan, Event::nanDatapathEnded,
+      bytesOf(morvane80211_nan_data_path_end_event_data{
+          .dp_id = datapath.id,
+          .publish_id = datapath.publishID,
+          .reason = reason,
+          .initiator_data_address = datapath.initiatorDataAddress,
+          .peer_data_address = datapath.isInitiator ? datapath.responderDataAddress : datapath.initiatorDataAddress,
+          .peer_mgmt_address = datapath.peer}));
   datapaths_.erase(SessionID{datapath.session});
 }
 
@@ -309,22 +318,23 @@ std::int32_t NANDatapaths::answerStatistics(Call& call) const {
   if (!asked) return errors::invalidArgument;
   auto peer = *asked;  // either of its addresses
   for (const auto& [session, datapath] : datapaths_) {
-    if ((datapath.isInitiator ? datapath.responderDataAddress : datapath.initiatorDataAddress) == *asked) peer = datapath.peer;
+    if ((datapath.isInitiator ? datapath.responderDataAddress : datapath.initiatorDataAddress) == *asked)
+      peer = datapath.peer;
   }
   const auto traffic = link_.trafficWith(peer);
-  return call.answer(bytesOf(morvane80211_nan_data_session_statistics{
-      .peerAddress = *asked,
-      .infrastructureChannel = station_.channel(),
-      .preferred2GChannelsCount = 1,
-      .preferred5GChannelsCount = 1,
-      .txErrorCount = traffic.failedFrames,
-      .packetsOn5GCount = traffic.sentFrames,
-      .txNoACKCount = traffic.failedFrames,
-      .infraScanCount = station_.counts().scans,
-      .infraAssocCount = station_.counts().associations,
-      .infraDisassocCount = station_.counts().disassociations,
-      .countryCode = {station_.countryCode()[0], station_.countryCode()[1]},
-      .rxRSSI = rssiHistogramOf(traffic)}));
+  return call.answer(bytesOf(
+      morvane80211_nan_data_session_statistics{.peerAddress = *asked,
+                                               .infrastructureChannel = station_.channel(),
+                                               .preferred2GChannelsCount = 1,
+                                               .preferred5GChannelsCount = 1,
+                                               .txErrorCount = traffic.failedFrames,
+                                               .packetsOn5GCount = traffic.sentFrames,
+                                               .txNoACKCount = traffic.failedFrames,
+                                               .infraScanCount = station_.counts().scans,
+                                               .infraAssocCount = station_.counts().associations,
+                                               .infraDisassocCount = station_.counts().disassociations,
+                                               .countryCode = {station_.countryCode()[0], station_.countryCode()[1]},
+                                               .rxRSSI = rssiHistogramOf(traffic)}));
 }
 
 void NANDatapaths::postLowLatencyStatistics(const Datapath& datapath) {

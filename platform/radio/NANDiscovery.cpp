@@ -70,7 +70,7 @@ NANDiscovery::NANDiscovery(Chip& chip, Link& link) : chip_{chip}, link_{link} {
                                                            std::bind_front(&NANDiscovery::sendFollowUp, this));
 
   // Also one that a reset has taken away is reported as ended: the host waits for that.
-  constexpr auto reason = morvane80211_nan_termination_reason::userRequest;
+  static constexpr auto reason = morvane80211_nan_termination_reason::userRequest;
   requests.onSet<morvane80211_nan_cancel_publish_data>(Request::nanCancelPublish, Role::nan, [this](auto record) {
     publishes_.erase(record.publish_id);
     chip_.post(Role::nan, Event::nanPublishTerminated,
@@ -253,12 +253,13 @@ std::int32_t NANDiscovery::sendFollowUp(const morvane80211_nan_follow_up_transmi
                                                            .peer_service_id = record.requestor_instance_id,
                                                            .follow_up_token = record.follow_up_token,
                                                            .peer_nan_address = record.destination_address};
-  link_.send(record.destination_address,
-             FollowUp{sender->message.serviceID, record.local_service_id, record.requestor_instance_id, std::move(*info)},
-             [this, report](Link::Outcome outcome) mutable {
-               report.status = statusOf(outcome);
-               chip_.post(Role::nan, Event::nanFollowUpTransferComplete, bytesOf(report));
-             });
+  link_.send(
+      record.destination_address,
+      FollowUp{sender->message.serviceID, record.local_service_id, record.requestor_instance_id, std::move(*info)},
+      [this, report](Link::Outcome outcome) mutable {
+        report.status = statusOf(outcome);
+        chip_.post(Role::nan, Event::nanFollowUpTransferComplete, bytesOf(report));
+      });
   return 0;
 }
 

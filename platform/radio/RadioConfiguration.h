@@ -39,7 +39,7 @@ struct RadioConfiguration {
   std::string countryCode = "US";
 
   std::vector<drvbus::Capability> capabilities{drvbus::Capability::simultaneousDualBand, drvbus::Capability::fennel,
-                                               drvbus::Capability::soloMode, drvbus::Capability::dualBandNAN,
+                                               drvbus::Capability::soloMode, drvbus::Capability::nanDataTransfer,
                                                drvbus::Capability::nan};
   std::uint8_t mostPublishes = 64;
   std::uint8_t mostSubscribes = 64;
