@@ -70,17 +70,17 @@ NANDiscovery::NANDiscovery(Chip& chip, Link& link) : chip_{chip}, link_{link} {
                                                            std::bind_front(&NANDiscovery::sendFollowUp, this));
 
   // Also one that a reset has taken away is reported as ended: the host waits for that.
-  static constexpr auto reason = morvane80211_nan_termination_reason::userRequest;
+  using Reason = morvane80211_nan_termination_reason;
   requests.onSet<morvane80211_nan_cancel_publish_data>(Request::nanCancelPublish, Role::nan, [this](auto record) {
     publishes_.erase(record.publish_id);
     chip_.post(Role::nan, Event::nanPublishTerminated,
-               bytesOf(morvane80211_nan_publish_terminated_event_data{record.publish_id, reason}));
+               bytesOf(morvane80211_nan_publish_terminated_event_data{record.publish_id, Reason::userRequest}));
     return 0;
   });
   requests.onSet<morvane80211_nan_cancel_subscribe_data>(Request::nanCancelSubscribe, Role::nan, [this](auto record) {
     subscribes_.erase(record.subscribe_id);
     chip_.post(Role::nan, Event::nanSubscribeTerminated,
-               bytesOf(morvane80211_nan_subscribe_terminated_event_data{record.subscribe_id, reason}));
+               bytesOf(morvane80211_nan_subscribe_terminated_event_data{record.subscribe_id, Reason::userRequest}));
     return 0;
   });
 
