@@ -1,0 +1,35 @@
+#pragma once
+
+#include "PeerFabric/Addresses/WiFiAddress.h"
+#include "PeerFabric/Preferences/PreferenceDefaults.h"
+#include "PeerFabric/Preferences/PreferencesStorage.h"
+
+namespace peerlink {
+
+/// One key with its type and its default. A stored value that does not fit the type reads as the default. Any queue
+/// may use it if its storage is a locked one.
+template <class T>
+class Preference {
+ public:
+  /// Without `allowOverride` it always reads as the default, and the storage is not asked.
+  Preference(std::shared_ptr<PreferencesStorage> storage, PreferencesName name, T defaultValue,
+             bool allowOverride = true)
+      : storage_{std::move(storage)}, name_{name}, defaultValue_{defaultValue}, allowOverride_{allowOverride} {}
+
+  T get() const;
+  void set(const T& value) const;
+  void remove() const { storage_->removeValue(name_); }
+
+  std::string description() const;  ///< "nan = true"
+
+ private:
+  std::shared_ptr<PreferencesStorage> storage_;
+  PreferencesName name_;
+  T defaultValue_;
+  bool allowOverride_;
+};
+
+/// None stands for a random address; setting none removes the key.
+using WiFiAddressPreference = Preference<std::optional<WiFiAddress>>;
+
+}  // namespace peerlink

@@ -1,0 +1,200 @@
+#include "platform/credstore/CredentialStore.h"
+
+#include <set>
+
+#include "platform/crypto/AES.h"
+#include "platform/log/LogHandle.h"
+#include "platform/notices/Notices.h"
+#include "platform/queue/Process.h"
+#include "platform/system/Directories.h"
+#include "platform/value/Archive.h"
+
+namespace platform {
+
+std::string_view credentialStoreStatusDescription(CredentialStatus status) {
+  switch (status) {
+    case CredentialStatus::success:
+      return "No error";
+    case CredentialStatus::duplicateItem:
+      return "The item is already in the credential store";
+    case CredentialStatus::itemNotFound:
+      return "The item is not in the credential store";
+    case CredentialStatus::unavailable:
+      return "The credential store cannot be read or written";
+    case CredentialStatus::damaged:
+      return "The credential store is damaged";
+  }
+  return "unknown";
+}
+
+CredentialQuery CredentialQuery::naming(const CredentialItem& item) {
+  return {item.accessGroup, item.service, item.account, item.label, item.isSynchronizable};
+}
+
+namespace credstore {
+namespace {
+
+constexpr LogHandle logger{"morvanesys.platform", "credstore"};
+
+struct Damaged {};
+
+template <class T>
+T intact(std::optional<T> value) {
+  if (!value) throw Damaged{};
+  return *std::move(value);
+}
+
+Dictionary attributesOf(const CredentialItem& item) {
+  Dictionary attributes{{"accessGroup", item.accessGroup},
+                        {"service", item.service},
+                        {"account", item.account},
+                        {"label", item.label},
+                        {"synchronizable", item.isSynchronizable},
+                        {"invisible", item.isInvisible},
+                        {"thisDeviceOnly", item.isThisDeviceOnly}};
+  if (item.syncViewHint) attributes.set("syncViewHint", *item.syncViewHint);
+  return attributes;
+}
+
+CredentialItem itemWith(const Value& attributes) {
+  const auto text = [&](const char* key) { return intact(attributes[key].as<std::string>()); };
+  const auto flag = [&](const char* key) { return intact(attributes[key].as<bool>()); };
+  return {text("accessGroup"),    text("service"),   text("account"),        text("label"),
+          flag("synchronizable"), flag("invisible"), flag("thisDeviceOnly"), attributes["syncViewHint"].as<std::string>()};
+}
+
+bool matches(const CredentialQuery& query, const CredentialItem& item) {
+  const auto fits = [](const auto& wanted, const auto& actual) { return !wanted || *wanted == actual; };
+  return fits(query.accessGroup, item.accessGroup) && fits(query.service, item.service) &&
+         fits(query.account, item.account) && fits(query.label, item.label) &&
+         fits(query.isSynchronizable, item.isSynchronizable);
+}
+
+/// The store of the current user, locked and read, for one request.
+class Transaction {
+ public:
+  Transaction() {
+    const auto content = files_.read(itemsFile_);
+    if (!content) return;
+    for (const auto& stored : intact(intact(unarchive(*content, KindSet::all())).as<Array>())) {
+      entries_.push_back({itemWith(stored["attributes"]), intact(stored["sealedData"].as<ByteString>())});
+    }
+  }
+
+  bool contains(const CredentialQuery& query) const {
+    return std::ranges::any_of(entries_, [&](const Entry& entry) { return matches(query, entry.item); });
+  }
+
+  std::vector<CredentialItem> open(const CredentialQuery& query) {
+    std::vector<CredentialItem> items;
+    for (auto [item, sealedData] : entries_) {
+      if (!matches(query, item)) continue;
+      item.data = intact(crypto::openGCM(key(), sealedData, archive(attributesOf(item))));
+      items.push_back(std::move(item));
+    }
+    return items;
+  }
+
+  void store(const CredentialItem& item) {
+    Entry entry{item, crypto::sealGCM(key(), item.data.bytes(), archive(attributesOf(item)))};
+    const auto name = CredentialQuery::naming(item);
+    const auto old = std::ranges::find_if(entries_, [&](const Entry& known) { return matches(name, known.item); });
+    (old != entries_.end() ? *old : entries_.emplace_back()) = std::move(entry);
+    noteChange(item);
+    commit();
+  }
+
+  void remove(const CredentialQuery& query) {
+    for (const auto& entry : entries_) {
+      if (matches(query, entry.item)) noteChange(entry.item);
+    }
+    std::erase_if(entries_, [&](const Entry& entry) { return matches(query, entry.item); });
+    commit();
+  }
+
+ private:
+  struct Entry {
+    CredentialItem item;  ///< Only its attributes count.
+    ByteString sealedData;
+  };
+
+  Path ownDirectory(const char* name) const {
+    const auto directory = stateDirectory() / name / std::to_string(Process::current().identity().userID);
+    files_.makeDirectories(directory, Files::privateDirectory);
+    return directory;
+  }
+
+  /// A key is made only for an empty store: a new one would hide that the old one is lost.
+  crypto::AES256Key key() {
+    const auto keyFile = ownDirectory("keys") / "credentials";
+    if (auto stored = files_.read(keyFile)) {
+      return intact(crypto::AES256Key::fromBytes(crypto::SecretBytes::adopt(*std::move(stored)).bytes()));
+    }
+    if (!entries_.empty()) throw Damaged{};
+    const auto made = crypto::AES256Key::random();
+    files_.replace(keyFile, made.bytes(), Files::privateFile);
+    return made;
+  }
+
+  void noteChange(const CredentialItem& item) {
+    if (item.isSynchronizable && item.syncViewHint) changedViews_.insert(*item.syncViewHint);
+  }
+
+  void commit() {
+    Array stored;
+    for (const auto& [item, sealedData] : entries_) {
+      stored.push_back(Dictionary{{"attributes", attributesOf(item)}, {"sealedData", sealedData}});
+    }
+    files_.replace(itemsFile_, archive(std::move(stored)), Files::privateFile);
+    for (const auto& view : changedViews_) postNotice(viewChangeNotice(view));
+  }
+
+  Files& files_ = Files::current();
+  const Path itemsFile_ = ownDirectory("credentials") / "items";
+  const Files::Token lock_ = files_.lock(itemsFile_.parent_path() / "lock");
+  std::vector<Entry> entries_;
+  std::set<std::string> changedViews_;
+};
+
+/// Does `work` if an item matches `query` or if none does, as the request needs.
+template <class Work>
+CredentialStatus request(const CredentialQuery& query, bool needsMatch, Work work) {
+  try {
+    Transaction transaction;
+    if (transaction.contains(query) != needsMatch) {
+      return needsMatch ? CredentialStatus::itemNotFound : CredentialStatus::duplicateItem;
+    }
+    work(transaction);
+    return CredentialStatus::success;
+  } catch (const FileError& error) {
+    logger.logError("Failed to use {}", error.what());
+    return CredentialStatus::unavailable;
+  } catch (const Damaged&) {
+    return CredentialStatus::damaged;
+  }
+}
+
+}  // namespace
+
+CredentialStatus add(const CredentialItem& item) {
+  return request(CredentialQuery::naming(item), /*needsMatch=*/false, [&](Transaction& all) { all.store(item); });
+}
+
+CredentialStatus update(const CredentialItem& item) {
+  return request(CredentialQuery::naming(item), /*needsMatch=*/true, [&](Transaction& all) { all.store(item); });
+}
+
+CredentialMatches copyMatching(const CredentialQuery& query) {
+  CredentialMatches found;
+  found.status = request(query, /*needsMatch=*/true, [&](Transaction& all) { found.items = all.open(query); });
+  return found;
+}
+
+CredentialStatus remove(const CredentialQuery& query) {
+  return request(query, /*needsMatch=*/true, [&](Transaction& all) { all.remove(query); });
+}
+
+std::string viewChangeNotice(std::string_view view) { return fmt::format("morvanesys.security.view-change.{}", view); }
+
+}  // namespace credstore
+}  // namespace platform
