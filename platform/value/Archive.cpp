@@ -33,7 +33,7 @@ struct Writer {
   void write(const Dictionary& dictionary) {
     write(static_cast<Count>(dictionary.size()));
     for (const auto& [key, value] : dictionary) {
-      write(key.text() ? Value{*key.text()} : Value{*key.integer()});
+      write(key.value());
       write(value);
     }
   }

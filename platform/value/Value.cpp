@@ -49,6 +49,8 @@ std::string Date::description() const {
                      fields.tm_hour, fields.tm_min, fields.tm_sec);
 }
 
+Value Dictionary::Key::value() const { return text() ? Value{*text()} : Value{*integer()}; }
+
 Dictionary::Dictionary(std::initializer_list<std::pair<const Key, Value>> entries) : entries_{entries} {}
 
 const Value& Dictionary::operator[](const Key& key) const {

@@ -43,6 +43,7 @@ class Dictionary {
 
     const std::string* text() const { return std::get_if<std::string>(&key_); }
     const std::int64_t* integer() const { return std::get_if<std::int64_t>(&key_); }
+    Value value() const;
     std::string description() const { return text() ? *text() : std::to_string(*integer()); }
 
     auto operator<=>(const Key&) const = default;

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/value/MorvaneValue.h"
+#include "platform/value/Value.h"
+
+/// Between `Value` and the reference that C sees, which is nothing but its address.
+namespace platform {
+
+/// Null for a null reference.
+inline Value* valueOf(MorvaneValueRef reference) { return reinterpret_cast<Value*>(reference); }
+
+/// Null also when it is no `T`: `payloadOf<Dictionary>(result)`.
+template <class T>
+T* payloadOf(MorvaneValueRef reference) {
+  return reference ? valueOf(reference)->get<T>() : nullptr;
+}
+
+/// Lends `value`; the receiver must not release it.
+inline MorvaneValueRef borrowedRef(Value& value) { return reinterpret_cast<MorvaneValueRef>(&value); }
+
+/// Hands `value` to a receiver who releases it.
+inline MorvaneValueRef ownedRef(Value value) { return borrowedRef(*new Value(std::move(value))); }
+
+/// Takes over what a "Create" or "Copy" call gave; a null reference becomes null.
+inline Value adoptRef(MorvaneValueRef reference) {
+  Value value = reference ? std::move(*valueOf(reference)) : Value{};
+  MorvaneValueRelease(reference);
+  return value;
+}
+
+}  // namespace platform
