@@ -12,10 +12,14 @@ inline ChannelSequence channelSequenceOf(std::span<const Channel> channels) {
   return ChannelSequence(channels.begin(), channels.end());
 }
 
-/// The sequence of a link that is disabled.
-inline ChannelSequence idleChannelSequence() {
-  constexpr std::size_t slots = 16;
-  return ChannelSequence(slots, ChannelInformation::none);
-}
+/// Ready-made slots for `channelSequenceOf`.
+namespace channelSlots {
+using Slots = std::array<Channel, 16>;
+
+inline constexpr Slots idle{};  ///< Of a link that is disabled.
+inline constexpr Slots preset1{{{149}, {149}, {149}, {149}, {}, {}, {}, {}, {6}, {149}, {149}, {149}}};
+inline constexpr Slots preset2{{{149}, {149}, {149}, {}, {}, {}, {}, {}, {6}, {149}, {149}}};
+inline constexpr Slots preset3{{{149}, {}, {}, {}, {}, {}, {}, {}, {6}, {149}, {149}}};
+}  // namespace channelSlots
 
 }  // namespace peerlink

@@ -20,4 +20,12 @@ constexpr std::string_view rawText(TrafficClass category) {
   return codes[rawValue(category)];
 }
 
+/// From the two capitals of `rawText`.
+constexpr std::optional<TrafficClass> parseTrafficClass(std::string_view code) {
+  for (const auto& known : trafficClassCases) {
+    if (rawText(known.value) == code) return known.value;
+  }
+  return std::nullopt;
+}
+
 }  // namespace peerlink
