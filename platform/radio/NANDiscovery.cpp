@@ -139,8 +139,8 @@ std::int32_t NANDiscovery::start(Instances& instances, std::size_t room, Instanc
   const bool isNews = running == instances.end() || !saysTheSame(running->second.message, instance.message);
   instance.extraTurns = isNews ? extraTurnsWhenNew : running->second.extraTurns;
   if (isNews && instance.speaks) say({instance.message});
-  // Whoever answers an active subscribe has heard it; those that only announce have to be asked.
-  if (isNews && !(instance.speaks && instance.message.isPublish)) {
+  const bool listens = instance.answers || !instance.message.isPublish;
+  if (isNews && listens) {
     link_.announce(ServiceProbe{instance.message.serviceID, instance.message.isPublish});
   }
   const auto instanceID = instance.message.instanceID;
