@@ -65,13 +65,13 @@ struct ServiceMessages {
 };
 BOOST_DESCRIBE_STRUCT(ServiceMessages, (), (messages))
 
-/// Asks the other side of a service to speak now and not at its next turn. It stands for the discovery windows, in
+/// Asks the other side of some services to speak now and not at its next turn. It stands for the discovery windows, in
 /// which a real radio would have heard it within half a second.
 struct ServiceProbe {
-  ServiceID serviceID{};
+  std::vector<ServiceID> services;
   bool isFromPublish = false;
 };
-BOOST_DESCRIBE_STRUCT(ServiceProbe, (), (serviceID, isFromPublish))
+BOOST_DESCRIBE_STRUCT(ServiceProbe, (), (services, isFromPublish))
 
 struct FollowUp {
   ServiceID serviceID{};
@@ -137,8 +137,9 @@ struct FennelFrame {
 BOOST_DESCRIBE_STRUCT(FennelFrame, (), (bytes))
 
 struct Frame {
-  using Body = std::variant<Acknowledgement, Beacon, ServiceMessages, ServiceProbe, FollowUp, OutOfBandFrame,
-                            DatapathRequest, DatapathResponse, DatapathConfirm, DatapathEnd, DatapathsAlive, FennelFrame>;
+  using Body =
+      std::variant<Acknowledgement, Beacon, ServiceMessages, ServiceProbe, FollowUp, OutOfBandFrame, DatapathRequest,
+                   DatapathResponse, DatapathConfirm, DatapathEnd, DatapathsAlive, FennelFrame>;
 
   static constexpr std::size_t largestDatagram = 0xFFFF;
 

@@ -21,6 +21,8 @@ Path newSocketPath() {
   return directory / fmt::format("{:08x}{}", randomInFullRange<std::uint32_t>(), extension);
 }
 
+Descriptor newSocket() { return Descriptor{socket(AF_UNIX, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)}; }
+
 /// Calls `use(address, size)` for the socket at `path`, and gives 0 or the error number.
 template <class F>
 std::int32_t withAddress(const Path& path, F use) {
@@ -31,19 +33,13 @@ std::int32_t withAddress(const Path& path, F use) {
 
 }  // namespace
 
-HostAntenna::Socket::Socket() : descriptor{socket(AF_UNIX, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)} {}
-
-HostAntenna::Socket::~Socket() {
-  if (descriptor >= 0) close(descriptor);
-}
-
 HostAntenna::HostAntenna(const SerialQueue& queue, Receiver receiver)
-    : receiver_{std::move(receiver)}, path_{newSocketPath()}, buffer_(Frame::largestDatagram) {
+    : receiver_{std::move(receiver)}, path_{newSocketPath()}, socket_{newSocket()}, buffer_(Frame::largestDatagram) {
   try {
     Files::current().makeDirectories(path_.parent_path());
-    const auto failure = withAddress(path_, [&](auto... address) { return bind(socket_.descriptor, address...); });
+    const auto failure = withAddress(path_, [&](auto... address) { return bind(socket_.get(), address...); });
     if (failure != 0) throw FileError{failure, path_};
-    source_ = {socket_.descriptor, DescriptorSource::Direction::read, queue, [this] { receive(); }};
+    source_ = {socket_.get(), DescriptorSource::Direction::read, queue, [this] { receive(); }};
   } catch (const std::runtime_error& error) {
     logger.logError("The radio will hear no other: {}", error.what());
   }
@@ -56,9 +52,9 @@ HostAntenna::~HostAntenna() {
 void HostAntenna::transmit(Frame frame) {
   const auto datagram = frame.datagram();
   // What a stopped radio leaves unread counts against the socket that sent it, which would soon reach nobody.
-  const Socket sender;
+  const auto sender = newSocket();
   const auto send = [&](auto... address) {
-    return sendto(sender.descriptor, datagram.data(), datagram.size(), MSG_NOSIGNAL, address...);
+    return sendto(sender.get(), datagram.data(), datagram.size(), MSG_NOSIGNAL, address...);
   };
   std::error_code ignored;
   for (std::filesystem::directory_iterator entry{path_.parent_path(), ignored}, end; entry != end;
@@ -70,7 +66,7 @@ void HostAntenna::transmit(Frame frame) {
 }
 
 void HostAntenna::receive() {
-  const auto size = recv(socket_.descriptor, buffer_.data(), buffer_.size(), 0);
+  const auto size = recv(socket_.get(), buffer_.data(), buffer_.size(), 0);
   if (size <= 0) return;
   if (const auto frame = Frame::fromDatagram(ByteView{buffer_}.first(size))) receiver_(*frame);
 }

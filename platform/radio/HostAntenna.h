@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/files/Descriptor.h"
 #include "platform/files/Files.h"
 #include "platform/queue/DescriptorSource.h"
 #include "platform/radio/Air.h"
@@ -16,20 +17,11 @@ class HostAntenna final : public Antenna {
   void transmit(Frame frame) override;
 
  private:
-  class Socket {
-   public:
-    Socket();
-    Socket(const Socket&) = delete;
-    ~Socket();
-
-    const int descriptor;
-  };
-
   void receive();
 
   const Receiver receiver_;
   const Path path_;
-  const Socket socket_;
+  const Descriptor socket_;
   ByteString buffer_;
   DescriptorSource source_;
 };

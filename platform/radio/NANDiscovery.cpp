@@ -12,7 +12,10 @@ using namespace drvbus;
 namespace {
 
 constexpr std::uint64_t ticksBetweenTurns = 4;
-constexpr int extraTurnsWhenNew = 2;
+// The first frames of a new service may be lost, so it speaks at every tick for a moment. A solicited publish also goes
+// on probing: a subscriber that knows this radio already has shut it out with its filter, and would never ask.
+constexpr std::uint64_t ticksOfHaste = 2;
+constexpr std::uint64_t ticksOfProbing = 20;
 constexpr std::size_t mostMessagesInFrame = 16;  // the largest ones still fit into a datagram
 
 std::optional<MatchingFilter> filterOf(const nan_matching_filter_list& list, std::size_t count) {
@@ -137,11 +140,11 @@ std::int32_t NANDiscovery::start(Instances& instances, std::size_t room, Instanc
   if (running == instances.end() && instances.size() >= room) return errors::noSpace;
 
   const bool isNews = running == instances.end() || !saysTheSame(running->second.message, instance.message);
-  instance.extraTurns = isNews ? extraTurnsWhenNew : running->second.extraTurns;
+  if (!isNews) instance.age = running->second.age;
   if (isNews && instance.speaks) say({instance.message});
   const bool listens = instance.answers || !instance.message.isPublish;
   if (isNews && listens) {
-    link_.announce(ServiceProbe{instance.message.serviceID, instance.message.isPublish});
+    link_.announce(ServiceProbe{{instance.message.serviceID}, instance.message.isPublish});
   }
   const auto instanceID = instance.message.instanceID;
   instances[instanceID] = std::move(instance);
@@ -167,13 +170,19 @@ ByteString NANDiscovery::datapathInfo(std::uint8_t publishID) const {
 void NANDiscovery::tick() {
   const bool isTurn = ++ticks_ % ticksBetweenTurns == 0;
   std::vector<ServiceMessage> messages;
+  ServiceProbe probe{.isFromPublish = true};
   for (auto* instances : {&publishes_, &subscribes_}) {
     for (auto& [id, instance] : *instances) {
-      if (instance.speaks && (isTurn || instance.extraTurns > 0)) messages.push_back(instance.message);
-      instance.extraTurns = std::max(instance.extraTurns - 1, 0);
+      if (++instance.age > ticksOfHaste && !isTurn) continue;
+      if (instance.speaks) {
+        messages.push_back(instance.message);
+      } else if (instance.answers && instance.age <= ticksOfProbing) {
+        probe.services.push_back(instance.message.serviceID);
+      }
     }
   }
   say(std::move(messages));
+  if (!probe.services.empty()) link_.announce(std::move(probe));
 }
 
 void NANDiscovery::say(std::vector<ServiceMessage> messages, const MACAddress& destination) {
@@ -228,7 +237,7 @@ void NANDiscovery::receiveSubscribe(const Frame& frame, const ServiceMessage& su
 void NANDiscovery::receiveProbe(const Frame& frame, const ServiceProbe& probe) {
   std::vector<ServiceMessage> messages;
   for (const auto& [id, instance] : probe.isFromPublish ? subscribes_ : publishes_) {
-    if (!instance.speaks || instance.message.serviceID != probe.serviceID) continue;
+    if (!instance.speaks || std::ranges::count(probe.services, instance.message.serviceID) == 0) continue;
     auto& filter = messages.emplace_back(instance.message).responseFilter;
     if (filter.excludes) filter = {};  // it lists those that have nothing new to say, and this one has
   }

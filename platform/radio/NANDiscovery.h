@@ -26,7 +26,7 @@ class NANDiscovery {
     bool answers = false;       ///< A solicited publish.
     bool echoesFilter = false;  ///< Its answers carry the filter of the subscribe.
     ByteString datapathInfo;
-    int extraTurns = 0;  ///< For which it does not wait, as long as it is new: its first frame may be lost.
+    std::uint64_t age = 0;  ///< In ticks since it began or changed.
   };
   using Instances = std::map<std::uint8_t, Instance>;
 
