@@ -1,0 +1,72 @@
+#include "frameworks/hopkit/Error.h"
+
+#include "frameworks/hopkit/PeerlinkMsgportProtocol.h"
+#include "platform/base/TextForm.h"
+#include "platform/msgport/Entitlements.h"
+#include "platform/queue/Process.h"
+
+namespace hopkit {
+namespace {
+
+using platform::msgport::Failure;
+
+std::string_view adviceFor(PeerlinkError code) {
+  switch (code) {
+    case PeerlinkError::invalidRequest:
+      return "check the service name and the rest of the configuration";
+    case PeerlinkError::invalidHandle:
+      return "the service, peer or data session that it names is not there, or not any more";
+    case PeerlinkError::noInstanceIDsAvailable:
+    case PeerlinkError::insufficientResources:
+      return "the radio is at its limit; end another service first";
+    case PeerlinkError::invalidSecurityParameters:
+      return "give a key or passphrase that suits the radio and the peer";
+    case PeerlinkError::unavailable:
+      return "the link is switched off, missing or being reset; try again later";
+    default:
+      return "the daemon's log tells more";
+  }
+}
+
+std::string describe(PeerlinkError code) { return fmt::format("peerlinkd answered \"{}\": {}", code, adviceFor(code)); }
+
+std::string describe(Failure failure) {
+  switch (failure) {
+    case Failure::noSuchService:
+      return "peerlinkd is not running, or still waits for the radio: start it and try again";
+    case Failure::refused:
+      return fmt::format("peerlinkd does not admit {}: give it the entitlement \"{}\" in {}",
+                         platform::Process::current().identity().executable, peerlinkEntitlement,
+                         platform::msgport::entitlementTablePath().string());
+    case Failure::peerGone:
+      return "peerlinkd has gone, and its services with it: create them anew when it is back";
+    case Failure::invalidated:
+    case Failure::unanswered:
+      return "the service has ended: create a new one";
+    case Failure::tooLong:
+      return "the request is too long: send less";
+    case Failure::overrun:
+      return "peerlinkd does not keep up with the requests: send fewer at a time";
+    case Failure::malformed:
+      break;
+  }
+  return "peerlinkd and this program do not understand each other: check that all texts are UTF-8 and that both are "
+         "of one version";
+}
+
+std::string describe(WiFiAwareTerminationReason reason) {
+  const bool isWanted = reason == WiFiAwareTerminationReason::userRequested;
+  return fmt::format("the service has ended with \"{}\"{}", reason, isWanted ? "" : ": create a new one to go on");
+}
+
+}  // namespace
+
+std::string Error::description() const {
+  return std::visit([](auto known) { return describe(known); }, cause);
+}
+
+void throw_exception_from_error(const Error& error, const boost::source_location&) {
+  throw std::runtime_error{error.description()};
+}
+
+}  // namespace hopkit

@@ -1,0 +1,68 @@
+#include "frameworks/hopkit/WiFiAwareDatapath.h"
+
+#include "frameworks/hopkit/ClientSession.h"
+
+namespace hopkit {
+namespace {
+
+using Remote = WiFiAwareDatapathMsgport;
+using Delegate = WiFiAwareDatapathMsgportDelegate;
+
+class DatapathSession final : public ClientSession, public Delegate {
+ public:
+  explicit DatapathSession(WiFiAwareDatapath::Handlers handlers)
+      : ClientSession{handlers.ended}, handlers_{std::move(handlers)} {}
+
+  void datapathStarted(std::uint8_t instanceID, const WiFiMACAddress& ownAddress,
+                       std::uint32_t interfaceIndex) override {
+    tell(handlers_.started, instanceID, ownAddress, interfaceIndex);
+  }
+  void datapathFailedToStart(PeerlinkError code) override { end({code}); }
+  void datapathTerminated(WiFiAwareTerminationReason reason) override { end({reason}); }
+  void datapathReceivedControlDataAddress(const WiFiMACAddress& address, const WiFiAwareDatapath::ServiceInfo& info,
+                                          std::uint32_t interfaceIndex) override {
+    tell(handlers_.receivedControlDataAddress, address, info, interfaceIndex);
+  }
+  void datapathConfirmed(const WiFiMACAddress& peer, const WiFiAwareDatapath::ServiceInfo& info) override {
+    tell(handlers_.confirmed, peer, info);
+  }
+  void datapathUpdatedPeerRSSI(std::int32_t dBm) override { tell(handlers_.updatedPeerRSSI, dBm); }
+  void datapathUpdatedInternetSharingPolicy(PeerlinkInternetSharingPolicy policy) override {
+    tell(handlers_.updatedInternetSharingPolicy, policy);
+  }
+
+ private:
+  const WiFiAwareDatapath::Handlers handlers_;
+};
+
+}  // namespace
+
+WiFiAwareDatapath::WiFiAwareDatapath(WiFiAwareDatapathConfiguration configuration, const platform::SerialQueue& queue,
+                                     Handlers handlers)
+    : session_{ClientSession::start<&PeerlinkMsgportProtocol::createDatapath, Delegate>(
+          std::make_shared<DatapathSession>(std::move(handlers)), PeerlinkEndpointType::nan, queue,
+          std::move(configuration))} {}
+
+void WiFiAwareDatapath::setWantsPeerRSSIUpdates(bool wantsUpdates, Completion completion) const {
+  session_->request<&Remote::setWantsPeerRSSIUpdates>(std::move(completion), wantsUpdates);
+}
+
+void WiFiAwareDatapath::reportIssue(const WiFiAwareDataSessionIssueReport& report) const {
+  session_->notify<&Remote::reportIssue>(report);
+}
+
+void WiFiAwareDatapath::updateLinkStatus(WiFiAwareDataSessionLinkStatus status) const {
+  session_->notify<&Remote::updateLinkStatus>(status);
+}
+
+void WiFiAwareDatapath::generateStatisticsReport(ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const {
+  session_->query<&Remote::generateStatisticsReport>(std::move(handler));
+}
+
+void WiFiAwareDatapath::generateCurrentNetworkRecord(ResultHandler<platform::Dictionary> handler) const {
+  session_->query<&Remote::generateCurrentNetworkRecord>(std::move(handler));
+}
+
+void WiFiAwareDatapath::cancel() const { session_->notify<&Remote::cancel>(); }
+
+}  // namespace hopkit

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "frameworks/hopkit/WiFiAwareDiscoveryResult.h"
+
+namespace hopkit {
+
+/// A publish or subscribe of another machine.
+struct WiFiAwarePeer {
+  WiFiMACAddress address;
+  std::uint8_t instanceID = 0;
+
+  static WiFiAwarePeer of(const WiFiAwareDiscoveryResult& result) {
+    return {result.publisherAddress, result.publishID};
+  }
+
+  auto operator<=>(const WiFiAwarePeer&) const = default;
+  std::string description() const { return address.description() + '[' + std::to_string(instanceID) + ']'; }
+};
+
+/// A few bytes from a peer, sent without a datapath.
+struct WiFiAwareMessage {
+  WiFiAwarePeer sender;
+  platform::ByteString data;
+
+  bool operator==(const WiFiAwareMessage&) const = default;
+};
+
+}  // namespace hopkit

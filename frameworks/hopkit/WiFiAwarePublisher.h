@@ -1,0 +1,66 @@
+#pragma once
+
+#include "frameworks/hopkit/Error.h"
+#include "frameworks/hopkit/WiFiAwareConfiguration.h"
+#include "frameworks/hopkit/WiFiAwareDataSession.h"
+#include "frameworks/hopkit/WiFiAwareDataSessionLinkStatus.h"
+#include "frameworks/hopkit/WiFiAwareDataSessionStatisticsReport.h"
+#include "frameworks/hopkit/WiFiAwareMessage.h"
+#include "platform/queue/SerialQueue.h"
+
+namespace hopkit {
+
+class ClientSession;
+
+/// Offers a service to machines nearby, for as long as it lives. Any thread may call it, also before it has started.
+/// Handlers and completions run on the given queue; destroyed there, it never calls one again.
+///
+///     WiFiAwarePublisher publisher{{.serviceName = "chat"}, queue, {
+///         .receivedMessage = [&](const WiFiAwareMessage& message) { publisher.sendMessage(message.sender, answer); },
+///         .ended = [](const Error& error) { std::puts(error.description().c_str()); }}};
+class WiFiAwarePublisher {
+ public:
+  using Handle = WiFiAwarePublisherDataSessionHandle;
+
+  /// Each may be left out.
+  struct Handlers {
+    std::function<void(std::uint8_t instanceID)> started;
+    std::function<void(const WiFiAwareMessage&)> receivedMessage;
+    /// A subscriber has opened a datapath.
+    std::function<void(const Handle&, std::uint32_t localInterfaceIndex,
+                       const std::optional<WiFiAwarePublishDatapathServiceSpecificInfo>&)>
+        dataConfirmed;
+    /// It may name a data session that was never confirmed.
+    std::function<void(const Handle&, WiFiAwareTerminationReason)> dataTerminated;
+    /// The last call: it could not start, was cancelled, or was ended by the radio or with the daemon.
+    std::function<void(const Error&)> ended;
+  };
+
+  WiFiAwarePublisher(WiFiAwarePublishConfiguration configuration, const platform::SerialQueue& queue,
+                     Handlers handlers);
+  WiFiAwarePublisher(WiFiAwarePublisher&&) = default;
+  WiFiAwarePublisher& operator=(WiFiAwarePublisher&&) = default;
+
+  /// No error means that the daemon has taken the message. It replaces one that still waits for the same peer.
+  void sendMessage(const WiFiAwarePeer& subscriber, platform::ByteView message, Completion completion = {}) const;
+
+  void updateServiceSpecificInfo(std::optional<WiFiAwarePublishServiceSpecificInfo> info,
+                                 Completion completion = {}) const;
+  void updateDatapathServiceSpecificInfo(std::optional<WiFiAwarePublishDatapathServiceSpecificInfo> info,
+                                         Completion completion = {}) const;
+
+  void terminateDataSession(const Handle& handle, Completion completion = {}) const;
+  void reportIssue(const Handle& handle, const WiFiAwareDataSessionIssueReport& report) const;
+  void updateLinkStatus(const Handle& handle, WiFiAwareDataSessionLinkStatus status) const;
+  /// What has changed since the report before.
+  void generateStatisticsReport(const Handle& handle,
+                                ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const;
+
+  /// Like destroying it, but `ended` tells when the radio has stopped.
+  void cancel() const;
+
+ private:
+  std::shared_ptr<ClientSession> session_;
+};
+
+}  // namespace hopkit

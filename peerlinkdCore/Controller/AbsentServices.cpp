@@ -1,0 +1,51 @@
+#include "PeerFabric/Running/LogCategory.h"
+#include "peerlinkdCore/Controller/Components.h"
+#include "peerlinkdCore/Msgport/MsgportSession.h"
+
+namespace peerlink {
+namespace {
+
+class NoActivityCoordinator final : public ActivityCoordinatorControls {
+ public:
+  void handle(const std::shared_ptr<MsgportSession>& session, hopkit::PeerlinkMsgportResponderType type,
+              Reply<PeerlinkError> reply) override {
+    constexpr auto logger = loggerFor(LogCategory::spiTransactions);
+    session->removeInvalidationHandler();
+    if (!fromRaw<hopkit::PeerlinkMsgportResponderType>(rawValue(type))) {
+      logger.logError("Unhandled Msgport responder type: {}", rawValue(type));
+      return reply(PeerlinkError::invalidRequest);
+    }
+    logger.logError("Failed to accept {} because there is no activity coordinator", *session);
+    reply(PeerlinkError::unavailable);
+  }
+
+  std::vector<hopkit::FennelTrafficRegistrationConfiguration> activeTrafficRegistrations() const override { return {}; }
+  void deactivateAllActivities() override {}
+};
+
+class NoKeyStore final : public LongTermKeyStoreControls {
+ public:
+  std::shared_ptr<LongTermPairingKeys> keys(const NANServiceName&, bool) override { return nullptr; }
+};
+
+class NoRadioResourceManager final : public RadioResourceControls {
+ public:
+  void insertSchedule(std::vector<ChannelSchedule>, RadioSchedulePriority) override {}
+  bool removeSchedule(RadioSchedulePriority) override { return false; }
+  void addInfraPreferredChannel(const ChannelInformation&, UsagePreference) override {}
+  void removeInfraPreferredChannel(const ChannelInformation&, UsagePreference) override {}
+};
+
+}  // namespace
+
+std::shared_ptr<ActivityCoordinatorControls> ActivityCoordinatorControls::absent() {
+  return std::make_shared<NoActivityCoordinator>();
+}
+
+std::unique_ptr<LongTermKeyStoreControls> LongTermKeyStoreControls::absent() { return std::make_unique<NoKeyStore>(); }
+
+std::unique_ptr<RadioResourceControls> RadioResourceControls::absent() {
+  return std::make_unique<NoRadioResourceManager>();
+}
+
+}  // namespace peerlink

@@ -1,0 +1,95 @@
+#include "peerlinkdCore/Msgport/MsgportServer.h"
+
+#include "PeerFabric/Running/LogCategory.h"
+#include "platform/msgport/Entitlements.h"
+#include "platform/notices/Notices.h"
+
+namespace peerlink {
+namespace {
+
+using hopkit::PeerlinkEndpointType;
+using platform::msgport::Endpoint;
+
+constexpr auto logger = loggerFor(LogCategory::msgport);
+
+}  // namespace
+
+/// Answers one client of the named service.
+class MsgportServer::Receptionist final : public hopkit::PeerlinkMsgportListenerProtocol {
+ public:
+  Receptionist(MsgportServer& server, Connection& connection) : server_{server}, connection_{connection} {}
+
+  void endpointForType(PeerlinkEndpointType type, const std::string& processName, Reply<Endpoint> reply) override {
+    constexpr std::size_t longestName = 255;  // of a file; the name goes into many log entries
+    const auto endpoint = server_.endpointFor(type, {connection_.peer().processID, processName.substr(0, longestName)});
+    if (endpoint) return reply(*endpoint);
+    logger.logError("Closing the connection to {}: there is no endpoint of type {}", connection_.peer(),
+                    rawValue(type));
+    connection_.invalidate();
+  }
+
+ private:
+  MsgportServer& server_;
+  Connection& connection_;  // which owns this
+};
+
+MsgportServer::MsgportServer(std::string_view serviceName, std::string_view entitlement,
+                             SessionHandler newSessionHandler)
+    : entitlement_{entitlement},
+      newSessionHandler_{std::move(newSessionHandler)},
+      listener_{Listener::named(serviceName, SerialQueue{"morvanesys.peerlinkd.endpoint_listener"},
+                                admitting(&MsgportServer::acceptAtService))},
+      p2pListener_{Listener::anonymous(p2pMain(), admitting(&MsgportServer::acceptAtEndpoint))},
+      fennelListener_{Listener::anonymous(fennelMain(), admitting(&MsgportServer::acceptAtEndpoint))},
+      nanListener_{Listener::anonymous(nanMain(), admitting(&MsgportServer::acceptAtEndpoint))} {}
+
+void MsgportServer::start() {
+  for (auto* listener : {&listener_, &p2pListener_, &fennelListener_, &nanListener_}) listener->resume();
+  platform::postNotice(hopkit::peerToPeerAvailableNotification);
+  logger.logInfo("Successfully started Msgport server; listening for new incoming client connections");
+}
+
+MsgportServer::Listener::Delegate MsgportServer::admitting(
+    void (MsgportServer::*accept)(const std::shared_ptr<Connection>&)) {
+  return [this, accept](const std::shared_ptr<Connection>& connection) {
+    if (!isEntitled(connection->peer(), entitlement_)) {
+      logger.logError("Rejecting Msgport connection from unentitled process with PID {}", connection->peer().processID);
+      return false;
+    }
+    (this->*accept)(connection);
+    return true;
+  };
+}
+
+void MsgportServer::acceptAtService(const std::shared_ptr<Connection>& connection) {
+  connection->setExportedObject(platform::msgport::ExportedObject::as<hopkit::PeerlinkMsgportListenerProtocol>(
+      std::make_shared<Receptionist>(*this, *connection)));
+  connection->resume();
+}
+
+void MsgportServer::acceptAtEndpoint(const std::shared_ptr<Connection>& connection) {
+  const auto session = MsgportSession::accept(connection, nameOfProcess(connection->peer().processID));
+  logger.log("Received new incoming {}", *session);
+  newSessionHandler_(session);
+}
+
+std::optional<Endpoint> MsgportServer::endpointFor(PeerlinkEndpointType type, Process asker) {
+  const std::lock_guard lock{lastProcessLock_};
+  lastProcess_ = std::move(asker);
+  switch (type) {
+    case PeerlinkEndpointType::peerToPeer:
+      return p2pListener_.endpoint();
+    case PeerlinkEndpointType::nan:
+      return nanListener_.endpoint();
+    case PeerlinkEndpointType::fennel:
+      return fennelListener_.endpoint();
+  }
+  return std::nullopt;
+}
+
+std::optional<std::string> MsgportServer::nameOfProcess(int processID) {
+  const std::lock_guard lock{lastProcessLock_};
+  return lastProcess_ && lastProcess_->processID == processID ? std::optional{lastProcess_->name} : std::nullopt;
+}
+
+}  // namespace peerlink

@@ -1,0 +1,57 @@
+#include "peerlinkdCore/Msgport/MsgportSession.h"
+
+#include "PeerFabric/Running/LogCategory.h"
+#include "platform/msgport/Entitlements.h"
+
+namespace peerlink {
+namespace {
+
+using platform::msgport::Connection;
+
+constexpr auto logger = loggerFor(LogCategory::msgport);
+
+}  // namespace
+
+MsgportSession::MsgportSession(std::shared_ptr<Connection> connection, SerialQueue queue, std::string name)
+    : connection_{std::move(connection)}, queue_{std::move(queue)}, name_{std::move(name)} {}
+
+std::shared_ptr<MsgportSession> MsgportSession::accept(std::shared_ptr<Connection> connection,
+                                                       std::optional<std::string> processName) {
+  auto name = std::move(processName).value_or(std::to_string(connection->peer().processID));
+  const auto queue = connection->queue();
+  std::shared_ptr<MsgportSession> session{new MsgportSession{std::move(connection), queue, std::move(name)}};
+  session->removeInvalidationHandler();  // even without a handler, the connection holds its session
+  return session;
+}
+
+std::shared_ptr<MsgportSession> MsgportSession::internal(std::string_view name, SerialQueue queue) {
+  return std::shared_ptr<MsgportSession>{
+      new MsgportSession{nullptr, std::move(queue), fmt::format("peerlinkd.{}", name)}};
+}
+
+MsgportSession::~MsgportSession() { logger.log("{} was destroyed", *this); }
+
+bool MsgportSession::isEntitled(std::string_view entitlement) const {
+  return connection_ && platform::msgport::isEntitled(connection_->peer(), entitlement);
+}
+
+void MsgportSession::resume() {
+  if (connection_) connection_->resume();
+}
+
+void MsgportSession::clearExportedObject() {
+  if (connection_) connection_->setExportedObject({});
+}
+
+void MsgportSession::setInvalidationHandler(platform::Task handler) {
+  if (!connection_) return;
+  connection_->setInvalidationHandler(
+      [self = shared_from_this(), handler = std::move(handler)](platform::msgport::Failure) {
+        if (!handler) return;
+        self->queue_.assertCurrent();
+        logger.logError("{} was invalidated", *self);
+        handler();
+      });
+}
+
+}  // namespace peerlink

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "PeerFabric/Running/MainQueues.h"
+#include "platform/msgport/Proxy.h"
+
+namespace peerlink {
+
+using platform::msgport::Proxy, platform::msgport::Reply;
+
+/// One client's connection to an endpoint. It serves one request; what that creates takes the session over by
+/// replacing its exported object and its invalidation handler. It lasts at least until the client has gone, and is
+/// used on its endpoint's queue only.
+class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
+ public:
+  /// Exports nothing yet and leaves the connection suspended.
+  static std::shared_ptr<MsgportSession> accept(std::shared_ptr<platform::msgport::Connection> connection,
+                                                std::optional<std::string> processName);
+  /// One that the daemon opens to itself. It has no client to call or to lose.
+  static std::shared_ptr<MsgportSession> internal(std::string_view name, SerialQueue queue);
+
+  ~MsgportSession();
+
+  const SerialQueue& queue() const { return queue_; }
+  std::string description() const { return "MsgportSession[" + name_ + "]"; }
+  bool isEntitled(std::string_view entitlement) const;
+
+  /// From now on the client's calls arrive.
+  void resume();
+
+  /// `object` takes the client's calls, and is kept alive until it is replaced or the client has gone.
+  template <platform::msgport::Protocol P>
+  void setExportedObject(std::shared_ptr<std::type_identity_t<P>> object) {
+    if (connection_) connection_->setExportedObject(platform::msgport::ExportedObject::as<P>(std::move(object)));
+  }
+  void clearExportedObject();
+
+  /// The client's delegate; nobody when it has none of this protocol.
+  template <platform::msgport::Protocol P>
+  Proxy<P> remoteObjectProxy() const {
+    return connection_ && connection_->peerAnswersTo<P>() ? Proxy<P>{connection_} : Proxy<P>{};
+  }
+
+  /// Runs once, when the client has gone, and is then released: it may hold the session and what has taken it over.
+  /// The handler that it replaces is dropped uncalled.
+  void setInvalidationHandler(platform::Task handler);
+  void removeInvalidationHandler() { setInvalidationHandler({}); }
+
+ private:
+  MsgportSession(std::shared_ptr<platform::msgport::Connection> connection, SerialQueue queue, std::string name);
+
+  const std::shared_ptr<platform::msgport::Connection> connection_;
+  const SerialQueue queue_;
+  const std::string name_;
+};
+
+}  // namespace peerlink
