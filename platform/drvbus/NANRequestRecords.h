@@ -133,14 +133,6 @@ struct morvane80211_nan_publish_data {
   enum class Type : std::uint8_t { unsolicited = 1, solicited = 2, unsolicitedAndSolicited = 3 };
   enum class Transmission : std::uint8_t { multicast = 1, unicast = 2 };
   enum Flag : std::uint32_t { ranging = 0x02, fastDiscovery = 0x30 };
-  /// The control field of the service descriptor extension.
-  enum Control : std::uint16_t {
-    furtherDiscoveryRequired = 0x0001,
-    furtherDiscoveryWithGAS = 0x0002,
-    datapathRequired = 0x0004,
-    securityRequired = 0x0040,
-    hasUpdateIndicator = 0x0200,
-  };
 
   nan_service_hash service_hash;
   morvane80211_nan_service_name name;
@@ -160,7 +152,7 @@ struct morvane80211_nan_publish_data {
   std::uint32_t ttl;
   std::uint32_t event_condition_flags;  ///< 1 asks for `Event::nanPublishReplied`.
   std::uint32_t flags;
-  std::uint16_t control;
+  std::uint16_t control;  ///< Of the service descriptor extension.
   std::uint16_t ingress_range_limit;
   std::uint16_t egress_range_limit;
   std::uint8_t cipher_suite_id;  ///< 0 without security.

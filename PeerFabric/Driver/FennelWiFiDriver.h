@@ -1,0 +1,60 @@
+#pragma once
+
+#include "PeerFabric/Channels/ChannelSequence.h"
+#include "PeerFabric/Driver/FennelEvents.h"
+#include "PeerFabric/Driver/WiFiDriver.h"
+#include "PeerFabric/Fennel/FennelPeer.h"
+#include "frameworks/hopkit/FennelTrafficRegistrationService.h"
+#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
+#include "platform/drvbus/FennelStatisticsRecords.h"
+
+namespace peerlink {
+
+struct FennelPreferredChannels {
+  ChannelInformation master;
+  ChannelInformation primary;
+  ChannelInformation secondary;
+
+  bool operator==(const FennelPreferredChannels&) const = default;
+};
+
+/// Traffic for which the driver is to make room on the link.
+struct FennelPeerTraffic {
+  hopkit::FennelTrafficRegistrationService service;
+  std::optional<WiFiAddress> peer;
+  /// A transaction brings its own service, which stands in place of `service`.
+  std::optional<hopkit::PeerlinkSPITransactionType> transaction;
+  Channel preferredChannel;
+  Channel secondaryPreferredChannel;
+  hopkit::FennelTrafficRegistrationOptions options = 0;
+  std::optional<WiFiAddress> ssidHash;
+};
+
+/// The operations of the Fennel link. The driver runs the link and builds its frames; the daemon only steers it.
+class FennelWiFiDriver : public virtual WiFiDriver {
+ public:
+  // The getters do not throw. Without an answer they give false, zeros, an empty sequence or none.
+  virtual bool isSyncEnabled() const = 0;
+  virtual std::uint32_t strategy() const = 0;
+  virtual FennelPreferredChannels preferredChannels() const = 0;
+  virtual ChannelSequence channelSequence() const = 0;
+  virtual std::int32_t operatingMode() const = 0;
+  virtual std::optional<platform::drvbus::morvane80211_fennel_statistics> statistics() const = 0;
+  virtual std::optional<platform::drvbus::morvane80211_fennel_low_latency_statistics> lowLatencyStatistics() const = 0;
+
+  /// 0 is the normal mode, 2 suspends the link.
+  virtual void setOperatingMode(std::int32_t mode) = 0;
+  virtual void setVidcastSinkMode(bool isEnabled) = 0;
+  virtual void setSocialTimeSlotsEnabled(bool isEnabled) = 0;
+
+  virtual void registerPeerTraffic(const FennelPeerTraffic& traffic, bool isActive) = 0;
+  /// Sends the peer a unicast master indication.
+  virtual void setUMITransmitPeer(FennelActionFrame::UnicastMasterIndicationOptions option, WiFiAddress peer) = 0;
+  /// Adds or withdraws a DNS record, or without a value a query. An empty key withdraws everything.
+  virtual void sendServiceRequest(bool isAdding, ByteView key, std::optional<ByteView> value) = 0;
+  /// Tells the driver of a peer whose services are of interest.
+  virtual void setAdvertisers(const FennelPeer& peer) = 0;
+  virtual void reportLeakedServiceRegistration(const FennelSoftErrorReport& report) = 0;
+};
+
+}  // namespace peerlink

@@ -1,0 +1,27 @@
+#include "PeerFabric/WlanCtlDriver/EventParser.h"
+
+#include "platform/queue/Simulation.h"
+
+using namespace peerlink;
+
+/// The first byte is the event code. The payload is tried as it is, and with a length field that fits at each of the
+/// offsets where a header has one.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  if (size == 0) return 0;
+  platform::Simulation silencesTheLog;
+  const auto parse = [code = data[0]](ByteView payload) {
+    for (const auto& event : parseEvent(code, payload)) {
+      event.description();
+      if (const auto* followUp = event.as<NANFollowUpReceivedEvent>()) followUp->genericServiceProtocol();
+    }
+  };
+
+  const ByteView payload{data + 1, size - 1};
+  parse(payload);
+  for (const std::size_t tailOffset : {16, 18, 22, 26, 30}) {
+    if (payload.size() < tailOffset) break;
+    const auto tail = payload.subspan(tailOffset);
+    parse(encode(payload.first(tailOffset - sizeof(std::uint16_t)), static_cast<std::uint16_t>(tail.size()), tail));
+  }
+  return 0;
+}

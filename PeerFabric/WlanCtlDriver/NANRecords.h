@@ -1,0 +1,35 @@
+#pragma once
+
+#include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "platform/crypto/SecretBytes.h"
+#include "platform/drvbus/NANRequestRecords.h"
+
+namespace peerlink {
+
+// The larger records of the NAN requests, from and to the daemon's values.
+
+/// The place of a record that will hold a key. It starts as zeros and is wiped when it goes, also after a failure.
+template <platform::Secret Record>
+struct Wiped {
+  Record record{};
+
+  Wiped() = default;
+  Wiped(const Wiped&) = delete;
+  ~Wiped() { platform::crypto::wipe(platform::mutableBytesOf(record)); }
+};
+
+// Each takes a record of zeros.
+void fill(platform::drvbus::morvane80211_nan_publish_data& record, const NANPublish::Configuration& publish);
+void fill(platform::drvbus::morvane80211_nan_dp_request& record, const NANDatapath::Configuration& request);
+void fill(platform::drvbus::morvane80211_nan_dp_response& record, const NANDatapath::ResponseConfiguration& response);
+
+platform::drvbus::morvane80211_nan_subscribe_data subscribeRecord(const NANSubscribe::Configuration& subscribe);
+platform::drvbus::morvane80211_nan_role_cfg roleRecord(const NANElectionParameters& parameters);
+platform::drvbus::morvane80211_nan_forced_disc_beacon_transmission forcedBeaconRecord(
+    const NANDiscoveryBeaconTransmissionSchedule& schedule);
+
+NANDriverCapabilities nanCapabilitiesOf(const platform::drvbus::morvane80211_nan_device_capability& record);
+hopkit::WiFiAwareDataSessionStatisticsReport statisticsReportOf(
+    WiFiAddress peer, const platform::drvbus::morvane80211_nan_data_session_statistics& record);
+
+}  // namespace peerlink
