@@ -39,6 +39,13 @@ void writeAll(const Descriptor& file, ByteView content, const Path& path) {
   }
 }
 
+void writeNewFile(const Path& path, ByteView content, std::uint32_t mode) {
+  const auto file = openFile(path, O_WRONLY | O_CREAT | O_EXCL, Files::privateFile);
+  writeAll(file, content, path);
+  checked(fchmod(file.get(), mode), path);
+  checked(fsync(file.get()), path);
+}
+
 /// Makes a change of the directory's entries last through a loss of power.
 void synchronize(const Path& directory) { checked(fsync(openFile(directory, O_RDONLY).get()), directory); }
 
@@ -135,11 +142,8 @@ void HostFiles::replace(const Path& path, ByteView content, std::uint32_t mode) 
   const auto directory = path.parent_path();
   makeDirectories(directory, publicDirectory);
   const auto draft = directory / (".draft-" + hexString(bytesOf(randomInFullRange<std::uint64_t>())));
-  const auto file = openFile(draft, O_WRONLY | O_CREAT | O_EXCL, privateFile);
   try {
-    writeAll(file, content, path);
-    checked(fchmod(file.get(), mode), path);
-    checked(fsync(file.get()), path);
+    writeNewFile(draft, content, mode);
     checked(::rename(draft.c_str(), path.c_str()), path);
   } catch (const FileError&) {
     ::unlink(draft.c_str());

@@ -135,6 +135,14 @@ class Value {
   Value(Dictionary dictionary) : payload_{std::move(dictionary)} {}
   Value(ErrorObject error) : payload_{std::move(error)} {}
 
+  Value(const Value&) = default;
+  Value(Value&&) = default;
+  /// By value, since `other` may lie inside this one: `value = value["child"]`.
+  Value& operator=(Value other) noexcept {
+    payload_ = std::move(other.payload_);
+    return *this;
+  }
+
   Kind kind() const { return static_cast<Kind>(payload_.index()); }
   bool isNull() const { return kind() == Kind::null; }
   bool isInteger() const { return kind() >= Kind::int8 && kind() <= Kind::uint64; }

@@ -1,0 +1,95 @@
+#include "platform/files/Files.h"
+
+#include "testing/BothWorlds.h"
+
+namespace platform {
+namespace {
+
+struct FilesTest : InBothWorlds {
+  std::string textIn(const Path& path) { return std::string{asText(files.read(path).value())}; }
+
+  Files& files = Files::current();
+  const Path file = root / "a/b/file";
+};
+INSTANTIATE_TEST_SUITE_P(, FilesTest, testing::Bool(), worldName);
+
+TEST_P(FilesTest, WritesListsAndRemoves) {
+  EXPECT_FALSE(files.read(file));
+  EXPECT_TRUE(files.list(file.parent_path()).empty());
+
+  files.replace(file, asBytes("a longer text"));
+  files.replace(file, asBytes("one"), Files::privateFile);
+  files.append(file, asBytes(" two"));
+  files.append(root / "a/b/empty", {});
+  EXPECT_EQ(textIn(file), "one two");
+  EXPECT_EQ(textIn(root / "a/b/empty"), "");
+  EXPECT_EQ(files.status(file)->mode, 0600);
+  EXPECT_EQ(files.status(file)->size, 7);
+  EXPECT_EQ(files.canonical(root / "a/../a/b/."), file.parent_path());
+  EXPECT_EQ(files.list(file.parent_path()), (std::vector<std::string>{"empty", "file"}));
+
+  files.remove(file);
+  files.remove(file);
+  EXPECT_FALSE(files.status(file));
+}
+
+TEST_P(FilesTest, FailuresThrowAndLeaveNothingBehind) {
+  files.replace(file, {});
+  EXPECT_THROW(files.read(root / "a"), FileError);
+  EXPECT_THROW(files.replace(file / "below", {}), FileError);
+  EXPECT_THROW(files.replace(root / "a/b", {}), FileError);
+  EXPECT_THROW(files.canonical(root / "missing"), FileError);
+  EXPECT_EQ(files.list(root / "a"), std::vector<std::string>{"b"});
+}
+
+TEST_P(FilesTest, ALockIsFreeAgainWhenItsHolderDies) {
+  Process holder{machine, identityOf("/bin/holder")};
+  holder.keep(files.lock(file));
+
+  CallCounter locked;
+  SerialQueue{"waiter"}.async([&, signal = locked.handler()] {
+    const auto lock = files.lock(file);
+    signal();
+  });
+  EXPECT_FALSE(locked.reaches(1, 20ms));
+  holder.kill();
+  EXPECT_TRUE(locked.reaches(1));
+}
+
+TEST_P(FilesTest, AWatchSeesItsOwnFileUntilItIsReleased) {
+  const SerialQueue queue{"watcher"};
+  CallCounter changes;
+  CallCounter otherChanges;
+  auto watch = files.watch(file, queue, changes.handler());
+  const auto otherWatch = files.watch(root / "a/b/other", queue, otherChanges.handler());
+
+  files.replace(file, {});
+  EXPECT_TRUE(changes.reaches(1));
+  files.remove(file);
+  EXPECT_TRUE(changes.reaches(2));
+  EXPECT_FALSE(otherChanges.reaches(1, 0s));
+
+  queue.runAndWait([&] {
+    files.replace(file, {});
+    watch.reset();
+  });
+  files.append(root / "a/b/other", {});
+  EXPECT_TRUE(otherChanges.reaches(1));
+  EXPECT_FALSE(changes.reaches(3, 0s));
+}
+
+TEST(MemoryFiles, BelongToTheMachineAndTakeNothingFromTheDead) {
+  Simulation simulation;
+  {
+    Process writer{Machine::current(), {"/bin/writer"}};
+    writer.run([] { Files::current().replace("/kept", {}); });
+    writer.keep({nullptr, [](void*) { Files::current().remove("/kept"); }});
+  }
+  EXPECT_TRUE(Files::current().read("/kept"));
+
+  Machine other{simulation, "other"};
+  EXPECT_FALSE(Process(other, {"/bin/reader"}).run([] { return Files::current().read("/kept"); }));
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,66 @@
+#include "platform/system/System.h"
+
+#include "platform/system/ActivityTransaction.h"
+#include "testing/BothWorlds.h"
+
+namespace platform {
+namespace {
+
+void describeSystem(std::uint32_t mode) {
+  Files::current().replace(configurationDirectory() / "system.json",
+                           asBytes(R"({"DeviceName": "Kitchen", "FeatureFlags": {"on": true, "number": 1},
+                                       "BootArguments": {"level": 3}, "AllowsSecuritySensitivePreferences": true})"),
+                           mode);
+}
+
+using SystemTest = InBothWorlds;
+INSTANTIATE_TEST_SUITE_P(, SystemTest, testing::Bool(), worldName);
+
+TEST_P(SystemTest, AnswersFromItsFile) {
+  describeSystem(0644);
+  EXPECT_TRUE(Files::current().status(root / "etc/morvanesys/system.json"));
+  EXPECT_EQ(deviceName(), "Kitchen");
+  EXPECT_TRUE(isFeatureEnabled("on"));
+  EXPECT_FALSE(isFeatureEnabled("number"));
+  EXPECT_EQ(bootArgument("level"), 3);
+  EXPECT_FALSE(bootArgument("other"));
+  EXPECT_TRUE(allowsSecuritySensitivePreferences());
+}
+
+TEST_P(SystemTest, TheGateIsClosedByDefaultAndAskedOnce) {
+  EXPECT_FALSE(allowsSecuritySensitivePreferences());
+  describeSystem(0644);
+  EXPECT_FALSE(allowsSecuritySensitivePreferences());
+}
+
+TEST_P(SystemTest, AFileThatOthersCanWriteOpensNothing) {
+  describeSystem(0664);
+  EXPECT_FALSE(allowsSecuritySensitivePreferences());
+}
+
+TEST(Directories, TrustOnlyRootAndTheOwnUser) {
+  Simulation simulation;
+  const auto as = [](std::uint32_t user, auto work) { return Process{Machine::current(), {"/bin/x", user}}.run(work); };
+  as(0, [] { Files::current().replace("/etc/roots", {}); });
+  as(501, [] { Files::current().replace("/etc/users", {}); });
+  as(0, [] { Files::current().makeDirectories("/open", 0777); });
+  as(0, [] { Files::current().replace("/open/roots", {}); });
+
+  EXPECT_TRUE(as(501, [] { return isTrustedFile("/etc/roots") && isTrustedFile("/etc/users"); }));
+  for (const auto* path : {"/etc/users", "/open/roots", "/etc/missing"}) {
+    EXPECT_FALSE(as(0, [&] { return isTrustedFile(path); })) << path;
+  }
+}
+
+TEST(ActivityTransaction, CountsByNameWhileItLives) {
+  Simulation simulation;
+  std::optional<ActivityTransaction> first{"link"};
+  const ActivityTransaction second{"link"};
+  const ActivityTransaction other{"client"};
+  EXPECT_EQ(ActivityTransaction::count("link"), 2);
+  first.reset();
+  EXPECT_EQ(ActivityTransaction::count("link"), 1);
+}
+
+}  // namespace
+}  // namespace platform
