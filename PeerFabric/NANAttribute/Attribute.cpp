@@ -9,8 +9,9 @@ namespace {
 
 using Reader = Attribute (*)(const AttributeTLV& element);
 
+/// Flattened, since the compiler otherwise leaves a call for every field.
 template <class Kind>
-Attribute readBody(const AttributeTLV& element) {
+[[gnu::flatten]] Attribute readBody(const AttributeTLV& element) {
   return decodeValue<Kind>(element.data);
 }
 
@@ -38,6 +39,12 @@ constexpr auto readers = [] {
   table[rawValue(AttributeType::vendorSpecific)] = readVendorSpecific;
   return table;
 }();
+
+/// Lets a list build an attribute in its own storage, which spares moving a large variant.
+struct PendingAttribute {
+  const AttributeTLV& element;
+  operator Attribute() const { return readers[element.type](element); }
+};
 
 /// Walks a copy of the cursor, so that a list is allocated once and a damaged one not at all.
 std::size_t countKnown(BinaryDecoder in) {
@@ -76,7 +83,7 @@ List readList(BinaryDecoder& in) {
   while (!in.atEnd()) {
     const auto element = in.read<AttributeTLV>();
     try {
-      if (const auto reader = readers[element.type]) attributes.push_back(reader(element));
+      if (readers[element.type] != nullptr) attributes.emplace_back(PendingAttribute{element});
     } catch (const WiFiError& error) {
       if (!error.is(ParsingError::incorrectType)) throw;
     }
