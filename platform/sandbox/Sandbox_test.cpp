@@ -20,14 +20,16 @@ struct SandboxTest : testing::Test, TestMachine {
 
   /// Since a sandbox cannot be left.
   static void inChild(const std::function<void()>& expectations) {
+    constexpr int skipped = 77;
     const auto child = fork();
     if (child == 0) {
       expectations();
       std::fflush(stdout);
-      _exit(HasFailure() ? 1 : 0);
+      _exit(HasFailure() ? 1 : IsSkipped() ? skipped : 0);
     }
     int status = -1;
     waitpid(child, &status, 0);
+    if (WIFEXITED(status) && WEXITSTATUS(status) == skipped) GTEST_SKIP();
     EXPECT_EQ(status, 0);
   }
 
