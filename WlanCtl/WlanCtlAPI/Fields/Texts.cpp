@@ -1,0 +1,35 @@
+#include "WlanCtl/WlanCtlAPI/Fields/Texts.h"
+
+#include <charconv>
+
+#include <fmt/format.h>
+
+#include "platform/text/Unicode.h"
+
+namespace wlanctl {
+
+std::string macText(platform::ByteView address) { return fmt::format("{:x}", fmt::join(address, ":")); }
+
+std::string paddedMACText(platform::ByteView address) { return fmt::format("{:02x}", fmt::join(address, ":")); }
+
+std::optional<MACAddress> parseMAC(std::string_view text) {
+  MACAddress address{};
+  for (auto& byte : address) {
+    if (&byte != address.data()) {
+      if (!text.starts_with(':')) return std::nullopt;
+      text.remove_prefix(1);
+    }
+    const auto digits = text.substr(0, 2);
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), byte, 16);
+    if (error != std::errc{}) return std::nullopt;
+    text.remove_prefix(static_cast<std::size_t>(end - digits.data()));
+  }
+  return text.empty() ? std::optional{address} : std::nullopt;
+}
+
+std::string ssidText(platform::ByteView ssid) {
+  const auto text = platform::asText(ssid);
+  return platform::isValidUTF8(text) ? std::string{text} : platform::fromCodePage1252(ssid);
+}
+
+}  // namespace wlanctl

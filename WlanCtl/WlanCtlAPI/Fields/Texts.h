@@ -1,0 +1,22 @@
+#pragma once
+
+#include <array>
+
+#include "platform/base/Bytes.h"
+
+namespace wlanctl {
+
+using MACAddress = std::array<std::uint8_t, 6>;
+
+inline constexpr std::size_t longestSSID = 32;
+
+std::string macText(platform::ByteView address);        ///< "2:0:5e:a:45:e6"
+std::string paddedMACText(platform::ByteView address);  ///< "02:00:5e:0a:45:e6"
+
+/// Takes both forms, in either case.
+std::optional<MACAddress> parseMAC(std::string_view text);
+
+/// An SSID is any bytes: they are read as UTF-8 if they are that, else as code page 1252.
+std::string ssidText(platform::ByteView ssid);
+
+}  // namespace wlanctl
