@@ -10,7 +10,7 @@ namespace {
 struct KnownError {
   std::int32_t number;
   int hostNumber;  // 0: the host has none
-  std::string_view text;
+  const char* text;
 };
 
 constexpr KnownError knownErrors[] = {
@@ -141,9 +141,14 @@ thread_local std::int32_t threadError = 0;
 
 }  // namespace
 
-std::string errorText(std::int32_t number) {
+const char* knownErrorText(std::int32_t number) {
   const auto* known = std::ranges::find(knownErrors, number, &KnownError::number);
-  return known != std::end(knownErrors) ? std::string{known->text} : "Unknown error: " + std::to_string(number);
+  return known != std::end(knownErrors) ? known->text : nullptr;
+}
+
+std::string errorText(std::int32_t number) {
+  const auto* text = knownErrorText(number);
+  return text != nullptr ? text : "Unknown error: " + std::to_string(number);
 }
 
 std::string_view kernelReturnText(std::int32_t code) {

@@ -72,6 +72,7 @@ enum : std::int32_t {
 }  // namespace kernel
 
 std::string errorText(std::int32_t number);
+const char* knownErrorText(std::int32_t number);  ///< Null for a number without a text.
 std::string_view kernelReturnText(std::int32_t code);
 
 /// Our number for one of the host's; `inputOutput` for those without a counterpart.

@@ -1,0 +1,2 @@
+// Keeps the public header fit for C: all other sources read it as C++.
+#include "WlanCtl/WlanCtlAPI/Morvane80211API.h"

@@ -1,0 +1,99 @@
+#include "WlanCtl/WlanCtlAPI/Events/EventMonitor.h"
+
+namespace wlanctl {
+namespace {
+
+namespace selectors = drvbus::selectors;
+
+constexpr std::string_view pipeFunction = "Morvane80211EventMonitoringInitDrvUC";
+
+}  // namespace
+
+EventMonitor::EventMonitor(const Handle& handle, Delivery delivery, EventListener listener)
+    : handle_{handle.self}, binding_{handle.binding()}, delivery_{delivery}, listener_{std::move(listener)} {}
+
+std::int32_t EventMonitor::startPipe(const platform::SerialQueue& queue) {
+  logger.log("{}: Enter", pipeFunction);
+  if (const auto status = checkPipeIsOffered()) return status;
+  pipePort_.emplace(queue, platform::weakly(weak_from_this(), [](EventMonitor& monitor, auto) { monitor.drainPipe(); }));
+  const auto status = connectPipe();
+  if (status != 0) {
+    stopPipe();
+    pipePort_.reset();
+  }
+  return status;
+}
+
+std::int32_t EventMonitor::checkPipeIsOffered() const {
+  const auto& name = binding_->interfaceName;
+  if (!binding_->userClient) {
+    logger.log("{}: no user client connected for {}", pipeFunction, name);
+    return kM11ParamErr;
+  }
+  std::uint8_t isOffered = 0;
+  if (const auto status = binding_->userClient.call(selectors::offersEventPipe, {}, {&isOffered, 1}).status) {
+    logger.log("{}: useDrvUCEventPipe query failed for {} with {}", pipeFunction, name, status);
+    return kM11NotSupportedErr;
+  }
+  logger.log("{}: {} useDrvUCEventPipe {}", pipeFunction, name, isOffered != 0 ? "TRUE" : "FALSE");
+  return isOffered != 0 ? 0 : kM11NotSupportedErr;
+}
+
+std::int32_t EventMonitor::connectPipe() {
+  const auto& name = binding_->interfaceName;
+  const auto& userClient = binding_->userClient;
+  if (userClient.call(selectors::startEventPipe).status != 0) {
+    logger.log("{}: Failed to init event monitoring in DrvUC for {}", pipeFunction, name);
+    return kM11NotSupportedErr;
+  }
+  const auto ring = userClient.mapEventRing();
+  if (!ring) {
+    logger.log("Failed to get Ring buffer address for {}", name);
+    return kM11NotSupportedErr;
+  }
+  logger.log("{}: {} mapped buffer info: ringBuffer[{}] ringSize[{:#x}] ringState[{}]", pipeFunction, name,
+             fmt::ptr(ring->memory.get()), ring->size, fmt::ptr(&ring->readOffset));
+  ring_.emplace(ring);
+  if (userClient.callAsync(selectors::registerEventPipe, {}, *pipePort_) != 0) {
+    logger.log("{}: DrvConnectCallAsyncMethod failed for {}", pipeFunction, name);
+    return kM11NotSupportedErr;
+  }
+  return 0;
+}
+
+void EventMonitor::stopPipe() const { binding_->userClient.call(selectors::stopEventPipe); }
+
+void EventMonitor::drainPipe() {
+  if (isHalted_) return;
+  ring_->drain([this](const EventMessage& message) {
+    receive(message);
+    return !isHalted_;
+  });
+}
+
+void EventMonitor::startSocket(const platform::SerialQueue& queue, bool isRunLoop) {
+  isRunLoop_ = isRunLoop;
+  socket_.emplace(queue, platform::weakly(weak_from_this(), [](const EventMonitor& monitor, ByteView bytes) {
+                    if (const auto message = EventMessage::fromKernelEvent(bytes)) monitor.receive(*message);
+                  }));
+}
+
+void EventMonitor::halt() {
+  logger.log("Morvane80211EventMonitoringHaltDrvUC: Enter");
+  isHalted_ = true;
+  if (pipePort_) stopPipe();
+}
+
+bool EventMonitor::isWanted(std::uint32_t code) const {
+  return (delivery_ == Delivery::raw && takesAll_) || (code <= highestCode && subscriptions_[code]);
+}
+
+void EventMonitor::receive(const EventMessage& message) const {
+  if (isHalted_ || message.interfaceName != binding_->interfaceName || !isWanted(message.code)) return;
+  const auto handle = handle_.lock();
+  if (!handle) return;
+  const Event event{*handle, message.code, message.payload, listener_};
+  delivery_ == Delivery::raw ? event.deliverPayload() : decodeAndDeliver(event);
+}
+
+}  // namespace wlanctl

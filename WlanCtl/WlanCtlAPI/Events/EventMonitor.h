@@ -1,0 +1,55 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+
+#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+#include "WlanCtl/WlanCtlAPI/Events/EventRingReader.h"
+#include "platform/net/EventSocket.h"
+
+namespace wlanctl {
+
+/// One spell of event monitoring on a handle, from its start to its halt: the road, the subscriptions and the client's
+/// listener. The handle owns it; an event under way keeps both alive.
+class EventMonitor : public std::enable_shared_from_this<EventMonitor> {
+ public:
+  enum class Delivery { decoded, raw };
+
+  static constexpr std::uint32_t highestCode = 203;  ///< That can be subscribed to.
+
+  EventMonitor(const Handle& handle, Delivery delivery, EventListener listener);
+
+  /// The two roads. The first gives a status, and after a failure leaves room for the second.
+  std::int32_t startPipe(const platform::SerialQueue& queue);
+  void startSocket(const platform::SerialQueue& queue, bool isRunLoop);
+  void halt();
+
+  void setSubscribed(std::uint32_t code, bool isSubscribed) { subscriptions_.at(code) = isSubscribed; }
+  void subscribeToAll() { takesAll_ = true; }
+
+  const void* runLoopSocket() const { return isRunLoop_ ? &socket_ : nullptr; }
+
+ private:
+  std::int32_t checkPipeIsOffered() const;
+  std::int32_t connectPipe();
+  void stopPipe() const;
+  void drainPipe();
+  bool isWanted(std::uint32_t code) const;
+  void receive(const EventMessage& message) const;
+
+  const std::weak_ptr<Handle> handle_;
+  const std::shared_ptr<const Binding> binding_;
+  const Delivery delivery_;
+  const EventListener listener_;
+
+  std::array<std::atomic<bool>, highestCode + 1> subscriptions_{};
+  std::atomic<bool> takesAll_ = false;
+  std::atomic<bool> isHalted_ = false;
+
+  std::optional<drvbus::NotificationPort> pipePort_;
+  std::optional<EventRingReader> ring_;
+  std::optional<platform::net::EventSocket> socket_;
+  bool isRunLoop_ = false;
+};
+
+}  // namespace wlanctl

@@ -1,0 +1,135 @@
+#include "WlanCtl/WlanCtlAPI/Events/EventMonitor.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Events.h"
+
+namespace wlanctl {
+namespace {
+
+using Delivery = EventMonitor::Delivery;
+
+/// Both give an empty listener when there is no function to call.
+EventListener listenerFor(Handle* handle, Morvane80211EventCallback callback, void* context) {
+  if (callback == nullptr) return {};
+  return [=](std::int32_t status, std::uint32_t code, void* data, std::uint32_t length) {
+    callback(status, handle, code, data, length, context);
+  };
+}
+
+EventListener listenerFor(Morvane80211EventBlock block) {
+  const std::shared_ptr<void> context{block.context, block.release != nullptr ? block.release : +[](void*) {}};
+  if (block.invoke == nullptr) return {};
+  return [context, invoke = block.invoke](std::int32_t, std::uint32_t code, void* data, std::uint32_t length) {
+    invoke(context.get(), code, data, length);
+  };
+}
+
+/// `start` puts the new monitor on its road and gives a status.
+template <class Start>
+std::int32_t replaceMonitor(Handle* handle, MorvaneQueueRef queue, Delivery delivery, EventListener listener,
+                            Start start) {
+  if (handle == nullptr || queue == nullptr || !listener) return kM11ParamErr;
+  const auto monitor = std::make_shared<EventMonitor>(*handle, delivery, std::move(listener));
+  handle->setMonitor(monitor);  // before the first event, whose callback may halt it
+  const std::int32_t status = start(*monitor);
+  if (status != 0) handle->haltMonitoring();
+  return status;
+}
+
+std::int32_t monitorByBestRoad(Handle* handle, MorvaneQueueRef queue, bool isRunLoop, Delivery delivery,
+                               EventListener listener) {
+  const auto* function = isRunLoop ? "Morvane80211EventMonitoringInit" : "Morvane80211EventMonitoringInit2";
+  logger.log("{}", function);
+  if (handle == nullptr || handle->binding()->interfaceName.empty()) return kM11ParamErr;
+  return replaceMonitor(handle, queue, delivery, std::move(listener), [&](EventMonitor& monitor) {
+    if (monitor.startPipe(queue->queue) == 0) {
+      logger.log("{}: Using DrvUC event pipe", function);
+    } else {
+      monitor.startSocket(queue->queue, isRunLoop);
+    }
+    return 0;
+  });
+}
+
+std::shared_ptr<EventMonitor> monitorOf(const Handle* handle) { return handle != nullptr ? handle->monitor() : nullptr; }
+
+std::int32_t setSubscribed(const Handle* handle, std::uint32_t code, bool isSubscribed) {
+  const auto monitor = monitorOf(handle);
+  if (!monitor || code == 0 || code > EventMonitor::highestCode) return kM11ParamErr;
+  monitor->setSubscribed(code, isSubscribed);
+  return 0;
+}
+
+}  // namespace
+
+extern "C" std::int32_t Morvane80211EventMonitoringInit(Morvane80211Ref handle, Morvane80211EventCallback callback,
+                                                        void* context, MorvaneRunLoopRef runLoop) {
+  return exported([&] {
+    return monitorByBestRoad(handle, runLoop, /*isRunLoop=*/true, Delivery::decoded, listenerFor(handle, callback, context));
+  });
+}
+
+extern "C" std::int32_t Morvane80211EventMonitoringInit2(Morvane80211Ref handle, Morvane80211EventCallback callback,
+                                                         void* context, MorvaneQueueRef queue) {
+  return exported([&] {
+    return monitorByBestRoad(handle, queue, /*isRunLoop=*/false, Delivery::decoded, listenerFor(handle, callback, context));
+  });
+}
+
+extern "C" std::int32_t Morvane80211RawEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,
+                                                           Morvane80211EventBlock block) {
+  return exported([&] { return monitorByBestRoad(handle, queue, /*isRunLoop=*/false, Delivery::raw, listenerFor(block)); });
+}
+
+extern "C" std::int32_t Morvane80211RawEventMonitoringInitWithRunLoop(Morvane80211Ref handle, MorvaneRunLoopRef runLoop,
+                                                                      Morvane80211EventBlock block) {
+  return exported([&] { return monitorByBestRoad(handle, runLoop, /*isRunLoop=*/true, Delivery::raw, listenerFor(block)); });
+}
+
+extern "C" std::int32_t Morvane80211RawP2PEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,
+                                                              Morvane80211EventBlock block) {
+  return exported([&] {
+    return replaceMonitor(handle, queue, Delivery::raw, listenerFor(block), [&](EventMonitor& monitor) {
+      monitor.subscribeToAll();
+      return monitor.startPipe(queue->queue);
+    });
+  });
+}
+
+extern "C" std::int32_t Morvane80211MonitorEventsWithBlock(Morvane80211Ref handle, MorvaneQueueRef queue,
+                                                           Morvane80211EventBlock block) {
+  return exported([&] {
+    return replaceMonitor(handle, queue, Delivery::decoded, listenerFor(block), [&](EventMonitor& monitor) {
+      monitor.startSocket(queue->queue, /*isRunLoop=*/false);
+      return 0;
+    });
+  });
+}
+
+extern "C" std::int32_t Morvane80211StartMonitoringEvent(Morvane80211Ref handle, std::uint32_t code) {
+  return setSubscribed(handle, code, true);
+}
+
+extern "C" std::int32_t Morvane80211StopMonitoringEvent(Morvane80211Ref handle, std::uint32_t code) {
+  return setSubscribed(handle, code, false);
+}
+
+extern "C" std::int32_t Morvane80211RawStartMonitoringEventAll(Morvane80211Ref handle) {
+  const auto monitor = monitorOf(handle);
+  if (!monitor) return kM11ParamErr;
+  monitor->subscribeToAll();
+  return 0;
+}
+
+extern "C" std::int32_t Morvane80211EventMonitoringHalt(Morvane80211Ref handle) {
+  if (handle == nullptr) return kM11ParamErr;
+  return exported([&] {
+    handle->haltMonitoring();
+    return 0;
+  });
+}
+
+extern "C" const void* Morvane80211EventSocketRef(Morvane80211Ref handle) {
+  const auto monitor = monitorOf(handle);
+  return monitor ? monitor->runLoopSocket() : nullptr;
+}
+
+}  // namespace wlanctl

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <mutex>
+
+#include "WlanCtl/WlanCtlAPI/Base.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "platform/drvbus/Connection.h"
+
+namespace wlanctl {
+
+class EventMonitor;
+
+/// The interface that a handle is bound to, and the way there. It never changes: binding anew makes another, so a
+/// request or an event that is under way finishes with the one it began with. The last holder closes the user client.
+struct Binding {
+  enum class Road { ioctl, userClient };
+
+  std::string interfaceName;  ///< Empty: not bound.
+  Road road = Road::ioctl;    ///< Of requests. Events may use the user client either way.
+  drvbus::Connection userClient;
+  std::array<std::uint8_t, 13> capabilities{};
+};
+
+using Handle = Morvane80211Handle;
+
+}  // namespace wlanctl
+
+/// What a `Morvane80211Ref` points to. It holds itself from open to close; an event under way holds it a bit longer.
+struct Morvane80211Handle {
+  std::shared_ptr<const wlanctl::Binding> binding() const {
+    const std::lock_guard lock{mutex_};
+    return binding_;
+  }
+  void setBinding(wlanctl::Binding binding);
+
+  /// Null while no events are monitored.
+  std::shared_ptr<wlanctl::EventMonitor> monitor() const {
+    const std::lock_guard lock{mutex_};
+    return monitor_;
+  }
+  /// Halts the one that it replaces.
+  void setMonitor(std::shared_ptr<wlanctl::EventMonitor> monitor);
+  void haltMonitoring() { setMonitor(nullptr); }
+
+  std::shared_ptr<Morvane80211Handle> self;
+  bool logsRequests = false;
+
+ private:
+  mutable std::mutex mutex_;
+  std::shared_ptr<const wlanctl::Binding> binding_ = std::make_shared<wlanctl::Binding>();
+  std::shared_ptr<wlanctl::EventMonitor> monitor_;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#ifdef __cplusplus
+#include "platform/queue/SerialQueue.h"
+
+/// A serial queue as the C interfaces take it. C++ wraps a queue of its own for the call; the callee keeps a copy.
+struct MorvaneQueue {
+  platform::SerialQueue queue;
+};
+
+extern "C" {
+#endif
+
+typedef const struct MorvaneQueue* MorvaneQueueRef;
+
+/// A queue with a thread of its own, which the caller releases; null when there is no thread to be had.
+MorvaneQueueRef MorvaneQueueCreate(const char* label);
+void MorvaneQueueRelease(MorvaneQueueRef queue);
+
+#ifdef __cplusplus
+}
+#endif
