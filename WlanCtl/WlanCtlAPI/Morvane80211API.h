@@ -6,5 +6,6 @@
 
 #include "WlanCtl/WlanCtlAPI/Morvane80211Events.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211RawRequests.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"

@@ -2,6 +2,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
+#include "platform/value/ValueRef.h"
 
 namespace wlanctl {
 namespace {
@@ -32,8 +33,7 @@ void Event::deliverPayload(std::int32_t status) const {
 }
 
 void Event::deliver(std::int32_t status, std::optional<platform::Value> object) const {
-  const platform::OwnedValueRef reference{object ? platform::makeValueRef(*std::move(object)) : nullptr};
-  listener(status, code, reference.get(), sizeof(MorvaneValueRef));
+  listener(status, code, object ? platform::borrowedRef(*object) : nullptr, sizeof(MorvaneValueRef));
 }
 
 void decodeAndDeliver(const Event& event) {

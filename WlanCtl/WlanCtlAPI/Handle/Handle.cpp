@@ -2,6 +2,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Events/EventMonitor.h"
 #include "platform/system/System.h"
+#include "platform/value/ValueRef.h"
 
 void Morvane80211Handle::setBinding(wlanctl::Binding binding) {
   auto other = std::make_shared<const wlanctl::Binding>(std::move(binding));
@@ -45,7 +46,7 @@ extern "C" std::int32_t Morvane80211GetInterfaceNameCopy(Morvane80211Ref handle,
   return exported([&]() -> std::int32_t {
     const auto binding = handle->binding();
     if (binding->interfaceName.empty()) return kM11NotBoundErr;
-    *name = platform::makeValueRef(binding->interfaceName);
+    *name = platform::ownedRef(binding->interfaceName);
     return 0;
   });
 }

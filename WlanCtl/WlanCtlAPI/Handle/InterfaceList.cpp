@@ -5,6 +5,7 @@
 #include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
 #include "platform/drvbus/Registry.h"
 #include "platform/net/Stack.h"
+#include "platform/value/ValueRef.h"
 
 namespace wlanctl {
 namespace {
@@ -44,7 +45,7 @@ std::int32_t copyNames(std::string_view function, bool (*isWanted)(const drvbus:
   }
   const std::int32_t status = names.empty() ? kM11NotSupportedErr : 0;
   logger.log("{}: @[{}] exit {}, ifCount[{}]", function, LoggedTime{}, LoggedStatus{status}, names.size());
-  if (status == 0) out = platform::makeValueRef(std::move(names));
+  if (status == 0) out = platform::ownedRef(std::move(names));
   return status;
 }
 

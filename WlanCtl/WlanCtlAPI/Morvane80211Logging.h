@@ -1,0 +1,78 @@
+#pragma once
+
+#include <stdarg.h>
+#include <stdint.h>
+
+#include "platform/value/MorvaneValue.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/// The flag word of `WlcLog2`. The lowest category names the line; of the levels, the first that is set counts.
+enum {
+  kWlcLogDriverDiscovery = 0x1,
+  kWlcLogDriverEvent = 0x2,
+  kWlcLogInfo = 0x4,
+  kWlcLogSC = 0x8,
+  kWlcLogUserEvent = 0x10,
+  kWlcLogNetworkList = 0x20,
+  kWlcLogAutoJoin = 0x40,
+  kWlcLogIPC = 0x80,
+  kWlcLogScan = 0x100,
+  kWlcLog8021X = 0x200,
+  kWlcLogAssoc = 0x400,
+  kWlcLogRSNAuth = 0x1000,
+  kWlcLogWoW = 0x2000,
+  kWlcLogP2P = 0x4000,
+  kWlcLogRoam = 0x8000,
+  kWlcLogBTC = 0x10000,
+  kWlcLogOffload = 0x20000,
+
+  kWlcLogLevelInfo = 0x80000,
+  kWlcLogLevelError = 0x100000,
+  kWlcLogLevelFault = 0x200000,
+  kWlcLogPrivate = 0x400000,  ///< The log shows that there was a line, but not its text.
+};
+
+/// Starts this process's logging and its watch on the debug flags; 0 or -1. Until `nrv_stop`, the first call holds.
+int32_t nrv_init(const char* identifier, const char* facility);
+void nrv_stop(void);
+/// The identifier, or null before `nrv_init`. It is the library's and lasts until `nrv_stop`.
+const char* nrv_tag(void);
+int32_t nrv_pid(void);
+
+// Formats are those of printf, and "%@" takes a `MorvaneValueRef`. Any thread may log.
+
+/// To the legacy message log, at a level from 0 (emergency) to 7 (debug). Calls `nrv_init` when nobody has.
+void NRV_LOG(int32_t level, const char* format, ...);
+/// To the unified log. Nothing is written before `nrv_init`.
+void WlcLog(const char* format, ...);
+void WlcLogv(const char* format, va_list arguments);
+void WlcLog2(uint32_t flags, const char* format, ...);
+void WlcLogv2(uint32_t flags, const char* format, va_list arguments);
+
+/// The unified log needs no setting up; these are there for clients that still call them.
+int32_t unified_logger_init(void);
+int32_t unified_temp_logger_init(void);
+void unified_logger_deinit(void);
+void unified_temp_logger_deinit(void);
+
+/// The `platform::LogHandle` for timing marks. It is the library's.
+const void* get_morvane80211_log(void);
+
+/// The preferences "RadiantUserLandDebug" and "RadiantGlobalDebug", as last read; 0 when absent.
+uint32_t WlcUserLandDebugFlags(void);
+uint32_t WlcGlobalDebugFlags(void);
+void updateDebugFlagPreferences(void);
+
+/// What the network configuration holds for an interface of its current set: the caller's, or null.
+MorvaneValueRef copyFamilyDebugFlagsForInterface(const char* interfaceName);
+MorvaneValueRef copyVendorDebugFlagsForInterface(const char* interfaceName);
+/// Stores a copy of `flags`, or removes them when that is null. True when the change was committed and applied.
+bool setFamilyDebugFlagsForInterface(const char* interfaceName, MorvaneValueRef flags);
+bool setVendorDebugFlagsForInterface(const char* interfaceName, MorvaneValueRef flags);
+
+#ifdef __cplusplus
+}
+#endif

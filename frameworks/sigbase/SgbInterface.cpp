@@ -1,0 +1,83 @@
+#include "frameworks/sigbase/SgbInterface.h"
+
+#include "platform/base/Enumeration.h"
+#include "platform/queue/Process.h"
+#include "platform/radio/VirtualRadio.h"
+
+namespace sigbase {
+namespace {
+
+using platform::radio::VirtualRadio;
+
+constexpr std::uint32_t maskOf(SgbEventType type) { return 1U << platform::rawValue(type); }
+
+/// The types are the codes of the driver's events.
+std::optional<SgbEventType> eventTypeOf(platform::ByteView message) {
+  const auto header = platform::loadPrefix<platform::drvbus::KernelEventHeader>(message);
+  if (!header || header->code > platform::rawValue(SgbEventType::bssidChanged) ||
+      platform::fixedFieldText(header->interfaceName) != interfaceName(platform::radio::Role::infrastructure)) {
+    return std::nullopt;
+  }
+  return SgbEventType{header->code};
+}
+
+}  // namespace
+
+SgbManager& SgbManager::current() { return platform::Process::current().the<SgbManager>(); }
+
+std::int32_t SgbManager::status() const { return isReachable_ ? 0 : platform::errors::notConnected; }
+
+std::multiset<SgbActivity::Type> SgbManager::activities() const {
+  const std::lock_guard lock{mutex_};
+  return activities_;
+}
+
+std::optional<SgbDisassociationReason> SgbManager::lastDisassociationReason() const {
+  const std::lock_guard lock{mutex_};
+  return lastDisassociationReason_;
+}
+
+SgbInterface::SgbInterface(platform::SerialQueue queue, std::function<void(SgbEventType)> handler)
+    : events_{std::move(queue), [monitored = monitored_, handler = std::move(handler)](platform::ByteView message) {
+                const auto type = eventTypeOf(message);
+                if (type && (*monitored & maskOf(*type)) != 0) handler(*type);
+              }} {}
+
+std::int32_t SgbInterface::startMonitoring(SgbEventType type) {
+  if (const auto status = manager_.status()) return status;
+  *monitored_ |= maskOf(type);
+  return 0;
+}
+
+std::int32_t SgbInterface::performScan(std::string_view ssid, std::vector<SgbScanResult>& results) const {
+  if (const auto status = manager_.status()) return status;
+  for (const auto& network : VirtualRadio::current().scan()) {
+    if (network.ssid == ssid) results.push_back({network.ssid, network.bssid});
+  }
+  return 0;
+}
+
+std::int32_t SgbInterface::associate(const SgbScanResult& network, const std::optional<std::string>& password) const {
+  if (const auto status = manager_.status()) return status;
+  return VirtualRadio::current().join(network.ssid, password.value_or(""));
+}
+
+void SgbInterface::disassociate(SgbDisassociationReason reason) const {
+  VirtualRadio::current().leave();
+  const std::lock_guard lock{manager_.mutex_};
+  manager_.lastDisassociationReason_ = reason;
+}
+
+std::int32_t SgbInterface::beginActivity(const SgbActivity& activity) const {
+  if (const auto status = manager_.status()) return status;
+  const std::lock_guard lock{manager_.mutex_};
+  manager_.activities_.insert(activity.type);
+  return 0;
+}
+
+void SgbInterface::endActivity(const SgbActivity& activity) const {
+  const std::lock_guard lock{manager_.mutex_};
+  manager_.activities_.extract(activity.type);
+}
+
+}  // namespace sigbase

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <set>
+
+#include "platform/net/EventSocket.h"
+
+/// The client framework of the infrastructure link. No Wi-Fi manager stands behind this one: it works the station of
+/// the virtual radio itself. Statuses are 0 or one of `platform::errors`.
+namespace sigbase {
+
+enum class SgbEventType : std::uint32_t { powerChanged = 1, ssidChanged = 2, bssidChanged = 3 };
+
+enum class SgbDisassociationReason { unspecified = 1, infrastructureRelay = 7, lowLatency = 8 };
+
+/// Something that a client is doing, which the link's manager is to allow for until it ends.
+struct SgbActivity {
+  enum class Type { infrastructureDisabled = 6, vidcastOverInfrastructure = 8, linkRecoveryDisabled = 12 };
+
+  Type type{};
+  std::string reason;
+};
+
+struct SgbScanResult {
+  std::string ssid;
+  platform::net::MACAddress bssid{};
+};
+
+/// What the clients of this process have asked of the manager, for a test to read, and its one switch.
+class SgbManager {
+ public:
+  static SgbManager& current();
+
+  std::multiset<SgbActivity::Type> activities() const;
+  std::optional<SgbDisassociationReason> lastDisassociationReason() const;
+  /// A manager that cannot be reached refuses every call that has a status.
+  void setReachable(bool isReachable) { isReachable_ = isReachable; }
+
+ private:
+  friend class SgbInterface;
+
+  std::int32_t status() const;
+
+  std::atomic<bool> isReachable_ = true;
+  mutable std::mutex mutex_;
+  std::multiset<SgbActivity::Type> activities_;
+  std::optional<SgbDisassociationReason> lastDisassociationReason_;
+};
+
+/// One client's view of the infrastructure interface. Any thread may call. Destroying it ends its events.
+class SgbInterface {
+ public:
+  /// `handler` gets the events of the monitored types, on `queue`.
+  SgbInterface(platform::SerialQueue queue, std::function<void(SgbEventType)> handler);
+
+  std::int32_t startMonitoring(SgbEventType type);
+
+  std::int32_t performScan(std::string_view ssid, std::vector<SgbScanResult>& results) const;
+  std::int32_t associate(const SgbScanResult& network, const std::optional<std::string>& password) const;
+  void disassociate(SgbDisassociationReason reason) const;
+
+  std::int32_t beginActivity(const SgbActivity& activity) const;
+  void endActivity(const SgbActivity& activity) const;
+
+ private:
+  using TypeMask = std::atomic<std::uint32_t>;
+
+  SgbManager& manager_ = SgbManager::current();
+  const std::shared_ptr<TypeMask> monitored_ = std::make_shared<TypeMask>(0);
+  platform::net::EventSocket events_;
+};
+
+}  // namespace sigbase
