@@ -26,4 +26,9 @@ std::size_t utf16Length(std::string_view text);
 /// The five bytes that the code page leaves open become the control characters of the same number.
 std::string fromCodePage1252(ByteView bytes);
 
+/// An SSID is any bytes: it is read as UTF-8 where it is that, and else as code page 1252.
+inline std::string ssidText(ByteView ssid) {
+  return isValidUTF8(asText(ssid)) ? std::string{asText(ssid)} : fromCodePage1252(ssid);
+}
+
 }  // namespace platform

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdint>
+#include <iterator>
 
 #include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"
 
@@ -191,7 +192,8 @@ extern "C" const char* convertMorvane80211ReturnToString(std::uint32_t driverCod
 
 extern "C" std::int32_t convertMorvane80211ReturnToErrno(std::uint32_t driverCode) {
   const auto group = driverCode & groupMask;
-  if (group == ieeeStatusGroup || group == ieeeReasonGroup) return static_cast<std::int32_t>(driverCode & ieeeNumberMask);
+  if (group == ieeeStatusGroup || group == ieeeReasonGroup)
+    return static_cast<std::int32_t>(driverCode & ieeeNumberMask);
   const auto* row = findRow(driverCode);
   return row != nullptr ? row->errorNumber : 0;
 }
