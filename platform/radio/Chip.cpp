@@ -52,15 +52,15 @@ void Chip::addInterface(Role role, std::optional<MACAddress> address) {
   if (!address) address = lastAddresses_.contains(role) ? lastAddresses_.at(role) : randomAddress();
 
   using namespace net::interfaceFlags;
-  stack_.attach({.name = std::string{interfaceName(role)},
-                 .macAddress = address,
-                 .media = net::mediaIEEE80211,
-                 .flags = static_cast<std::uint16_t>(broadcast | multicast |
-                                                     (role == Role::infrastructure ? up | running : 0)),
-                 .driver = [weak = weak_from_this(), role](std::uint32_t command, RequestRecord& record) {
-                   const auto chip = weak.lock();
-                   return chip ? chip->answerIoctl(role, command, record) : errors::deviceNotConfigured;
-                 }});
+  stack_.attach(
+      {.name = std::string{interfaceName(role)},
+       .macAddress = address,
+       .media = net::mediaIEEE80211,
+       .flags = static_cast<std::uint16_t>(broadcast | multicast | (role == Role::infrastructure ? up | running : 0)),
+       .driver = [weak = weak_from_this(), role](std::uint32_t command, RequestRecord& record) {
+         const auto chip = weak.lock();
+         return chip ? chip->answerIoctl(role, command, record) : errors::deviceNotConfigured;
+       }});
   const auto interface = interfaces_[role] = std::make_shared<ChipInterface>(ChipInterface{role});
   interface->service = registry_.publish(describe(interface, *address));
 }
@@ -100,11 +100,13 @@ void Chip::unplug() {
 
 std::int32_t Chip::answerIoctl(Role role, std::uint32_t command, RequestRecord& record) {
   const MutableBytes data{static_cast<std::uint8_t*>(record.data), record.data != nullptr ? record.length : 0};
-  Call call{role, Request{record.type}, command == getCommand ? Direction::get : Direction::set, record.value, data, data};
+  Call call{role, Request{record.type}, command == getCommand ? Direction::get : Direction::set, record.value, data,
+            data};
   const std::lock_guard lock{mutex};
   if (!hasInterface(role)) return errors::deviceNotConfigured;
   const auto status = perform(call);
   record.value = call.value;
+  if (status == 0 && call.direction == Direction::get) record.length = static_cast<std::uint32_t>(call.outputSize);
   return status;
 }
 

@@ -36,43 +36,77 @@ void VirtualRadio::configure(const std::function<void(RadioConfiguration&)>& cha
 
 MACAddress VirtualRadio::address(Role role) const { return chip_->address(role); }
 
-void VirtualRadio::setPower(bool isOn) { locked([&] { chip_->setPower(isOn); }); }
+void VirtualRadio::setPower(bool isOn) {
+  locked([&] { chip_->setPower(isOn); });
+}
 
-std::vector<Network> VirtualRadio::scan() { return locked([&] { return station_.scan(); }); }
+std::vector<Network> VirtualRadio::scan() {
+  return locked([&] { return station_.scan(); });
+}
 
 std::int32_t VirtualRadio::join(std::string_view ssid, std::string_view password) {
   return locked([&] { return station_.join(ssid, password); });
 }
 
-void VirtualRadio::leave() { locked([&] { station_.leave(); }); }
+void VirtualRadio::leave() {
+  locked([&] { station_.leave(); });
+}
 
-std::optional<Network> VirtualRadio::network() const { return locked([&] { return station_.network(); }); }
+std::optional<Network> VirtualRadio::network() const {
+  return locked([&] { return station_.network(); });
+}
 
-void VirtualRadio::refuse(const Refusal& refusal) { locked([&] { chip_->requests.refuse(refusal); }); }
+void VirtualRadio::refuse(const Refusal& refusal) {
+  locked([&] { chip_->requests.refuse(refusal); });
+}
 
-void VirtualRadio::stopRefusing() { locked([&] { chip_->requests.stopRefusing(); }); }
+void VirtualRadio::stopRefusing() {
+  locked([&] { chip_->requests.stopRefusing(); });
+}
 
-void VirtualRadio::reset() { locked([&] { chip_->reset(); }); }
+void VirtualRadio::script(drvbus::Request number, Direction direction, RequestTable::Handler handler) {
+  locked([&] { chip_->requests.on(number, direction, {}, std::move(handler)); });
+}
 
-void VirtualRadio::removeInterface(Role role) { locked([&] { chip_->removeInterface(role); }); }
+void VirtualRadio::reset() {
+  locked([&] { chip_->reset(); });
+}
 
-void VirtualRadio::restoreInterface(Role role) { locked([&] { chip_->addInterface(role); }); }
+void VirtualRadio::removeInterface(Role role) {
+  locked([&] { chip_->removeInterface(role); });
+}
 
-void VirtualRadio::unplug() { locked([&] { chip_->unplug(); }); }
+void VirtualRadio::restoreInterface(Role role) {
+  locked([&] { chip_->addInterface(role); });
+}
 
-void VirtualRadio::plugIn() { locked([&] { chip_->plugIn(); }); }
+void VirtualRadio::unplug() {
+  locked([&] { chip_->unplug(); });
+}
 
-void VirtualRadio::losePeer(const MACAddress& address) { locked([&] { chip_->losePeer(address); }); }
+void VirtualRadio::plugIn() {
+  locked([&] { chip_->plugIn(); });
+}
 
-void VirtualRadio::findPeer(const MACAddress& address) { locked([&] { chip_->findPeer(address); }); }
+void VirtualRadio::losePeer(const MACAddress& address) {
+  locked([&] { chip_->losePeer(address); });
+}
+
+void VirtualRadio::findPeer(const MACAddress& address) {
+  locked([&] { chip_->findPeer(address); });
+}
 
 void VirtualRadio::injectEvent(Role interface, drvbus::Event code, ByteView payload) {
   locked([&] { chip_->post(interface, code, payload); });
 }
 
-void VirtualRadio::injectFrame(const Frame& frame) { locked([&] { chip_->hear(frame); }); }
+void VirtualRadio::injectFrame(const Frame& frame) {
+  locked([&] { chip_->hear(frame); });
+}
 
-void VirtualRadio::recordRequests() { locked([&] { chip_->requests.history.emplace(); }); }
+void VirtualRadio::recordRequests() {
+  locked([&] { chip_->requests.history.emplace(); });
+}
 
 std::vector<ReceivedRequest> VirtualRadio::requests() const {
   return locked([&] { return chip_->requests.history.value_or(std::vector<ReceivedRequest>{}); });

@@ -39,6 +39,8 @@ class VirtualRadio {
   /// As in `refuse({.status = errors::busy, .number = Request::nanPublish, .times = 1})`.
   void refuse(const Refusal& refusal);
   void stopRefusing();
+  /// From now on `handler` answers in place of the radio, on every interface. It must not call the radio.
+  void script(drvbus::Request number, Direction direction, RequestTable::Handler handler);
   /// Reports a reset as in progress and, after its duration, as complete. NAN takes no commands in between.
   void reset();
   /// The interface forgets all that it was told. It comes back, under its name, when the host creates it again or

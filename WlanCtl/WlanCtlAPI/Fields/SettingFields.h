@@ -1,0 +1,108 @@
+#pragma once
+
+#include "WlanCtl/WlanCtlAPI/Fields/Field.h"
+
+/// The records that are both read and written.
+namespace wlanctl::fields {
+
+/// A version, a count and up to four words: one for each radio, antenna or chain.
+inline constexpr Kind wordList = i32.times(4).countedAt(4);
+
+inline constexpr Field rateFields[] = {{4, i32, "RATESET_RATE"}, {8, i32, "RATESET_FLAGS"}};
+inline constexpr Kind rateList = nested(12, rateFields).times(15).countedAt(4, 2);
+
+inline constexpr Field authTypeFields[] = {
+    {4, i32, "AUTH_LOWER"},
+    {8, i32, "AUTH_UPPER", mayBeAbsent | unlessZero},
+    {12, i32, "AUTH_UPPER_EXT", mayBeAbsent | unlessZero},
+};
+inline constexpr Field currentChannelFields[] = {{8, i32, "CHANNEL"}, {12, i32, "CHANNEL_FLAGS", mayBeAbsent}};
+inline constexpr Field protectionModeFields[] = {{4, i32, "PROTMODE"}, {8, i32, "PROTMODE_THRESHOLD"}};
+inline constexpr Field deauthFields[] = {{4, i32, "DEAUTH_REASON"}, {8, mac, "DEAUTH_EA"}};
+inline constexpr Field mpduFields[] = {{4, i32, "MAX_FACTOR"}, {8, i32, "MAX_DENSITY"}};
+inline constexpr Field blockAckFields[] = {
+    {4, boolean, "BA", numberAsBoolean},
+    {5, boolean, "IMMEDIATE_BA"},
+    {6, boolean, "CCBA"},
+    {7, boolean, "IMPLICIT_BA"},
+};
+inline constexpr Field phySubModeFields[] = {{4, i32, "MODE"}, {8, i32, "SUBMODE"}, {12, i32, "FLAGS"}};
+inline constexpr Field roamThresholdFields[] = {
+    {4, i32, "ROAM_THRESH_RSSI", keepExisting},
+    {8, i32, "ROAM_THRESH_RATE", keepExisting},
+};
+inline constexpr Field vendorDebugFields[] = {
+    {0, bit(0), "V_DBG_FLAG_ASSOC", mayBeAbsent | unlessZero},
+    {0, bit(1), "V_DBG_FLAG_CONNECTION", mayBeAbsent | unlessZero},
+    {0, bit(2), "V_DBG_FLAG_P2P", mayBeAbsent | unlessZero},
+};
+/// The last one is only read.
+inline constexpr Field linkQualityEventFields[] = {
+    {4, i32, "LQ_RSSI_DIVISOR", keepExisting},
+    {8, i32, "LQ_TX_RATE_DIVISOR", keepExisting},
+    {12, i32, "LQ_EVENT_MIN_INTERVAL", keepExisting},
+    {16, i32, "LQ_HYSTERESIS", keepExisting},
+};
+inline constexpr Field customElementFields[] = {
+    {4, i32, "CUSTOM_IE_FRAME_TYPE"},
+    {12, i32, "CUSTOM_IE_SIG_LEN"},
+    {20, data(2048).countedAt(16), "CUSTOM_IE_DATA"},
+};
+inline constexpr Field cddModeFields[] = {
+    {4, i8, "CDD_MODE_2_4GHZ"}, {5, i8, "CDD_MODE_5GHZ_LOWER"}, {6, i8, "CDD_MODE_5GHZ_MIDDLE"},
+    {7, i8, "CDD_MODE_5GHZ_H"}, {8, i8, "CDD_MODE_5GHZ_UPPER"},
+};
+inline constexpr Field factoryModeFields[] = {
+    {4, boolean, "FACTORY_MODE_POWER_SAVE", mayBeAbsent},
+    {5, boolean, "FACTORY_MODE_COUNTRY_ADOPT", mayBeAbsent},
+    {6, boolean, "FACTORY_MODE_ROAM", mayBeAbsent},
+};
+inline constexpr Field desenseLimitFields[] = {
+    {8, i16, "DESENSE_2_4GHZ_LOW_RSSI", mayBeAbsent},
+    {10, i16, "DESENSE_2_4GHZ_HIGH_RSSI", mayBeAbsent},
+    {12, i16, "DESENSE_5GHZ_LOW_RSSI", mayBeAbsent},
+    {14, i16, "DESENSE_5GHZ_HIGH_RSSI", mayBeAbsent},
+};
+inline constexpr Field offloadARPFields[] = {
+    {8, data(4).times(1).countedAt(4), "ADDR_LIST", mayBeAbsent | unlessZero},
+    {12, data(4), "ROUTER_IP_ADDR", mayBeAbsent | unlessZero},
+    {16, data(6), "ROUTER_MAC_ADDR", mayBeAbsent | unlessZero},
+};
+inline constexpr Field offloadNDPFields[] = {
+    {8, data(16).times(4).countedAt(4), "ADDR_LIST", mayBeAbsent | unlessZero},
+};
+/// Without "SSID_LIST", whose entries each have a length of their own.
+inline constexpr Field offloadScanFields[] = {
+    {4, i32, "ACTIVE_DWELL_TIME", mayBeAbsent},
+    {8, i32, "PASSIVE_DWELL_TIME", mayBeAbsent},
+    {12, i32, "MAX_SCAN_CYCLES", mayBeAbsent},
+    {16, i32, "SCAN_CYCLE_REST_TIME", mayBeAbsent},
+    {604, channelEntry.times(400).countedAt(600), "CHANNEL_LIST", mayBeAbsent | unlessZero},
+};
+inline constexpr Field mcsVHTFields[] = {
+    {4, i32, "MCS_INDEX"},
+    {8, i32, "NSS"},
+    {12, i32, "BANDWIDTH"},
+    {16, i32, "GI"},
+};
+inline constexpr Field privateMACFields[] = {
+    {4, i32, "PRIVATE_MAC_AUTO_ENABLE"},
+    {8, i32, "PRIVATE_MAC_FLAGS"},
+    {12, i32, "PRIVATE_MAC_TIMEOUT", mayBeAbsent},
+    {16, data(6), "PRIVATE_MAC_ADDR", mayBeAbsent},
+};
+inline constexpr Field chainDisableFields[] = {
+    {4, i8, "BTCOEX_2G_CHAIN_DISABLE"},
+    {5, i8, "BTCOEX_2G_CHAIN_DISABLE_REASSOC"},
+};
+inline constexpr Field lqmConfigFields[] = {
+    {4, i32, "LQM_UPDATE_INTERVAL"},
+    {8, i32, "LQM_RSSI_UPDATE_INTERVAL"},
+    {12, i32, "LQM_CHAN_QUAL_UPDATE_INTERVAL"},
+    {16, i8, "LQM_GOOD_RSSI_THRESH"},
+    {17, i8.times(7), "LQM_RSSI_LEVELS", lenient},
+    {24, i8, "LQM_CCA_HYSTERISIS"},
+    {25, i8.times(8), "LQM_CCA_BOUNDS"},
+};
+
+}  // namespace wlanctl::fields
