@@ -1,6 +1,9 @@
 #pragma once
 
-#include "PeerFabric/Base.h"
+#include "PeerFabric/Addresses/WiFiAddress.h"
+#include "PeerFabric/Keys/NANPMK.h"
+#include "PeerFabric/NAN/NANCipherSuite.h"
+#include "PeerFabric/NANService/NANServiceName.h"
 #include "platform/crypto/SecretBytes.h"
 
 namespace peerlink {
@@ -15,6 +18,9 @@ class NANPassphrase {
 
   /// The UTF-8 of the text as it was given.
   ByteView bytes() const { return text_.bytes(); }
+
+  /// The key that both ends of a datapath derive from it. `publisher` is the publisher's management address.
+  NANPMK pmk(NANCipherSuite suite, const NANServiceName& service, const WiFiAddress& publisher) const;
 
   /// Canonically equivalent texts are equal.
   bool operator==(const NANPassphrase& other) const;

@@ -29,6 +29,10 @@ struct AutomaticInternetRequester {
 
 using InternetSharingConfiguration = std::variant<InternetProvider, AutomaticInternetRequester>;
 
+inline bool providesInternet(const std::optional<InternetSharingConfiguration>& sharing) {
+  return sharing && std::holds_alternative<InternetProvider>(*sharing);
+}
+
 /// The datapath that a subscriber may set up with a publish.
 struct DatapathConfiguration {
   NANDatapath::ParametersType parametersType = NANDatapath::ParametersType::ndp;

@@ -23,6 +23,7 @@ class IDPool {
   }
 
   void release(ID id) { usedIDs_.erase(id); }
+  void releaseAll() { usedIDs_.clear(); }
 
   const std::set<ID>& usedIDs() const { return usedIDs_; }
 

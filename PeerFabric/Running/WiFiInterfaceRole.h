@@ -16,6 +16,12 @@ inline constexpr Case<WiFiInterfaceRole> wiFiInterfaceRoleCases[] = {
 };
 constexpr auto& cases(WiFiInterfaceRole) { return wiFiInterfaceRoleCases; }
 
-BOOST_DEFINE_ENUM_CLASS(WiFiInterfaceLinkState, linkDown, linkUp)
+enum class WiFiInterfaceLinkState : std::uint8_t { linkDown, linkUp };
+
+inline constexpr Case<WiFiInterfaceLinkState> wiFiInterfaceLinkStateCases[] = {
+    {WiFiInterfaceLinkState::linkDown, "Link Down"},
+    {WiFiInterfaceLinkState::linkUp, "Link Up"},
+};
+constexpr auto& cases(WiFiInterfaceLinkState) { return wiFiInterfaceLinkStateCases; }
 
 }  // namespace peerlink

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <functional>
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Running/LogCategory.h"
+
+namespace peerlink {
+
+/// A setting that lives in the driver, with a copy of the last value that the driver reported or accepted. Reading
+/// never asks the driver, and a refused write is logged and not passed on. It belongs to its interface's queue.
+template <std::equality_comparable Value>
+class MutableDriverProperty {
+ public:
+  using Updater = std::function<void(const Value&)>;  ///< Throws `WiFiError`.
+
+  /// `type` is a literal that names the kind of value in the log.
+  MutableDriverProperty(std::string_view type, Value initial, Updater updater)
+      : type_{type}, cachedValue_{std::move(initial)}, updater_{std::move(updater)} {}
+
+  /// Without an initial value the default is cached, and written whether or not the driver takes it.
+  MutableDriverProperty(std::string_view type, const std::optional<Value>& initial, Value defaultValue, Updater updater)
+      : MutableDriverProperty{type, initial.value_or(std::move(defaultValue)), std::move(updater)} {
+    if (initial) return;
+    logger.logInfo("WARNING: Initial value was nil, setting {} to default value {}", type_, textOf(cachedValue_));
+    try {
+      updater_(cachedValue_);
+    } catch (const WiFiError& error) {
+      logger.logError("Failed to initially set the {} to {} because {}", type_, textOf(cachedValue_), error);
+    }
+  }
+
+  const Value& get() const { return cachedValue_; }
+
+  /// Writes only a value that differs, and caches it only if the driver takes it.
+  void set(Value value) {
+    if (value == cachedValue_) return;
+    try {
+      updater_(value);
+    } catch (const WiFiError& error) {
+      return logger.logError("Failed to update the {} to {} because {}", type_, textOf(value), error);
+    }
+    cachedValue_ = std::move(value);
+    logger.logInfo("Successfully updated {} to {}", type_, *this);
+  }
+
+  /// Sets what `change` makes of a copy. If that throws, nothing is written.
+  void modify(std::invocable<Value&> auto change) {
+    auto value = cachedValue_;
+    change(value);
+    set(std::move(value));
+  }
+
+  /// Takes over what the driver has reported by itself; none changes nothing.
+  void updateCachedValue(std::optional<Value> reported) {
+    if (reported) cachedValue_ = *std::move(reported);
+  }
+
+  /// Gives the value again to a driver that has been reset.
+  void reapply() const {
+    try {
+      updater_(cachedValue_);
+    } catch (const WiFiError& error) {
+      logger.logError("Failed to set the {} to {} after a reset because {}", type_, *this, error);
+    }
+  }
+
+  std::string description() const { return textOf(cachedValue_); }
+
+ private:
+  static constexpr auto logger = loggerFor(LogCategory::interface);
+
+  std::string_view type_;
+  Value cachedValue_;
+  Updater updater_;
+};
+
+}  // namespace peerlink

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "PeerFabric/Driver/WiFiDriver.h"
+#include "PeerFabric/WiFiInterface/MutableDriverProperty.h"
+#include "PeerFabric/WiFiInterface/NeighborDiscoveryTable.h"
+
+namespace peerlink {
+
+/// One network interface of the radio: its driver, and the settings that every interface has. The infrastructure, NAN
+/// and Fennel interfaces build on it; their data and companion interfaces are just this. It belongs to the queue of its
+/// owner.
+class WiFiInterface {
+  const std::shared_ptr<WiFiDriver> driver_;
+  const std::string_view typeName_;
+
+ public:
+  /// Null without a driver.
+  static std::unique_ptr<WiFiInterface> make(std::shared_ptr<WiFiDriver> driver);
+
+  WiFiInterface(const WiFiInterface&) = delete;
+  virtual ~WiFiInterface() = default;
+
+  WiFiDriver& driver() const { return *driver_; }
+  /// The kernel's; 0 when it has no such interface.
+  std::uint32_t interfaceIndex() const;
+  std::string description() const;  ///< "NANInterface[nan0]<02:11:22:33:44:55>"
+
+  const std::string interfaceName;
+  MutableDriverProperty<WiFiInterfaceLinkState> linkState;
+  MutableDriverProperty<WiFiAddress> macAddress;
+  MutableDriverProperty<CountryCode> countryCode;
+  MutableDriverProperty<std::optional<IPv4Address>> ipv4Address;
+  MutableDriverProperty<std::vector<IPv6Address>> ipv6Addresses;
+  NeighborDiscoveryTable neighborDiscoveryTable;
+
+ protected:
+  /// What becomes of the default that stands in for a setting which the driver does not report.
+  enum class Defaults { written, onlyCached };
+
+  WiFiInterface(std::string_view typeName, std::shared_ptr<WiFiDriver> driver, Defaults defaults = Defaults::written);
+};
+
+}  // namespace peerlink

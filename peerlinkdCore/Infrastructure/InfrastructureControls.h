@@ -1,0 +1,23 @@
+#pragma once
+
+#include "PeerFabric/Channels/WiFiNetwork.h"
+
+namespace peerlink {
+
+/// What the two links may ask of the user's ordinary Wi-Fi connection, from any queue. The getters ask the driver; the
+/// others return at once and act later.
+class InfrastructureControls {
+ public:
+  virtual ~InfrastructureControls() = default;
+
+  virtual std::optional<WiFiNetwork> currentNetwork() const = 0;
+  virtual bool power() const = 0;
+  virtual WiFiAddress currentMACAddress() const = 0;
+
+  virtual void stopInfrastructureConnectivity(InfrastructureDisableReason reason) = 0;
+  virtual void restartInfrastructureConnectivity() = 0;
+  /// Counted: link recovery stays off until each true has had its false.
+  virtual void updateDisableLinkRecovery(bool disable) = 0;
+};
+
+}  // namespace peerlink

@@ -1,0 +1,147 @@
+#include "peerlinkdCore/NANDiscovery/NANFollowUpTransmitter.h"
+
+#include "PeerFabric/NAN/NANTimeouts.h"
+#include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANInterface/NANInterface.h"
+
+namespace peerlink {
+namespace {
+
+constexpr auto logger = loggerFor(LogCategory::discoveryEngine);
+constexpr TimeInterval monitorInterval = 5s;
+constexpr std::ptrdiff_t mostInTransitPerPeer = 10;
+constexpr std::size_t mostInTransitPerInterface = 4;
+
+template <class Key, class Value>
+std::vector<Key> keysOf(const std::map<Key, Value>& map) {
+  std::vector<Key> keys;
+  keys.reserve(map.size());
+  for (const auto& [key, value] : map) keys.push_back(key);
+  return keys;
+}
+
+}  // namespace
+
+std::string NANFollowUpTransmitter::FollowUpIdentifier::description() const {
+  return fmt::format("to {} from {}", NANPeerServiceIdentifier{peerInstanceID, peerAddress}, localInstanceID);
+}
+
+bool NANFollowUpTransmitter::FollowUpInformation::isTooOld() const { return now() - creationTime >= setupTimeout; }
+
+bool NANFollowUpTransmitter::FollowUpInformation::isStatusOverdue() const {
+  return now() - lastUpdateTime >= followUpUpdateTimeout;
+}
+
+NANFollowUpTransmitter::NANFollowUpTransmitter(NANInterface& interface)
+    : discoveryInterface_{interface}, limitsPerPeer_{interface.hasDriverCapabilityFlag08()} {}
+
+bool NANFollowUpTransmitter::enqueue(NANServiceInfo information, const NANPeerServiceIdentifier& peer,
+                                     std::uint8_t localInstanceID) {
+  const FollowUpIdentifier key{peer.peerAddress, peer.instanceID, localInstanceID};
+  if (queuedFollowUps_.size() >= mostQueued && !queuedFollowUps_.contains(key)) {
+    logger.logError("Dropping follow up {} because the queue is full", key);
+    return false;
+  }
+  queuedFollowUps_.insert_or_assign(key, FollowUpInformation{std::move(information)});
+  advance(key);
+  updateMonitor();
+  return true;
+}
+
+void NANFollowUpTransmitter::transmitQueuedFollowUps() {
+  for (const auto& key : keysOf(queuedFollowUps_)) advance(key);
+  updateMonitor();
+}
+
+/// `key` is queued.
+void NANFollowUpTransmitter::advance(const FollowUpIdentifier& key) {
+  switch (transmitDecision(key)) {
+    case Decision::transmit:
+      return transmit(key);
+    case Decision::wait:
+      return;
+    case Decision::discard:
+      queuedFollowUps_.erase(key);
+  }
+}
+
+auto NANFollowUpTransmitter::transmitDecision(const FollowUpIdentifier& key) const -> Decision {
+  const auto& engine = discoveryInterface_.discoveryEngine();
+  if (queuedFollowUps_.at(key).isTooOld() || !engine.hasActiveService(key.localInstanceID) ||
+      discoveryInterface_.peers().find(key.peerAddress) == nullptr) {
+    return Decision::discard;
+  }
+  if (!discoveryInterface_.isUsable() || engine.hasDatapath(key.peerAddress)) return Decision::wait;
+  // One that has expired in transit gives up its place.
+  const auto ahead = inTransitFollowUps_.find(key);
+  const bool mayGo = ahead != inTransitFollowUps_.end() ? ahead->second.isExpired() : hasRoomInTransit(key.peerAddress);
+  return mayGo ? Decision::transmit : Decision::wait;
+}
+
+bool NANFollowUpTransmitter::hasRoomInTransit(const WiFiAddress& peer) const {
+  if (!limitsPerPeer_) return inTransitFollowUps_.size() < mostInTransitPerInterface;
+  return std::distance(inTransitFollowUps_.lower_bound({peer, 0, 0}),
+                       inTransitFollowUps_.upper_bound({peer, UINT8_MAX, UINT8_MAX})) < mostInTransitPerPeer;
+}
+
+void NANFollowUpTransmitter::transmit(const FollowUpIdentifier& key) {
+  auto entry = queuedFollowUps_.extract(key);
+  const auto bytes = entry.mapped().information.encoded();
+  if (!bytes) return;
+  try {
+    discoveryInterface_.driver().transmitFollowUp(*bytes, key.localInstanceID, key.peerAddress, key.peerInstanceID);
+  } catch (const WiFiError& error) {
+    logger.logError("Failed to transmit follow up {} because {}", key, error);
+    queuedFollowUps_.insert(std::move(entry));
+    return;
+  }
+  logger.logInfo("Transmitted a follow up of size {} {}", bytes->size(), key);
+  entry.mapped().lastUpdateTime = now();
+  inTransitFollowUps_.insert_or_assign(key, std::move(entry.mapped()));
+}
+
+void NANFollowUpTransmitter::handle(const NANFollowUpTransferCompleteEvent& report) {
+  const FollowUpIdentifier key{report.peerAddress, report.peerInstanceID, report.localInstanceID};
+  auto entry = inTransitFollowUps_.extract(key);
+  if (report.status == NANTransferCompleteStatus::success) {
+    logger.logInfo("Follow up transmission {} completed", key);
+  } else {
+    logger.logError("Follow up transmission {} failed with reason: {}", key, report.status);
+    if (entry && !entry.mapped().isExpired()) queuedFollowUps_.insert(std::move(entry));  // unless a newer one waits
+  }
+  transmitQueuedFollowUps();
+}
+
+void NANFollowUpTransmitter::forget(std::uint8_t localInstanceID) {
+  std::erase_if(queuedFollowUps_, [&](const auto& entry) { return entry.first.localInstanceID == localInstanceID; });
+  for (auto& [key, followUp] : inTransitFollowUps_) followUp.forceExpire |= key.localInstanceID == localInstanceID;
+  updateMonitor();
+}
+
+void NANFollowUpTransmitter::reset() {
+  queuedFollowUps_.clear();
+  inTransitFollowUps_.clear();
+  updateMonitor();
+}
+
+void NANFollowUpTransmitter::updateMonitor() {
+  if (size() == 0) {
+    monitor_ = {};
+  } else if (!monitor_) {
+    monitor_ = {monitorInterval, nanMain(), monitorInterval, [this] { expireStaleFollowUps(); }};
+  }
+}
+
+/// All go before anything is sent, so that no newer one is taken for the stale one that it follows.
+void NANFollowUpTransmitter::expireStaleFollowUps() {
+  const auto staleCount = std::erase_if(inTransitFollowUps_, [](const auto& entry) {
+    if (!entry.second.isStatusOverdue()) return false;
+    logger.logError("Follow up transmission {} failed with reason: {}", entry.first,
+                    NANTransferCompleteStatus::timedOut);
+    return true;
+  });
+  if (staleCount > 0) discoveryInterface_.triggerLogsnare("NoFollowUpTxStatus");
+  transmitQueuedFollowUps();
+}
+
+}  // namespace peerlink

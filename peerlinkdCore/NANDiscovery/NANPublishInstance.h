@@ -1,0 +1,61 @@
+#pragma once
+
+#include "PeerFabric/NANService/NANPublishConfiguration.h"
+#include "frameworks/hopkit/WiFiAwareMsgport.h"
+#include "peerlinkdCore/Msgport/MsgportSession.h"
+#include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
+
+namespace peerlink::NANPublish {
+
+/// One client's running publish. For some seconds after its start and after each change it announces itself unasked;
+/// then it only answers subscribers. It takes no datapaths, and so knows no data session.
+class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePublisherMsgport {
+ public:
+  using Protocol = hopkit::WiFiAwarePublisherMsgport;
+  using Delegate = hopkit::WiFiAwarePublisherMsgportDelegate;
+  using Handle = hopkit::WiFiAwarePublisherDataSessionHandle;
+  static constexpr std::string_view kind = "publish";
+
+  Instance(NANInterface& interface, Configuration configuration);
+
+  const Configuration& configuration() const { return configuration_; }
+  bool wantsFastDiscovery() const override { return configuration_.enableFastDiscovery; }
+  void disableFastDiscovery() override { configuration_.enableFastDiscovery = false; }
+  bool needsDataLink() const override { return providesInternet(configuration_.internetSharingConfiguration); }
+
+  void cancel() override { stop(); }
+  void sendMessage(const ByteString& message, const hopkit::WiFiMACAddress& subscriberAddress,
+                   std::uint8_t subscriberID, Reply<PeerlinkError> reply) override;
+  void updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo>& info,
+                                 Reply<PeerlinkError> reply) override;
+  void updateDatapathServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo>& info,
+                                         Reply<PeerlinkError> reply) override;
+  void terminateDataSession(const Handle&, Reply<PeerlinkError> reply) override { reply(PeerlinkError::invalidHandle); }
+  void reportIssue(const hopkit::WiFiAwareDataSessionIssueReport&, const Handle&) override {}
+  void updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus, const Handle&) override {}
+  void generateStatisticsReport(const Handle& handle,
+                                Reply<hopkit::CodeAnd<hopkit::WiFiAwareDataSessionStatisticsReport>> reply) override;
+
+  Proxy<Delegate> msgportClientProxy;
+
+ private:
+  void prepare() override;
+  void program() override;
+  void reprogram() override { discoveryInterface_.driver().updatePublish(configuration_); }
+  void cancelAtDriver() override { discoveryInterface_.driver().cancelPublish(instanceID()); }
+  void didStart() override { msgportClientProxy.call<&Delegate::publishStarted>(instanceID()); }
+  void didEnd(hopkit::WiFiAwareTerminationReason reason) override;
+  bool handleServiceEvent(const DriverEvent& event) override;
+
+  void receive(const NANFollowUpReceivedEvent& followUp);
+  void receive(const NANDataRequestReceivedEvent& request);
+  const WiFiInterface& datapathInterface() const;
+  void updateFurtherServiceDiscoveryFunction();
+  void startUnsolicitedWindow(TimeInterval atLeast = {});
+  void endUnsolicitedWindow();
+
+  Configuration configuration_;
+  P2PTimer unsolicitedPublishTimer_;
+};
+
+}  // namespace peerlink::NANPublish

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <map>
+
+#include "peerlinkdCore/Msgport/MsgportSession.h"
+
+namespace peerlink {
+
+/// The engine's running instances of one kind, each with the client sessions whose exported object it is. Calling an
+/// instance may end it or others, so it only hands out owners and copies.
+template <class Key, class Instance>
+class ServiceTable {
+ public:
+  using Sessions = std::vector<std::shared_ptr<MsgportSession>>;
+
+  /// False when the key is taken.
+  bool insert(const Key& key, std::shared_ptr<Instance> service, Sessions sessions) {
+    return entries_.try_emplace(key, ServiceSession{std::move(service), std::move(sessions)}).second;
+  }
+
+  /// Only if the entry holds this very object: its key may have gone to another by now.
+  bool erase(const Key& key, const auto& service) {
+    const auto found = entries_.find(key);
+    if (found == entries_.end() || found->second.service.get() != &service) return false;
+    const auto entry = entries_.extract(found);
+    for (const auto& session : entry.mapped().sessions) session->clearExportedObject();
+    return true;
+  }
+
+  void clear() {
+    while (!entries_.empty()) erase(entries_.begin()->first, *entries_.begin()->second.service);
+  }
+
+  std::shared_ptr<Instance> find(const Key& key) const {
+    const auto found = entries_.find(key);
+    return found == entries_.end() ? nullptr : found->second.service;
+  }
+
+  std::vector<std::shared_ptr<Instance>> snapshot() const {
+    std::vector<std::shared_ptr<Instance>> services;
+    services.reserve(entries_.size());
+    for (const auto& [key, entry] : entries_) services.push_back(entry.service);
+    return services;
+  }
+
+  /// `holds` must only look.
+  std::size_t count(auto holds) const {
+    return std::ranges::count_if(entries_,
+                                 [&](const auto& entry) { return std::invoke(holds, *entry.second.service); });
+  }
+
+  std::size_t size() const { return entries_.size(); }
+
+ private:
+  struct ServiceSession {
+    std::shared_ptr<Instance> service;
+    Sessions sessions;  ///< None for a client inside the daemon.
+  };
+
+  std::map<Key, ServiceSession> entries_;
+};
+
+}  // namespace peerlink

@@ -1,0 +1,122 @@
+#include "peerlinkdCore/NANInterface/NANPeer.h"
+
+#include <bitset>
+
+#include "PeerFabric/NAN/NANTimeouts.h"
+
+namespace peerlink {
+namespace {
+
+using NANAttribute::Attribute, NANAttribute::ServiceDescriptor, NANAttribute::ServiceDescriptorExtension;
+using Services = decltype(NANPeer::services);
+
+template <class Body>
+void keep(const Attribute& attribute, std::optional<Body>& field) {
+  if (const auto* body = attribute.as<Body>()) field = *body;
+}
+
+bool hasCommittedAvailability(const Attribute& attribute) {
+  const auto* availability = attribute.as<NANAttribute::Availability>();
+  return availability != nullptr && std::ranges::any_of(availability->availabilityEntries, [](const auto& entry) {
+           return entry.control.contains(NANAvailabilityEntry::ControlFlag::committed);
+         });
+}
+
+/// Applies what one frame says about services. A follow-up comes in the same attributes as an announcement, but
+/// carries a message: it only shows that its service is still there.
+class ServiceUpdate {
+ public:
+  ServiceUpdate(Services& services, std::size_t room) : services_{services}, room_{room} {}
+
+  void apply(const Attribute& attribute) {
+    if (const auto* descriptor = attribute.as<ServiceDescriptor>()) apply(*descriptor);
+    if (const auto* extension = attribute.as<ServiceDescriptorExtension>()) apply(*extension);
+    if (const auto* list = attribute.as<NANAttribute::ServiceIDList>()) refresh(list->services);
+    if (const auto* list = attribute.as<NANAttribute::SubscribeServiceIDs>()) refresh(list->services);
+  }
+
+ private:
+  void apply(const ServiceDescriptor& descriptor) {
+    const bool isFollowUp = descriptor.serviceControl.controlType() == ServiceDescriptor::ControlType::followUp;
+    if (isFollowUp) followUps_.set(descriptor.instanceID);
+    if (const auto found = services_.find(descriptor.instanceID); found != services_.end()) {
+      if (!isFollowUp) found->second.serviceDescriptor = descriptor;
+      found->second.lastUpdated = now_;
+    } else if (room_ > 0) {
+      services_.emplace(descriptor.instanceID, NANPeer::Service{descriptor});
+      --room_;
+    }
+  }
+
+  void apply(const ServiceDescriptorExtension& extension) {
+    const auto found = services_.find(extension.instanceID);
+    if (found == services_.end()) return;
+    if (!followUps_.test(extension.instanceID)) found->second.serviceDescriptorExtension = extension;
+    found->second.lastUpdated = now_;
+  }
+
+  void refresh(const std::vector<NANServiceName::Hash>& serviceIDs) {
+    for (auto& [instanceID, service] : services_) {
+      if (std::ranges::count(serviceIDs, service.serviceDescriptor.serviceID) > 0) service.lastUpdated = now_;
+    }
+  }
+
+  Services& services_;
+  std::size_t room_;
+  std::bitset<256> followUps_;  // by instance ID
+  const TimePoint now_ = now();
+};
+
+}  // namespace
+
+void NANPeer::update(const NANAttribute::List& attributes, std::size_t room) {
+  ServiceUpdate serviceUpdate{services, room};
+  for (const auto& attribute : attributes) {
+    serviceUpdate.apply(attribute);
+    keep(attribute, masterIndication);
+    keep(attribute, clusterAttribute);
+    keep(attribute, connectionCapability);
+    keep(attribute, deviceCapability);
+    keep(attribute, deviceLinkQoS);
+    keep(attribute, extendedWLANInfrastructure);
+    if (const auto* country = attribute.as<NANAttribute::CountryCode>()) countryCode = country->code;
+  }
+  // A radio that can be on two bands at once commits to one map for each.
+  const auto committedMaps = std::ranges::count_if(attributes, hasCommittedAvailability);
+  if (committedMaps > 0) supportsSimultaneousDualBand = committedMaps >= 2;
+  lastUpdated = now();
+}
+
+void NANPeer::update(const NANBeacon& beacon, const NANBeacon::Metadata& metadata, std::size_t room) {
+  const auto timestamp = beacon.beaconHeader.timestamp;
+  clusterID = beacon.frameHeader.destinationAddress;
+  update(beacon.informationElement.attributes, room);
+  // The anchor master leaves this time out, since it is that of the beacon itself.
+  if (clusterAttribute && clusterAttribute->hopCount == 0) {
+    clusterAttribute->anchorMasterBeaconTransmissionTime = static_cast<std::uint32_t>(timestamp);
+  }
+  lastBeacon = {metadata.channel, metadata.rssi, {timestamp}, metadata.tsf, lastUpdated};
+}
+
+const NANPeer::Service* NANPeer::service(std::uint8_t instanceID, const NANServiceName::Hash& serviceID) const {
+  const auto found = services.find(instanceID);
+  return found != services.end() && found->second.serviceDescriptor.serviceID == serviceID ? &found->second : nullptr;
+}
+
+NANPeer::Service::InfoMarker NANPeer::Service::infoMarker() const {
+  const auto& extension = serviceDescriptorExtension;
+  if (extension && extension->serviceUpdateIndicator) return *extension->serviceUpdateIndicator;
+  const auto& info = extension && extension->serviceInfo ? extension->serviceInfo : serviceDescriptor.serviceInfo;
+  return info ? InfoMarker{*info} : InfoMarker{};
+}
+
+bool NANPeer::Service::needsFollowUpDiscovery() const {
+  return serviceDescriptorExtension && furtherServiceDiscoveryFunction(serviceDescriptorExtension->control) ==
+                                           NANPublish::FurtherServiceDiscoveryFunction::followUp;
+}
+
+bool NANPeer::Service::AuthenticationStatus::isExpired() const {
+  return !std::holds_alternative<Authenticated>(state) && now() - lastUpdated > authenticationStatusTimeout;
+}
+
+}  // namespace peerlink
