@@ -14,6 +14,7 @@ enum class Morvane80211Status : std::int32_t {
   insufficientMemory = -3901,
   notSupported = -3903,
   invalidFormat = -3904,
+  timeout = -3905,
   cipherSuiteRejected = -3923,
   invalidPMK = -3924,
   genericError = -3931,

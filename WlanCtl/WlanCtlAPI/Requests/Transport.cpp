@@ -1,6 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 
 #include "WlanCtl/WlanCtlAPI/Morvane80211RawRequests.h"
+#include "platform/crypto/SecretBytes.h"
 #include "platform/net/Stack.h"
 
 namespace wlanctl {
@@ -68,7 +69,9 @@ class Transaction {
     if (record_.length <= capacity) block.length = platform::copyPrefix(block.data, dataOf(record_));
     block.request = {.type = record_.type, .value = record_.value};
     platform::setFixedFieldText(block.request.interfaceName, binding_.interfaceName);
-    return call(selector, platform::bytesOf(block));
+    const auto status = call(selector, platform::bytesOf(block));
+    if (!isGet_) platform::crypto::wipe({block.data, block.length});  // some records hold keys
+    return status;
   }
 
   /// A normal get may be longer than its block: it then only brings data back.

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "PeerFabric/MorvaneDevice/CommandSender.h"
+#include "platform/drvbus/Service.h"
+
+namespace peerlink {
+
+/// The second way to an interface's events, for a driver without an event pipe: a user client of our own, through
+/// which the driver writes each payload into a slot of our memory. Releasing it closes the connection.
+class EventSlotClient {
+ public:
+  /// `handler` runs on a queue that targets `queue`. Throws `WiFiError`.
+  static std::shared_ptr<EventSlotClient> start(const platform::drvbus::Service& service,
+                                                platform::drvbus::ConnectionType type,
+                                                const platform::SerialQueue& queue, const std::string& interfaceName,
+                                                RawEventHandler handler);
+
+  explicit EventSlotClient(RawEventHandler handler) : handler_{std::move(handler)} {}
+  ~EventSlotClient();
+
+ private:
+  static constexpr std::uint32_t slotCount = 300;
+
+  void complete(std::span<const std::uint64_t> arguments) const;
+  void releaseSlot(std::uint32_t slot) const;
+
+  const RawEventHandler handler_;
+  bool hasStarted_ = false;
+  ByteString slots_ = ByteString(slotCount * platform::drvbus::deviceRingSlotSize);
+  std::optional<platform::drvbus::NotificationPort> port_;
+  platform::drvbus::Connection connection_;  // last, so that the driver lets go of the slots before they are freed
+};
+
+}  // namespace peerlink

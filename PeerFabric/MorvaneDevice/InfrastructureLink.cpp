@@ -1,0 +1,168 @@
+#include "PeerFabric/MorvaneDevice/InfrastructureLink.h"
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/MorvaneDevice/InterfaceRegistry.h"
+#include "PeerFabric/Running/LogCategory.h"
+#include "platform/drvbus/InterfaceRecords.h"
+#include "platform/text/Unicode.h"
+
+namespace peerlink {
+namespace {
+
+namespace drvbus = platform::drvbus;
+using sigbase::SgbActivity, sigbase::SgbDisassociationReason, sigbase::SgbEventType;
+
+constexpr auto logger = loggerFor(LogCategory::driver);
+
+using SSIDField = std::array<std::uint8_t, 32>;
+
+const SgbActivity infraDisabledActivity{SgbActivity::Type::infrastructureDisabled};
+const SgbActivity linkRecoveryDisabledActivity{SgbActivity::Type::linkRecoveryDisabled};
+const SgbActivity vidcastActivity{SgbActivity::Type::vidcastOverInfrastructure, "Vidcast over Infrastructure"};
+
+SgbDisassociationReason disassociationReason(InfrastructureDisableReason reason) {
+  switch (reason) {
+    case InfrastructureDisableReason::infrastructureRelayEnabled:
+      return SgbDisassociationReason::infrastructureRelay;
+    case InfrastructureDisableReason::lowLatencyRequired:
+      return SgbDisassociationReason::lowLatency;
+    case InfrastructureDisableReason::unspecified:
+      break;
+  }
+  return SgbDisassociationReason::unspecified;
+}
+
+/// Logs a failure behind `failureText`.
+bool succeeded(std::int32_t status, std::string_view failureText) {
+  if (status != 0) logger.logError("{}: {}", failureText, WiFiError::morvane80211(status));
+  return status == 0;
+}
+
+template <class Record>
+std::optional<Record> query(const InterfaceRegistry& registry, drvbus::Request request) {
+  const auto infra = registry.find(registry.infraInterfaceName());
+  if (!infra) return std::nullopt;
+  try {
+    Record record{};
+    infra->get(request, platform::mutableBytesOf(record));
+    return record;
+  } catch (const WiFiError&) {
+    return std::nullopt;
+  }
+}
+
+}  // namespace
+
+std::shared_ptr<InfrastructureLink> InfrastructureLink::make(std::shared_ptr<const InterfaceRegistry> registry) {
+  const auto link = std::make_shared<InfrastructureLink>(std::move(registry));
+  const std::weak_ptr weak{link};
+  link->infra_ = std::make_shared<sigbase::SgbInterface>(link->sigbaseQueue_, [weak](SgbEventType type) {
+    p2pMain().async(std::bind_front(weakly(weak, &InfrastructureLink::handleEvent), type));
+  });
+  link->sigbaseQueue_.async(weakly(weak, &InfrastructureLink::startMonitoring));
+  return link;
+}
+
+void InfrastructureLink::startMonitoring() {
+  for (const auto type : {SgbEventType::powerChanged, SgbEventType::bssidChanged, SgbEventType::ssidChanged}) {
+    if (!succeeded(infra_->startMonitoring(type), "Failed to start monitoring infra events")) return;
+  }
+}
+
+void InfrastructureLink::handleEvent(SgbEventType type) const {
+  std::unique_lock lock{mutex_};
+  const auto handlers = handlers_;
+  lock.unlock();
+
+  if (type == SgbEventType::powerChanged) {
+    if (handlers.power) handlers.power(power());
+    return;
+  }
+  const auto network = currentNetwork();
+  if (handlers.network) handlers.network(network);
+  if (handlers.observer) handlers.observer(network);
+}
+
+std::string InfrastructureLink::interfaceName() const { return registry_->infraInterfaceName(); }
+
+bool InfrastructureLink::power() const {
+  const auto record = query<drvbus::morvane80211_power_data>(*registry_, drvbus::Request::power);
+  if (!record) return false;
+  const auto count = std::min<std::size_t>(record->num_radios, record->power_state.size());
+  return std::ranges::any_of(std::span{record->power_state}.first(count), [](auto state) { return state != 0; });
+}
+
+std::optional<WiFiNetwork> InfrastructureLink::currentNetwork() const {
+  const auto bssid = query<WiFiAddress>(*registry_, drvbus::Request::bssid);
+  if (!bssid) return std::nullopt;
+  const auto ssid = query<SSIDField>(*registry_, drvbus::Request::ssid);
+  const auto record = query<drvbus::morvane80211_channel_data>(*registry_, drvbus::Request::channel);
+  if (!ssid || !record) return std::nullopt;
+  return WiFiNetwork{platform::ssidText({ssid->begin(), std::ranges::find(*ssid, 0)}), *bssid,
+                     ChannelInformation{record->channel.channel, ChannelInformation::Flags{record->channel.flags}}};
+}
+
+void InfrastructureLink::setNetworkChangeHandler(NetworkHandler handler) {
+  const std::lock_guard lock{mutex_};
+  handlers_.network.swap(handler);
+}
+
+void InfrastructureLink::setPowerChangeHandler(PowerHandler handler) {
+  const std::lock_guard lock{mutex_};
+  handlers_.power.swap(handler);
+}
+
+void InfrastructureLink::setNetworkObserver(NetworkHandler observer) {
+  const std::lock_guard lock{mutex_};
+  handlers_.observer.swap(observer);
+}
+
+void InfrastructureLink::associate(const std::string& ssid, const std::optional<std::string>& password) {
+  std::vector<sigbase::SgbScanResult> results;
+  throwIfFailed(infra_->performScan(ssid, results));
+  if (results.empty()) throw WiFiError{Morvane80211Status::noNetworkFound};
+  throwIfFailed(infra_->associate(results.front(), password));
+}
+
+// Beginnings and ends are queued with the lock held, so that they run in the order in which they were decided.
+
+void InfrastructureLink::disableInfrastructure(InfrastructureDisableReason reason) {
+  const std::lock_guard lock{mutex_};
+  if (std::exchange(isInfraDisabled_, true)) return;
+  sigbaseQueue_.async([infra = infra_, reason] {
+    if (succeeded(infra->beginActivity(infraDisabledActivity), "Failed to stop infrastructure connectivity")) {
+      infra->disassociate(disassociationReason(reason));
+    }
+  });
+}
+
+void InfrastructureLink::enableInfrastructure() { endActivity(isInfraDisabled_, infraDisabledActivity); }
+
+void InfrastructureLink::setLinkRecoveryDisabled(bool isDisabled) {
+  if (!isDisabled) return endActivity(isLinkRecoveryDisabled_, linkRecoveryDisabledActivity);
+  const std::lock_guard lock{mutex_};
+  if (std::exchange(isLinkRecoveryDisabled_, true)) return;
+  sigbaseQueue_.async([infra = infra_] {
+    succeeded(infra->beginActivity(linkRecoveryDisabledActivity), "Failed to update disable link recovery");
+  });
+}
+
+void InfrastructureLink::endActivity(bool& isHeld, const SgbActivity& activity) {
+  const std::lock_guard lock{mutex_};
+  if (!std::exchange(isHeld, false)) throw WiFiError{PeerlinkError::invalidRequest};
+  sigbaseQueue_.async([infra = infra_, activity] { infra->endActivity(activity); });
+}
+
+void InfrastructureLink::setVidcastingOverInfrastructure(bool isVidcasting) {
+  sigbaseQueue_.async(
+      std::bind_front(weakly(weak_from_this(), &InfrastructureLink::updateVidcastActivity), isVidcasting));
+}
+
+void InfrastructureLink::updateVidcastActivity(bool isVidcasting) {
+  if (isVidcasting == isVidcastingOverInfra_) return;
+  if (!isVidcasting) infra_->endActivity(vidcastActivity);
+  isVidcastingOverInfra_ = isVidcasting && succeeded(infra_->beginActivity(vidcastActivity),
+                                                     "Failed to begin Vidcast over Infrastructure SgbActivity");
+}
+
+}  // namespace peerlink

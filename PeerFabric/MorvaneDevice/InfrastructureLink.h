@@ -1,0 +1,66 @@
+#pragma once
+
+#include "PeerFabric/Channels/WiFiNetwork.h"
+#include "PeerFabric/Running/MainQueues.h"
+#include "frameworks/sigbase/SgbInterface.h"
+
+namespace peerlink {
+
+class InterfaceRegistry;
+
+/// The radio's connection to an access point, which the system manages and the daemon only watches and sometimes asks
+/// to make way. Any queue may call; the handlers run on p2p-main.
+class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLink> {
+ public:
+  using NetworkHandler = std::function<void(const std::optional<WiFiNetwork>&)>;
+  using PowerHandler = std::function<void(bool isOn)>;
+
+  static std::shared_ptr<InfrastructureLink> make(std::shared_ptr<const InterfaceRegistry> registry);
+  explicit InfrastructureLink(std::shared_ptr<const InterfaceRegistry> registry) : registry_{std::move(registry)} {}
+
+  std::string interfaceName() const;
+  /// Both ask the driver, and give false or none when it does not answer.
+  bool power() const;
+  std::optional<WiFiNetwork> currentNetwork() const;
+
+  void setNetworkChangeHandler(NetworkHandler handler);
+  void removeNetworkChangeHandler() { setNetworkChangeHandler({}); }
+  void setPowerChangeHandler(PowerHandler handler);
+  /// A second network handler, which is the device's own and is called after the first.
+  void setNetworkObserver(NetworkHandler observer);
+
+  /// Joins the first network of that name that a scan finds. Throws `WiFiError`.
+  void associate(const std::string& ssid, const std::optional<std::string>& password);
+
+  // These take effect later, and a failure then is only logged. Ending what has not been begun throws
+  // `invalidRequest`, except for Vidcast.
+  void disableInfrastructure(InfrastructureDisableReason reason);
+  void enableInfrastructure();
+  void setLinkRecoveryDisabled(bool isDisabled);
+  void setVidcastingOverInfrastructure(bool isVidcasting);
+
+ private:
+  struct Handlers {
+    NetworkHandler network;
+    NetworkHandler observer;
+    PowerHandler power;
+  };
+
+  void startMonitoring();
+  void handleEvent(sigbase::SgbEventType type) const;
+  void updateVidcastActivity(bool isVidcasting);
+  void endActivity(bool& isHeld, const sigbase::SgbActivity& activity);
+
+  const std::shared_ptr<const InterfaceRegistry> registry_;
+  const SerialQueue sigbaseQueue_{"morvanesys.peerlinkd.Sigbase"};
+  std::shared_ptr<sigbase::SgbInterface> infra_;
+  bool isVidcastingOverInfra_ = false;  // on `sigbaseQueue_`
+
+  mutable std::mutex mutex_;
+  Handlers handlers_;
+  // Held even when the activity failed to begin, so that whoever asked for it can end it.
+  bool isInfraDisabled_ = false;
+  bool isLinkRecoveryDisabled_ = false;
+};
+
+}  // namespace peerlink

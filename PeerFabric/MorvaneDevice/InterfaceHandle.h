@@ -1,0 +1,59 @@
+#pragma once
+
+#include <mutex>
+
+#include "PeerFabric/MorvaneDevice/EventSlotClient.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "platform/drvbus/DriverCodes.h"
+
+namespace peerlink {
+
+/// The handler of a running event source, which owns it. It passes from handle to handle while an interface goes and
+/// comes back, and expires when the source stops.
+using EventSubscription = std::weak_ptr<const RawEventHandler>;
+
+/// One registered interface with its open library handle. Whoever uses it holds it, so a request under way outlasts
+/// the interface's removal. Any thread may call.
+class InterfaceHandle : public std::enable_shared_from_this<InterfaceHandle> {
+ public:
+  /// Throws `WiFiError` when the library cannot bind to it.
+  InterfaceHandle(std::string name, WiFiInterfaceRole role, platform::drvbus::Service service);
+
+  /// Both throw `WiFiError`. The driver answers some sets in `record`.
+  void get(platform::drvbus::Request request, MutableBytes buffer) const;
+  void set(platform::drvbus::Request request, MutableBytes record) const;
+
+  platform::drvbus::Service service() const;
+  void setService(platform::drvbus::Service service);
+
+  /// Through the library or else a user client, in place of an earlier subscription. Throws `WiFiError`.
+  void startEventMonitoring(const EventSubscription& subscription);
+  /// Does nothing when another subscription has taken its place.
+  void stopEventMonitoring(const EventSubscription& subscription);
+
+  /// Tells the subscriber, on its queue, that the interface has gone, and gives the subscription.
+  EventSubscription signalRemoval();
+  /// Takes over the subscription of an earlier handle. On the role's queue events then start anew, and the subscriber
+  /// is told that the interface is back.
+  void recover(const EventSubscription& subscription);
+
+  const std::string name;
+  const WiFiInterfaceRole role;
+
+ private:
+  struct Closer {
+    void operator()(Morvane80211Ref reference) const { Morvane80211Close(reference); }
+  };
+
+  void startLibraryMonitoring(const EventSubscription& subscription) const;
+  void startUserClient(const EventSubscription& subscription);
+
+  std::unique_ptr<Morvane80211Handle, Closer> reference_;
+
+  mutable std::mutex mutex_;
+  platform::drvbus::Service service_;
+  EventSubscription subscription_;
+  std::shared_ptr<EventSlotClient> userClient_;
+};
+
+}  // namespace peerlink

@@ -1,0 +1,193 @@
+#include "PeerFabric/MorvaneDevice/InterfaceRegistry.h"
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/MorvaneDevice/DeviceLog.h"
+#include "PeerFabric/MorvaneDevice/NetworkServices.h"
+#include "PeerFabric/Running/MainQueues.h"
+#include "platform/net/Stack.h"
+
+namespace peerlink {
+namespace {
+
+namespace drvbus = platform::drvbus;
+namespace net = platform::net;
+
+constexpr auto logger = loggerFor(LogCategory::driver);
+
+constexpr std::pair<std::string_view, WiFiInterfaceRole> driverRoles[] = {
+    {drvbus::roles::infrastructure, WiFiInterfaceRole::infrastructure},
+    {drvbus::roles::fennel, WiFiInterfaceRole::fennel},
+    {drvbus::roles::nanDiscovery, WiFiInterfaceRole::nanManagement},
+    {drvbus::roles::nanDiscoveryAndData, WiFiInterfaceRole::nanManagement},
+    {drvbus::roles::nanData, WiFiInterfaceRole::nanData},
+    {drvbus::roles::lowLatency, WiFiInterfaceRole::lowLatency},
+};
+
+bool isWiFiInterface(const std::string& name) {
+  net::MediaRequest media;
+  platform::setFixedFieldText(media.name, name);
+  if (net::Stack::current().ioctl(net::ioctls::getMedia, media) != 0 ||
+      (media.current & net::mediaTypeMask) != net::mediaIEEE80211) {
+    logger.logInfo("Ignoring {} because its not a WiFi interface", name);
+    return false;
+  }
+  if (net::Stack::current().indexForName(name) == 0) {
+    logger.logError("Ignoring {} because no interface index found", name);
+    return false;
+  }
+  return true;
+}
+
+/// None for an interface that is not the daemon's business.
+std::optional<WiFiInterfaceRole> roleOf(const drvbus::Service& service, const std::string& name) {
+  auto text = service.stringProperty(drvbus::keys::virtualInterfaceRole);
+  if (!text) text = service.stringProperty(drvbus::keys::interfaceRole);
+  for (const auto& [known, role] : driverRoles) {
+    if (text == known) return role;
+  }
+  if (text != drvbus::roles::softAP) logger.logError("Unable to find role for interface: {}", name);
+  return std::nullopt;
+}
+
+std::string label(const std::pair<std::string, WiFiInterfaceRole>& interface) {
+  return fmt::format("{}[{}]", interface.first, deviceRoleText(interface.second));
+}
+
+}  // namespace
+
+std::shared_ptr<InterfaceRegistry> InterfaceRegistry::make() {
+  const auto registry = std::make_shared<InterfaceRegistry>();
+  const auto onMatched = [](InterfaceRegistry& self, const Service& service) {
+    self.handleInterfacesAdded({&service, 1}, std::unique_lock{self.mutex_});
+  };
+  std::unique_lock lock{registry->mutex_};  // what exists is registered before any notification is heard
+  auto [watch, existing] = drvbus::Registry::current().watch(
+      {.key = drvbus::keys::interfaceName}, weakly(std::weak_ptr{registry}, onMatched),
+      weakly(std::weak_ptr{registry}, &InterfaceRegistry::handleInterfaceRemoved));
+  registry->watch_ = std::move(watch);
+  registry->handleInterfacesAdded(existing, std::move(lock));
+
+  const auto infra = registry->find(registry->infraInterfaceName());
+  if (!infra) return nullptr;
+  try {
+    const std::lock_guard capabilitiesLock{registry->mutex_};
+    infra->get(drvbus::Request::cardCapabilities, registry->capabilities_);
+    return registry;
+  } catch (const WiFiError&) {
+    return nullptr;
+  }
+}
+
+std::shared_ptr<InterfaceHandle> InterfaceRegistry::find(const std::string& name) const {
+  const std::lock_guard lock{mutex_};
+  const auto found = existingInterfaces_.find(name);
+  return found != existingInterfaces_.end() ? found->second : nullptr;
+}
+
+std::string InterfaceRegistry::infraInterfaceName() const {
+  const std::lock_guard lock{mutex_};
+  return infraInterfaceName_;
+}
+
+DeviceCapabilities InterfaceRegistry::capabilities() const {
+  const std::lock_guard lock{mutex_};
+  return capabilities_;
+}
+
+void InterfaceRegistry::handleInterfacesAdded(std::span<const Service> services, std::unique_lock<std::mutex> lock) {
+  std::vector<std::string> fennelNames;
+  for (const auto& service : services) {
+    const auto added = add(service);
+    if (!added) continue;
+    const auto& [name, role] = *added;
+    if (role == WiFiInterfaceRole::fennel) fennelNames.push_back(name);
+    if (creations_.contains(role)) creations_[role] = name;
+  }
+  creationsChanged_.notifyAll();
+  lock.unlock();  // the clean-up waits for other programs
+  for (const auto& name : fennelNames) removeLegacyServices(name);
+}
+
+std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Service& service) {
+  const auto name = service.stringProperty(drvbus::keys::interfaceName);
+  if (!name) {
+    logger.logError("Matched a service but unable to query its interface name");
+    return std::nullopt;
+  }
+  if (const auto known = existingInterfaces_.find(*name); known != existingInterfaces_.end()) {
+    known->second->setService(service);
+    logger.logInfo("Already discovered {}", *name);
+    return std::nullopt;
+  }
+  const auto role = isWiFiInterface(*name) ? roleOf(service, *name) : std::nullopt;
+  if (!role) return std::nullopt;
+
+  // The low-latency interface takes no requests: only its creator wants to hear of it.
+  const NameAndRole interface { *name, *role };
+  if (role != WiFiInterfaceRole::lowLatency && !registerHandle(interface, service)) return std::nullopt;
+  return interface;
+}
+
+bool InterfaceRegistry::registerHandle(const NameAndRole& interface, const Service& service) {
+  const auto& [name, role] = interface;
+  logger.log("Found new interface {} with role {}", name, deviceRoleText(role));
+  try {
+    existingInterfaces_.emplace(name, std::make_shared<InterfaceHandle>(name, role, service));
+  } catch (const WiFiError& error) {
+    logger.logError("Failed to bind to {}: {}", label(interface), error);
+    return false;
+  }
+
+  const auto removed = removedInterfaces_.extract(interface);
+  if (role == WiFiInterfaceRole::infrastructure) {
+    infraInterfaceName_ = name;
+    recreateRemovedInterfaces();
+  } else if (removed) {
+    if (!removed.mapped().isBeingRecreated) {
+      logger.logError("Failed while initially recovering {} but discovered now", label(interface));
+    }
+    existingInterfaces_.at(name)->recover(removed.mapped().subscription);
+  }
+  return true;
+}
+
+void InterfaceRegistry::handleInterfaceRemoved(const Service& service) {
+  const auto name = service.stringProperty(drvbus::keys::interfaceName);
+  if (!name) return logger.logError("Unable to query interface name from service that was removed");
+  logger.log("Removed interface {}", *name);
+
+  const std::lock_guard lock{mutex_};
+  const auto entry = existingInterfaces_.extract(*name);
+  if (!entry) return logger.logInfo("No handle found for {}", *name);
+  auto& handle = *entry.mapped();
+  const auto address = service.dataProperty(drvbus::keys::macAddress).value_or(ByteString{});
+  removedInterfaces_[{*name, handle.role}] = {platform::loadPrefix<WiFiAddress>(address), handle.signalRemoval()};
+}
+
+/// A record stays until its interface is registered again, whoever brings that about.
+void InterfaceRegistry::recreateRemovedInterfaces() {
+  for (auto& [interface, removed] : std::exchange(removedInterfaces_, {})) {
+    const auto role = interface.second;
+    if (role != WiFiInterfaceRole::nanManagement && role != WiFiInterfaceRole::fennel) {
+      logger.log("Cannot immediately recover the interface for {}", label(interface));
+      continue;
+    }
+    const auto address = removed.macAddress ? *removed.macAddress : WiFiAddress::randomLocallyAdministered();
+    logger.log("Attempting recovery for {} with {}", label(interface), address);
+    removed.isBeingRecreated = true;
+    removedInterfaces_.emplace(interface, removed);
+    mainQueueForRole(role).async(
+        std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address));
+  }
+}
+
+void InterfaceRegistry::recreate(const NameAndRole& interface, const WiFiAddress& address) {
+  const auto name = createInterface(interface.second, address);
+  if (name == interface.first) return;
+  logger.logError("Failed to recover the interface for {} because {}", label(interface),
+                  name ? "name mismatch with " + *name : "creation failed");
+  const std::lock_guard lock{mutex_};
+  if (removedInterfaces_.contains(interface)) removedInterfaces_[interface].isBeingRecreated = false;
+}
+
+}  // namespace peerlink

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <map>
+
+#include "PeerFabric/Addresses/WiFiAddress.h"
+#include "PeerFabric/MorvaneDevice/InterfaceHandle.h"
+#include "platform/drvbus/Registry.h"
+#include "platform/queue/Condition.h"
+
+namespace peerlink {
+
+/// The radio's interfaces, by name. It follows the driver registry, on that one's queue: it binds what appears,
+/// remembers what goes, and brings that back when the radio returns. Any queue may call. Its mutex is the device lock,
+/// which is never held while a handler runs or a creation waits.
+class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry> {
+ public:
+  /// Null without an infrastructure interface that tells its capabilities.
+  static std::shared_ptr<InterfaceRegistry> make();
+
+  /// Null when there is none.
+  std::shared_ptr<InterfaceHandle> find(const std::string& name) const;
+  /// That of the latest infrastructure interface, which may have gone since.
+  std::string infraInterfaceName() const;
+  DeviceCapabilities capabilities() const;
+
+  /// Both block until the registry reports the interface, for 30 seconds at most, and give its name. A failure is
+  /// logged and gives none. The first only gives the name when there is an interface of that role already.
+  std::optional<std::string> createInterface(WiFiInterfaceRole role, const WiFiAddress& address);
+  std::optional<std::string> createLowLatencyInterface(const std::string& parentName);
+
+ private:
+  using Service = platform::drvbus::Service;
+  using NameAndRole = std::pair<std::string, WiFiInterfaceRole>;
+
+  struct RemovedInterface {
+    std::optional<WiFiAddress> macAddress;
+    EventSubscription subscription;
+    bool isBeingRecreated = false;
+  };
+
+  class Creation;
+
+  void handleInterfacesAdded(std::span<const Service> services, std::unique_lock<std::mutex> lock);
+  void handleInterfaceRemoved(const Service& service);
+  void recreate(const NameAndRole& interface, const WiFiAddress& address);
+
+  // With the lock held.
+  std::optional<NameAndRole> add(const Service& service);
+  bool registerHandle(const NameAndRole& interface, const Service& service);
+  void recreateRemovedInterfaces();
+  std::shared_ptr<InterfaceHandle> findPublished(WiFiInterfaceRole role) const;
+
+  mutable std::mutex mutex_;
+  std::map<std::string, std::shared_ptr<InterfaceHandle>> existingInterfaces_;
+  std::map<NameAndRole, RemovedInterface> removedInterfaces_;
+  std::string infraInterfaceName_;
+  DeviceCapabilities capabilities_{};
+
+  /// The creations that are running, each with the name of its interface once that has been reported.
+  std::map<WiFiInterfaceRole, std::optional<std::string>> creations_;
+  platform::Condition creationsChanged_;
+
+  platform::drvbus::Registry::Watch watch_;
+};
+
+}  // namespace peerlink

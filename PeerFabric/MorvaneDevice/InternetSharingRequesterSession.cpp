@@ -1,0 +1,77 @@
+#include "PeerFabric/MorvaneDevice/InternetSharingRequesterSession.h"
+
+#include "PeerFabric/MorvaneDevice/NetworkServices.h"
+#include "PeerFabric/Running/LogCategory.h"
+
+namespace peerlink {
+namespace {
+
+constexpr auto logger = loggerFor(LogCategory::internetSharing);
+
+constexpr int mostRetries = 5;
+constexpr TimeInterval pathTimeout = 15s;
+
+/// In the order of the states.
+constexpr std::string_view stateTexts[] = {"Configuring", "Unsatisfied Requester", "Satisfied Requester", "DHCP Failed",
+                                           "Terminated"};
+
+}  // namespace
+
+void InternetSharingRequesterSession::start() {
+  if (state_ != State::configuring) {
+    return logger.logError("Unable to start internet sharing requester because in {}", stateTexts[rawValue(state_)]);
+  }
+  if (const auto failure = startDHCP()) return setState(State::dhcpFailed, *failure);
+  setState(State::unsatisfied);
+  pathTimer_ = {pathTimeout, nanMain(), weakly(weak_from_this(), &InternetSharingRequesterSession::pathTimedOut)};
+  monitor_->startMonitoring(interfaceName_,
+                            weakly(weak_from_this(), &InternetSharingRequesterSession::pathStatusChanged));
+}
+
+void InternetSharingRequesterSession::stop() {
+  if (state_ != State::unsatisfied && state_ != State::satisfied) return;
+  monitor_->stopMonitoring();
+  logger.log("Restarting infrastructure WiFi connectivity");
+  stopDHCP();
+  setState(State::terminated);
+}
+
+std::optional<std::string> InternetSharingRequesterSession::startDHCP() const {
+  auto failure = configureInterfaceNetworkService(interfaceName_, true);
+  for (int retry = 1; failure && retry <= mostRetries; ++retry) {
+    logger.logError("Failed to start DHCP on {}, retry {}", interfaceName_, retry);
+    failure = configureInterfaceNetworkService(interfaceName_, true);
+  }
+  return failure;
+}
+
+/// The session ends all the same when this fails.
+void InternetSharingRequesterSession::stopDHCP() const {
+  std::ignore = configureInterfaceNetworkService(interfaceName_, false);
+}
+
+void InternetSharingRequesterSession::pathStatusChanged(bool isSatisfied) {
+  if (isSatisfied && state_ == State::unsatisfied) {
+    setState(State::satisfied);
+    logger.log("Triggering infrastructure WiFi disconnect");
+  } else if (!isSatisfied && state_ == State::satisfied) {
+    stop();
+    setState(State::dhcpFailed, "network path unsatisfied");
+  }
+}
+
+void InternetSharingRequesterSession::pathTimedOut() {
+  if (state_ == State::unsatisfied) setState(State::dhcpFailed, "Timed out waiting for network path to satisfy");
+}
+
+void InternetSharingRequesterSession::setState(State state, const std::string& error) {
+  logger.log("Requester state changed: {} -> {}", stateTexts[rawValue(state_)], stateTexts[rawValue(state)]);
+  state_ = state;
+  if (state == State::dhcpFailed) {
+    logger.logError("Requester DHCP failed on {} because {}", interfaceName_, error);
+    stopDHCP();
+  }
+  stateUpdatedHandler_(state);
+}
+
+}  // namespace peerlink

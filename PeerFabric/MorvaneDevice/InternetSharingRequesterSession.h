@@ -1,0 +1,36 @@
+#pragma once
+
+#include "PeerFabric/MorvaneDevice/NetworkConnectivityMonitor.h"
+#include "PeerFabric/Running/MainQueues.h"
+
+namespace peerlink {
+
+/// Has one interface get its addresses from the peer that shares its connection, and watches whether that works.
+/// `InternetSharing` owns it, on nan-main. The loss of a satisfied path passes through `terminated`.
+class InternetSharingRequesterSession : public std::enable_shared_from_this<InternetSharingRequesterSession> {
+ public:
+  enum class State { configuring, unsatisfied, satisfied, dhcpFailed, terminated };
+
+  /// `stateUpdatedHandler` is called after every change of state.
+  InternetSharingRequesterSession(std::string interfaceName, std::function<void(State)> stateUpdatedHandler)
+      : interfaceName_{std::move(interfaceName)}, stateUpdatedHandler_{std::move(stateUpdatedHandler)} {}
+
+  /// Both wait for the lock of the network configuration.
+  void start();
+  void stop();
+
+ private:
+  std::optional<std::string> startDHCP() const;
+  void stopDHCP() const;
+  void pathStatusChanged(bool isSatisfied);
+  void pathTimedOut();
+  void setState(State state, const std::string& error = {});
+
+  const std::string interfaceName_;
+  const std::function<void(State)> stateUpdatedHandler_;
+  const std::shared_ptr<NetworkConnectivityMonitor> monitor_ = std::make_shared<NetworkConnectivityMonitor>();
+  State state_ = State::configuring;
+  P2PTimer pathTimer_;
+};
+
+}  // namespace peerlink
