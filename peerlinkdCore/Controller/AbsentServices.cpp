@@ -10,7 +10,6 @@ class NoActivityCoordinator final : public ActivityCoordinatorControls {
   void handle(const std::shared_ptr<MsgportSession>& session, hopkit::PeerlinkMsgportResponderType type,
               Reply<PeerlinkError> reply) override {
     constexpr auto logger = loggerFor(LogCategory::spiTransactions);
-    session->removeInvalidationHandler();
     if (!fromRaw<hopkit::PeerlinkMsgportResponderType>(rawValue(type))) {
       logger.logError("Unhandled Msgport responder type: {}", rawValue(type));
       return reply(PeerlinkError::invalidRequest);

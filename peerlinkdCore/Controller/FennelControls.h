@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+
+#include "PeerFabric/Addresses/WiFiAddress.h"
+#include "frameworks/hopkit/PeerlinkMsgportProtocol.h"
+
+namespace peerlink {
+
+class FennelPeer;
+class FennelWiFiDriver;
+class MsgportSession;
+
+/// What the control plane asks of the Fennel interface, always on the Fennel queue.
+class FennelControls {
+ public:
+  virtual ~FennelControls() = default;
+
+  virtual FennelWiFiDriver& driver() = 0;
+  /// Null for one that it has not heard.
+  virtual const FennelPeer* peer(const WiFiAddress& address) const = 0;
+  virtual hopkit::PeerlinkFennelState stateObject(bool includingChannelSequence) = 0;
+  virtual platform::Dictionary lowLatencyStatisticsDictionary() = 0;
+  /// 0 when Vidcast could be registered for the peer, else a number of `platform::errors` or a status of the driver.
+  virtual std::int32_t queryVidcastConnectivity(const WiFiAddress& peer) = 0;
+
+  /// These take the session over. The first may throw `WiFiError` instead.
+  virtual void monitorState(const std::shared_ptr<MsgportSession>& session,
+                            const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) = 0;
+  virtual void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) = 0;
+
+  virtual void updatedPowerState(bool isOn) = 0;
+  /// Stops every browse, advertisement and datapath, then switches the link off.
+  virtual void shutDown() = 0;
+};
+
+}  // namespace peerlink

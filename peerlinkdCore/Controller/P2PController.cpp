@@ -1,0 +1,83 @@
+#include "peerlinkdCore/Controller/P2PController.h"
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Running/MainQueues.h"
+#include "peerlinkdCore/Controller/FennelControls.h"
+#include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
+#include "peerlinkdCore/NANInterface/NANInterface.h"
+
+namespace peerlink {
+namespace {
+
+constexpr auto logger = loggerFor(LogCategory::controller);
+
+}  // namespace
+
+P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences,
+                             Factories factories)
+    : factories_{std::move(factories)},
+      components_{std::make_shared<Components>(std::move(preferences))},
+      infraInterface_{InfrastructureWiFiInterface::make(std::move(driver), components_->preferences)} {
+  components_->infraInterface = infraInterface_;
+  infraInterface_->powerChangeHandler = [this](bool isOn) {
+    fennelMain().async([this, isOn] { relayPowerState(isOn); });
+  };
+}
+
+NANInterface* P2PController::nanInterface() {
+  nanMain().assertCurrent();
+  if (!nanInterface_) nanInterface_ = makeNANInterface();
+  return nanInterface_->get();
+}
+
+FennelControls* P2PController::fennelInterface() {
+  fennelMain().assertCurrent();
+  if (!fennelInterface_) fennelInterface_ = makeFennelInterface();
+  return fennelInterface_->get();
+}
+
+template <class Policy>
+std::shared_ptr<Policy> P2PController::policy(Lazy<Policy>& made, const Factories::PolicyFactory<Policy>& make) {
+  auto* nan = nanInterface();
+  if (!made) made = nan != nullptr && make ? make(*infraInterface_, *nan) : nullptr;
+  return *made;
+}
+
+std::shared_ptr<InternetSharingAutomaticRequesterPolicy> P2PController::lowLatencyInternetRequesterPolicy() {
+  return policy(requesterPolicy_, factories_.requesterPolicy);
+}
+
+std::shared_ptr<InternetSharingAutomaticProviderPolicy> P2PController::lowLatencyInternetProviderPolicy() {
+  return policy(providerPolicy_, factories_.providerPolicy);
+}
+
+std::shared_ptr<RadioDriver> P2PController::createDriver(WiFiInterfaceRole role) const {
+  try {
+    return infraInterface_->driver().createVirtualInterface(role);
+  } catch (const WiFiError& error) {
+    logger.logError("Failed to create the {} interface because {}", role, error);
+    return nullptr;
+  }
+}
+
+std::shared_ptr<NANInterface> P2PController::makeNANInterface() {
+  if (!components_->preferences.nan.get()) return nullptr;
+  auto interface = NANInterface::make(createDriver(WiFiInterfaceRole::nanManagement), components_);
+  components_->peerCache.nanInterface.set(interface);
+  return interface;
+}
+
+std::shared_ptr<FennelControls> P2PController::makeFennelInterface() {
+  if (!factories_.fennelInterface || !components_->preferences.fennel.get()) return nullptr;
+  auto interface = factories_.fennelInterface(createDriver(WiFiInterfaceRole::fennel), components_);
+  components_->peerCache.fennelInterface.set(interface);
+  return interface;
+}
+
+void P2PController::relayPowerState(bool isOn) {
+  if (fennelInterface_ && !*fennelInterface_) fennelInterface_.reset();  // absent so far: try again
+  if (auto* fennel = fennelInterface()) fennel->updatedPowerState(isOn);
+}
+
+}  // namespace peerlink

@@ -1,0 +1,110 @@
+#include "peerlinkdCore/Controller/P2PMain.h"
+
+#include <system_error>
+
+#include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
+#include "PeerFabric/Preferences/SystemPreferences.h"
+#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Running/Sandbox.h"
+#include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
+#include "peerlinkdCore/Controller/FennelControls.h"
+#include "peerlinkdCore/Controller/RequestDispatcher.h"
+#include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "platform/drvbus/Registry.h"
+#include "platform/queue/Process.h"
+
+namespace peerlink {
+namespace {
+
+using platform::Process;
+
+constexpr auto logger = loggerFor(LogCategory::initialization);
+constexpr std::string_view sandboxProfile = "morvanesys.peerlinkd";
+
+/// Waits for the radio's infrastructure interface, then brings the daemon up and holds it.
+class Launcher {
+ public:
+  explicit Launcher(P2PController::Factories factories) : factories_{std::move(factories)} {}
+
+  void waitForRadio() {
+    namespace drvbus = platform::drvbus;
+    const auto matched = [this](const drvbus::Service&) { p2pMain().async([this] { addedWiFiInterface(); }); };
+    auto [watch, existing] = drvbus::Registry::current().watch(
+        {.key = drvbus::keys::interfaceRole, .value = std::string{drvbus::roles::infrastructure}}, matched, {});
+    watch_ = std::move(watch);
+    if (!existing.empty()) addedWiFiInterface();
+  }
+
+ private:
+  void addedWiFiInterface() {
+    if (!std::exchange(watch_, nullptr)) return;  // a second match was already on its way
+    if (!makeMain()) {
+      logger.logError("P2PMain initialization failed");
+      Process::current().exit(EXIT_FAILURE);
+    }
+    main_->start();
+  }
+
+  bool makeMain() {
+    const auto device = MorvaneDevice::make();
+    auto driver = device ? makeInfrastructureDriver<WlanCtlDriver>(device) : nullptr;
+    if (!driver) return false;
+    try {
+      main_.emplace(std::move(driver), std::move(factories_));
+    } catch (const std::system_error& error) {
+      logger.logError("Cannot offer the service {}: {}", hopkit::peerlinkServiceName, error.what());
+    }
+    return main_.has_value();
+  }
+
+  P2PController::Factories factories_;
+  platform::drvbus::Registry::Watch watch_;
+  std::optional<P2PMain> main_;
+};
+
+}  // namespace
+
+void P2PMain::launch(P2PController::Factories factories) {
+  platform::msgport::prepareForSandbox();
+  if (!Sandbox::enter(sandboxProfile) || !Sandbox::check()) Process::current().exit(EXIT_FAILURE);
+  logger.log("Peerlink version: Peerlink-{} {} {}", PEERLINK_VERSION, __DATE__, __TIME__);
+
+  const auto launcher = std::make_shared<Launcher>(std::move(factories));
+  Process::current().keep(launcher);
+  p2pMain().async([launcher] { launcher->waitForRadio(); });
+}
+
+P2PMain::P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver, P2PController::Factories factories)
+    : controller_{std::move(driver), Preferences{makeDaemonPreferencesStorage()}, std::move(factories)},
+      msgportServer_{hopkit::peerlinkServiceName, hopkit::peerlinkEntitlement,
+                     [this](const auto& session) { RequestDispatcher::accept(controller_, session); }} {
+  p2pMain().assertCurrent();
+}
+
+void P2PMain::start() {
+  terminateSignalSource_ = {platform::Signal::terminate, p2pMain(), [this] { handleTerminateSignal(); }};
+  interruptedSignalSource_ = {platform::Signal::interrupt, p2pMain(), [this] { handleTerminateSignal(); }};
+  msgportServer_.start();
+}
+
+/// The links are switched off side by side, each after the work that ending the activities has posted to its queue.
+void P2PMain::handleTerminateSignal() {
+  logger.log("Received a terminate signal, will disable all interfaces");
+  controller_.components().activityCoordinator->deactivateAllActivities();
+
+  const auto linkIsOff = [linksLeft = std::make_shared<int>(2)] {
+    p2pMain().async([linksLeft] {
+      if (--*linksLeft == 0) Process::current().exit(EXIT_SUCCESS);
+    });
+  };
+  nanMain().async([this, linkIsOff] {
+    if (auto* nan = controller_.nanInterface()) nan->setState(NANState::disabled);
+    linkIsOff();
+  });
+  fennelMain().async([this, linkIsOff] {
+    if (auto* fennel = controller_.fennelInterface()) fennel->shutDown();
+    linkIsOff();
+  });
+}
+
+}  // namespace peerlink

@@ -1,0 +1,192 @@
+#include "peerlinkdCore/Controller/RequestDispatcher.h"
+
+#include <set>
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Fennel/FennelPeer.h"
+#include "PeerFabric/FennelStatistics/LinkStatistics.h"
+#include "PeerFabric/NANAvailability/NANBitmap.h"
+#include "PeerFabric/Running/LogCategory.h"
+#include "peerlinkdCore/Controller/FennelControls.h"
+#include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "platform/errors/ErrorNumber.h"
+
+namespace peerlink {
+namespace {
+
+using hopkit::WiFiAwareServiceType, platform::Dictionary;
+
+constexpr auto logger = loggerFor(LogCategory::controller);
+
+hopkit::WiFiAwareDeviceCapabilities capabilitiesOf(NANInterface& nan) {
+  const ChannelInformation channel{nan.primaryChannel.get(), ChannelFlag::width20MHz};  // each class has a width
+  const auto entry = NANBitmap::Channel::operatingClassForChannel(channel);
+  hopkit::WiFiAwareDeviceCapabilities capabilities{
+      .operatingChannel = channel.number(),
+      .operatingClass = entry ? entry->operatingClass : std::uint8_t{0},
+      .supportsDataTransfer = nan.driver().capabilities().contains(WiFiDriverCapability::flag04),
+      .supportedBands = nan.nanCapabilities.supportedBands.rawValue,
+      .discoveryInterfaceName = nan.interfaceName};
+  for (const auto suite : nan.nanCapabilities.supportedCipherSuites)
+    capabilities.supportedCipherSuites.push_back(rawValue(suite));
+  return capabilities;
+}
+
+}  // namespace
+
+void RequestDispatcher::accept(P2PController& controller, const std::shared_ptr<MsgportSession>& session) {
+  session->setExportedObject<PeerlinkMsgportProtocol>(std::make_shared<RequestDispatcher>(controller, session));
+  session->setInvalidationHandler([session] {
+    logger.logError("The invalidation handler was called for {} before we could process its request", *session);
+  });
+  session->resume();
+}
+
+void RequestDispatcher::takeRequest() const {
+  session_->clearExportedObject();
+  session_->removeInvalidationHandler();
+}
+
+template <class Interface>
+PeerlinkError RequestDispatcher::use(Interface* interface, std::string_view link,
+                                     const std::function<void(Interface&)>& body) const {
+  if (interface == nullptr) {
+    logger.logError("Failed to accept {} because there is no {} interface", *session_, link);
+    return PeerlinkError::unavailable;
+  }
+  try {
+    body(*interface);
+    return PeerlinkError::success;
+  } catch (const WiFiError& error) {
+    session_->removeInvalidationHandler();  // `body` may have set one
+    return clientErrorCode(error);
+  }
+}
+
+PeerlinkError RequestDispatcher::usingNANInterface(const std::function<void(NANInterface&)>& body) const {
+  takeRequest();
+  return isOn(nanMain()) ? use(controller_.nanInterface(), "NAN", body) : PeerlinkError::invalidRequest;
+}
+
+PeerlinkError RequestDispatcher::usingFennelInterface(const std::function<void(FennelControls&)>& body) const {
+  takeRequest();
+  return isOn(fennelMain()) ? use(controller_.fennelInterface(), "Fennel", body) : PeerlinkError::invalidRequest;
+}
+
+template <class Question>
+auto RequestDispatcher::askFennel(Question question) const {
+  std::invoke_result_t<Question, FennelControls&> answer{};
+  usingFennelInterface([&](FennelControls& fennel) { answer = question(fennel); });
+  return answer;
+}
+
+// NAN
+
+void RequestDispatcher::createSubscribe(hopkit::WiFiAwareSubscribeConfiguration configuration,
+                                        Reply<PeerlinkError> reply) {
+  reply(usingNANInterface([&](NANInterface& nan) { nan.discoveryEngine().createSubscribe(session_, configuration); }));
+}
+
+void RequestDispatcher::createPublish(hopkit::WiFiAwarePublishConfiguration configuration, Reply<PeerlinkError> reply) {
+  reply(usingNANInterface([&](NANInterface& nan) {
+    auto& sharing = configuration.internetSharingConfiguration;
+    const auto& datapath = configuration.datapathConfiguration;
+    if (sharing && sharing->automatic && !sharing->provider && datapath &&
+        datapath->serviceType == WiFiAwareServiceType::lowLatency) {
+      sharing->policy = controller_.lowLatencyInternetRequesterPolicy();
+    }
+    nan.discoveryEngine().createPublish(session_, configuration);
+  }));
+}
+
+void RequestDispatcher::createDatapath(hopkit::WiFiAwareDatapathConfiguration configuration,
+                                       Reply<PeerlinkError> reply) {
+  reply(usingNANInterface([&](NANInterface& nan) {
+    auto& sharing = configuration.internetSharingConfiguration;
+    if (sharing && sharing->automatic && sharing->provider &&
+        configuration.serviceType == WiFiAwareServiceType::lowLatency) {
+      sharing->policy = controller_.lowLatencyInternetProviderPolicy();
+    }
+    nan.discoveryEngine().createDatapath(session_, configuration);
+  }));
+}
+
+void RequestDispatcher::queryCurrentDeviceCapabilities(
+    Reply<std::optional<hopkit::WiFiAwareDeviceCapabilities>> reply) {
+  takeRequest();
+  auto* nan = isOn(nanMain()) ? controller_.nanInterface() : nullptr;
+  reply(nan != nullptr ? std::optional{capabilitiesOf(*nan)} : std::nullopt);
+}
+
+// Fennel
+
+void RequestDispatcher::startMonitoringFennelState(hopkit::PeerlinkFennelStateMonitorConfiguration configuration,
+                                                   Reply<PeerlinkError> reply) {
+  reply(usingFennelInterface([&](FennelControls& fennel) { fennel.monitorState(session_, configuration); }));
+}
+
+void RequestDispatcher::queryFennelState(Reply<std::optional<hopkit::PeerlinkFennelState>> reply) {
+  reply(askFennel(
+      [](FennelControls& fennel) { return std::optional{fennel.stateObject(/*includingChannelSequence=*/true)}; }));
+}
+
+void RequestDispatcher::queryAverageRSSIForFennelPeer(hopkit::WiFiMACAddress address, Reply<std::int32_t> reply) {
+  reply(askFennel([&](FennelControls& fennel) {
+    const auto* peer = fennel.peer(WiFiAddress::fromMacAddress(address));
+    return peer != nullptr ? peer->averageRSSI().value_or(0) : 0;
+  }));
+}
+
+void RequestDispatcher::queryPeers(Reply<PeerlinkError> reply) {
+  const auto code =
+      usingFennelInterface([&](FennelControls& fennel) { fennel.queryPeers(session_, std::exchange(reply, {})); });
+  if (code != PeerlinkError::success) reply(code);
+}
+
+void RequestDispatcher::queryFennelStatistics(Reply<Dictionary> reply) {
+  reply(askFennel([](FennelControls& fennel) {
+    const auto record = fennel.driver().statistics();
+    return record ? FennelStatistics::driverKeyedDictionary(*record) : Dictionary{};
+  }));
+}
+
+void RequestDispatcher::queryFennelLowLatencyStatistics(Reply<Dictionary> reply) {
+  reply(askFennel([](FennelControls& fennel) { return fennel.lowLatencyStatisticsDictionary(); }));
+}
+
+void RequestDispatcher::queryVidcastConnectivity(hopkit::FennelTrafficRegistrationConfiguration configuration,
+                                                 Reply<std::int32_t> reply) {
+  takeRequest();
+  if (!isOn(fennelMain())) return reply(platform::errors::invalidArgument);
+  auto* fennel = controller_.fennelInterface();
+  if (fennel == nullptr || configuration.uniqueIdentifier != hopkit::services::vidcastConnectivity) {
+    return reply(platform::errors::operationNotSupported);
+  }
+  reply(fennel->queryVidcastConnectivity(WiFiAddress::fromMacAddress(configuration.peerAddress)));
+}
+
+// Neither link
+
+void RequestDispatcher::queryActiveServiceUniqueIdentifiers(
+    Reply<std::vector<hopkit::FennelTrafficRegistrationService>> reply) {
+  takeRequest();
+  if (!isOn(p2pMain())) return reply({});
+  std::set<hopkit::FennelTrafficRegistrationService> services;
+  for (const auto& registration : controller_.components().activityCoordinator->activeTrafficRegistrations()) {
+    services.insert(registration.uniqueIdentifier);
+  }
+  reply({services.begin(), services.end()});
+}
+
+void RequestDispatcher::createMsgportResponder(hopkit::PeerlinkMsgportResponderType type, Reply<PeerlinkError> reply) {
+  takeRequest();
+  controller_.components().activityCoordinator->handle(session_, type, std::move(reply));
+}
+
+void RequestDispatcher::dump(std::vector<std::string>, std::int64_t, Reply<PeerlinkError> reply) {
+  takeRequest();
+  reply(PeerlinkError::invalidRequest);
+}
+
+}  // namespace peerlink

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "peerlinkdCore/Controller/P2PController.h"
+#include "peerlinkdCore/Msgport/MsgportSession.h"
+
+namespace peerlink {
+
+/// Takes the one request of a session and routes it to the NAN interface, the Fennel interface or the activity
+/// coordinator. A request is served only on the endpoint of its link, which keeps each interface on its own queue.
+/// The session's connection owns it until the request has come.
+class RequestDispatcher final : public hopkit::PeerlinkMsgportProtocol {
+ public:
+  /// Lets a new session's request in.
+  static void accept(P2PController& controller, const std::shared_ptr<MsgportSession>& session);
+
+  RequestDispatcher(P2PController& controller, std::shared_ptr<MsgportSession> session)
+      : controller_{controller}, session_{std::move(session)} {}
+
+  void createSubscribe(hopkit::WiFiAwareSubscribeConfiguration configuration, Reply<PeerlinkError> reply) override;
+  void createPublish(hopkit::WiFiAwarePublishConfiguration configuration, Reply<PeerlinkError> reply) override;
+  void createDatapath(hopkit::WiFiAwareDatapathConfiguration configuration, Reply<PeerlinkError> reply) override;
+  void queryCurrentDeviceCapabilities(Reply<std::optional<hopkit::WiFiAwareDeviceCapabilities>> reply) override;
+
+  void startMonitoringFennelState(hopkit::PeerlinkFennelStateMonitorConfiguration configuration,
+                                  Reply<PeerlinkError> reply) override;
+  void queryFennelState(Reply<std::optional<hopkit::PeerlinkFennelState>> reply) override;
+  void queryAverageRSSIForFennelPeer(hopkit::WiFiMACAddress address, Reply<std::int32_t> reply) override;
+  void queryPeers(Reply<PeerlinkError> reply) override;
+  void queryFennelStatistics(Reply<platform::Dictionary> reply) override;
+  void queryFennelLowLatencyStatistics(Reply<platform::Dictionary> reply) override;
+  void queryVidcastConnectivity(hopkit::FennelTrafficRegistrationConfiguration configuration,
+                                Reply<std::int32_t> reply) override;
+
+  void queryActiveServiceUniqueIdentifiers(Reply<std::vector<hopkit::FennelTrafficRegistrationService>> reply) override;
+  void createMsgportResponder(hopkit::PeerlinkMsgportResponderType type, Reply<PeerlinkError> reply) override;
+  void dump(std::vector<std::string> identifiers, std::int64_t maximumDepth, Reply<PeerlinkError> reply) override;
+
+ private:
+  /// Every request begins here, so that no other reaches the daemon on this session.
+  void takeRequest() const;
+  bool isOn(const SerialQueue& endpointQueue) const { return session_->queue() == endpointQueue; }
+
+  /// Take the request and run `body` with the interface. They give what the client is to be told.
+  PeerlinkError usingNANInterface(const std::function<void(NANInterface&)>& body) const;
+  PeerlinkError usingFennelInterface(const std::function<void(FennelControls&)>& body) const;
+  template <class Interface>
+  PeerlinkError use(Interface* interface, std::string_view link, const std::function<void(Interface&)>& body) const;
+
+  /// What `question` gives, or an empty answer when it cannot be asked.
+  template <class Question>
+  auto askFennel(Question question) const;
+
+  P2PController& controller_;
+  const std::shared_ptr<MsgportSession> session_;
+};
+
+}  // namespace peerlink

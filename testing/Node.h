@@ -1,0 +1,123 @@
+#pragma once
+
+#include "PeerFabric/Preferences/SystemPreferences.h"
+#include "frameworks/hopkit/WiFiAwarePublisher.h"
+#include "frameworks/hopkit/WiFiAwareSubscriber.h"
+#include "peerlinkdCore/Controller/P2PMain.h"
+#include "platform/msgport/Entitlements.h"
+#include "platform/queue/Simulation.h"
+#include "platform/radio/VirtualRadio.h"
+#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Directories.h"
+
+namespace peerlink {
+
+/// What a client has been told about one of its services. Destroying it ends the service.
+struct ServiceRecord {
+  std::optional<std::uint8_t> instanceID;  ///< Once it has started.
+  std::vector<hopkit::WiFiAwareMessage> messages;
+  std::optional<hopkit::Error> ending;
+
+  bool isRunning() const { return instanceID && !ending; }
+};
+
+struct Publication : ServiceRecord {
+  Publication(hopkit::WiFiAwarePublishConfiguration configuration, const SerialQueue& queue)
+      : publisher{std::move(configuration),
+                  queue,
+                  {.started = [this](std::uint8_t id) { instanceID = id; },
+                   .receivedMessage = [this](const auto& message) { messages.push_back(message); },
+                   .ended = [this](const auto& error) { ending = error; }}} {}
+  Publication(Publication&&) = delete;
+
+  hopkit::WiFiAwarePublisher publisher;
+};
+
+struct Subscription : ServiceRecord {
+  Subscription(hopkit::WiFiAwareSubscribeConfiguration configuration, const SerialQueue& queue)
+      : subscriber{std::move(configuration),
+                   queue,
+                   {.started = [this](std::uint8_t id) { instanceID = id; },
+                    .found = [this](const auto& result) { found.push_back(result); },
+                    .lost = [this](const auto& peer) { lost.push_back(peer); },
+                    .receivedMessage = [this](const auto& message) { messages.push_back(message); },
+                    .ended = [this](const auto& error) { ending = error; }}} {}
+  Subscription(Subscription&&) = delete;
+
+  std::vector<hopkit::WiFiAwareDiscoveryResult> found;
+  std::vector<hopkit::WiFiAwarePeer> lost;
+  hopkit::WiFiAwareSubscriber subscriber;
+};
+
+/// A simulated machine with its radio and the real daemon, which its clients reach through the message service. All
+/// nodes of a simulation are in range of each other.
+///
+///     Node alice{simulation, "alice"}, bob{simulation, "bob"};
+///     Publication chat{{.serviceName = "chat"}, alice.client.queue};
+///     Subscription search{{.serviceName = "chat"}, bob.client.queue};
+///     simulation.runUntil([&] { return !search.found.empty(); });
+class Node {
+ public:
+  struct Setup {
+    platform::radio::RadioConfiguration radio;
+    platform::Dictionary preferences;
+    P2PController::Factories factories;
+  };
+
+  /// A program on the machine. What is given its queue is its work; destroying it kills it.
+  struct Client {
+    static constexpr auto entitledProgram = "/usr/bin/client";
+
+    explicit Client(Node& node, std::string program = entitledProgram)
+        : process{node.machine, {std::move(program), 1000, 1000}} {}
+
+    platform::Process process;
+    const SerialQueue queue = process.run([] { return SerialQueue{"client"}; });
+  };
+
+  Node(platform::Simulation& simulation, std::string name, Setup setup = {})
+      : machine{simulation, std::move(name)}, simulation_{simulation}, setup_{std::move(setup)} {
+    using platform::Dictionary;
+    platform::Process{machine, {"/usr/bin/administrator"}}.run([&] {
+      const Dictionary entry{{"Program", Client::entitledProgram},
+                             {"Entitlements", Dictionary{{hopkit::peerlinkEntitlement, true}}}};
+      platform::writeConfigurationFile(platform::msgport::entitlementTablePath(),
+                                       {{"Clients", platform::Array{entry}}});
+      platform::writeConfigurationFile(
+          platform::configurationDirectory() / (std::string{preferencesIdentifier} + ".json"), setup_.preferences);
+    });
+    startDaemon();
+  }
+
+  /// Kills the daemon if there is one, and lets a new one come as far as it can without time passing.
+  void startDaemon() {
+    daemon_.emplace(machine, platform::Process::Identity{"/usr/libexec/peerlinkd"});
+    daemon_->run([&] {
+      platform::radio::VirtualRadio::start(setup_.radio);
+      P2PMain::launch(setup_.factories);
+    });
+    simulation_.settle();
+  }
+
+  platform::Process& daemon() { return *daemon_; }
+  /// It comes and goes with the daemon.
+  platform::radio::VirtualRadio& radio() { return daemon_->run(platform::radio::VirtualRadio::current); }
+
+  /// Gives the daemon's exit status, or none if it does not end.
+  std::optional<int> signalDaemon(platform::Signal signal = platform::Signal::terminate) {
+    platform::SignalSource::send(signal, *daemon_);
+    simulation_.runUntil([&] { return daemon_->hasEnded(); });
+    simulation_.settle();
+    return daemon_->exitStatus();
+  }
+
+  platform::Machine machine;
+  Client client{*this};
+
+ private:
+  platform::Simulation& simulation_;
+  const Setup setup_;
+  std::optional<platform::Process> daemon_;
+};
+
+}  // namespace peerlink
