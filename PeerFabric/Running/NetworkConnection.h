@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+
+#include "PeerFabric/Base.h"
+#include "platform/value/JSON.h"
+
+namespace peerlink {
+
+/// A connection to a nearby peer. Whoever has a transport derives from it.
+class NetworkConnection {
+ public:
+  using ErrorHandler = std::function<void(const std::string& text)>;
+
+  virtual ~NetworkConnection() = default;
+
+  /// Sends `message` as JSON, behind the length of that in 64 bits, big-endian. Nothing is called when it goes well.
+  void sendMessage(const platform::Value& message, ErrorHandler onError) {
+    const auto json = platform::jsonText(message);
+    auto frame = copyOf(platform::bytesOf(std::uint64_t{json.size()}));
+    std::ranges::reverse(frame);
+    append(frame, asBytes(json));
+    send(std::move(frame), std::move(onError));
+  }
+
+ private:
+  /// Sends one whole frame.
+  virtual void send(ByteString frame, ErrorHandler onError) = 0;
+};
+
+}  // namespace peerlink

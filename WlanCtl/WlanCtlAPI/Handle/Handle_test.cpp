@@ -1,0 +1,129 @@
+#include <gmock/gmock.h>
+
+#include "WlanCtl/WlanCtlAPI/Base.h"
+#include "platform/log/Log.h"
+#include "platform/queue/Simulation.h"
+#include "platform/radio/VirtualRadio.h"
+#include "platform/value/ValueRef.h"
+#include "testing/LibraryHandle.h"
+
+namespace wlanctl {
+namespace {
+
+using platform::Array, platform::Value, platform::radio::VirtualRadio;
+
+class Handle : public testing::Test {
+ protected:
+  /// What the call hands out, or else its status.
+  Value copied(std::int32_t (*call)(Morvane80211Ref, MorvaneValueRef*)) {
+    MorvaneValueRef result = nullptr;
+    const auto status = call(handle, &result);
+    return status == 0 ? platform::adoptRef(result) : Value{status};
+  }
+
+  platform::Simulation simulation;
+  platform::LogCapture log;
+  VirtualRadio& radio = VirtualRadio::current();
+  LibraryHandle handle;
+};
+
+TEST_F(Handle, BindsAndBindsAgain) {
+  EXPECT_EQ(copied(Morvane80211GetInterfaceNameCopy), Value{-3928});
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+  EXPECT_TRUE(log.contains("wlan0 Sanity test passed. Version - Virtual radio driver"));
+
+  EXPECT_EQ(Morvane80211BindToInterface(handle, "nosuch0"), kM11UnknownErr);
+  EXPECT_EQ(copied(Morvane80211GetInterfaceNameCopy), "wlan0");
+
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "fennel0"), 0);
+  EXPECT_EQ(log.count("Free previous DrvUC session"), 1U);
+  EXPECT_EQ(copied(Morvane80211GetInterfaceNameCopy), "fennel0");
+  EXPECT_FALSE(log.contains("Falling back"));
+}
+
+TEST_F(Handle, FallsBackToIoctlsWhenAStepThroughTheUserClientFails) {
+  for (const auto request : {Request::driverVersion, Request::cardCapabilities}) {
+    radio.refuse({.number = request, .times = 1});
+    EXPECT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+  }
+  radio.configure([](auto& configuration) { configuration.opensUserClients = false; });
+  EXPECT_EQ(Morvane80211BindToInterface(handle, "fennel0"), 0);
+  EXPECT_EQ(log.count("Falling back to IOCTL path"), 3U);
+}
+
+TEST_F(Handle, IsUnboundAfterAFailedBinding) {
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+  radio.refuse({.status = errors::busy, .number = Request::cardCapabilities});
+  EXPECT_EQ(Morvane80211BindToInterface(handle, "wlan0"), -1);
+  EXPECT_EQ(Morvane80211LastError(), errors::busy);
+  EXPECT_EQ(copied(Morvane80211GetInterfaceNameCopy), Value{-3928});
+
+  addScriptedInterface("odd0", drvbus::keys::interfaceRole, "Monitor", [](auto, auto&) { return 0; });
+  EXPECT_EQ(Morvane80211BindToInterface(handle, "odd0"), kM11ParamErr);
+  EXPECT_EQ(Morvane80211BindToInterfaceWithService(handle, 0, "sixteen-letters0", 0), kM11ParamErr);
+}
+
+TEST_F(Handle, ListsEachWirelessInterfaceOnceUnderItsKind) {
+  auto& stack = platform::net::Stack::current();
+  stack.assignAddresses("wlan0", platform::net::IPv4Bytes{10, 0, 0, 1}, {{0x20, 0x01}});
+  stack.attach({.name = "eth0", .media = platform::net::mediaEthernet});
+  addScriptedInterface("ap0", drvbus::keys::virtualInterfaceRole, drvbus::roles::softAP, {});
+  EXPECT_EQ(copied(Morvane80211GetIfListCopy), Value(Array{"wlan0"}));
+  EXPECT_EQ(copied(Morvane80211GetVirtualIfListCopy), Value(Array{"fennel0", "ap0"}));
+
+  radio.unplug();
+  EXPECT_EQ(copied(Morvane80211GetIfListCopy), Value{-3903});
+}
+
+TEST_F(Handle, FindsTheLegendOnAControllerOrElseAUserSpaceService) {
+  auto& registry = drvbus::Registry::current();
+  const auto controller = registry.matchingServices({drvbus::classes::controller}).at(0);
+  std::uint32_t found = 0;
+  ASSERT_EQ(Morvane80211GetCountertapingService(&found), 0);
+  EXPECT_EQ(found, controller.id());
+
+  registry.terminate(controller);
+  registry.publish({drvbus::classes::userService, {{drvbus::keys::userClass, "MorvaneBCMWLANCore"}}});
+  EXPECT_EQ(Morvane80211GetCountertapingService(&found), kM11ParamErr);
+
+  const auto proxy = registry.publish({drvbus::classes::userService,
+                                       {{drvbus::keys::userClass, "WlanCtlReporterProxy"}, {drvbus::keys::countertapLegend, ""}}});
+  ASSERT_EQ(Morvane80211GetCountertapingService(&found), 0);
+  EXPECT_EQ(found, proxy.id());
+}
+
+/// On the host's threads, for the thread sanitizer.
+TEST(LiveHandles, ServeSeveralThreadsAtOnce) {
+  using platform::Process, platform::SerialQueue;
+  Process process{platform::Machine::current(), {.executable = "/usr/bin/client", .environment{{"MORVANE_ROOT", testing::TempDir()}}}};
+  const Process::Scope scope{process};
+  auto& radio = VirtualRadio::start({.isInRange = false});
+  const LibraryHandle shared{"wlan0"};
+  const MorvaneQueue events{SerialQueue{"events"}};
+  std::atomic<int> answered = 0, released = 0;
+  constexpr int rounds = 25;
+
+  const auto work = [&](const char* name) {
+    const LibraryHandle own{name};
+    const Morvane80211EventBlock block{[](void*, std::uint32_t, void*, std::uint32_t) {},
+                                       [](void* count) { ++*static_cast<std::atomic<int>*>(count); }, &released};
+    EXPECT_EQ(Morvane80211RawP2PEventMonitoringInit(own, &events, block), 0);
+    radio.injectEvent(platform::radio::Role::infrastructure, drvbus::Event::countryCodeChanged, ByteString(100));
+    for (const Morvane80211Ref handle : {Morvane80211Ref{own}, Morvane80211Ref{shared}}) {
+      char code[3]{};
+      morvane80211req request{.req_type = rawValue(Request::countryCode), .req_len = sizeof code, .req_data = code};
+      if (Morvane80211RawGet(handle, &request) == 0 && std::string_view{code} == "US") ++answered;
+    }
+  };
+  const SerialQueue workers[] = {SerialQueue{"a"}, SerialQueue{"b"}, SerialQueue{"c"}, SerialQueue{"d"}};
+  for (int round = 0; round < rounds; ++round) {
+    for (const auto& worker : workers) worker.async([&, round] { work(round % 2 == 0 ? "wlan0" : "fennel0"); });
+  }
+  for (const auto& worker : workers) worker.runAndWait([] {});
+  events.queue.runAndWait([] {});
+  EXPECT_EQ(answered, 2 * rounds * std::ssize(workers));
+  EXPECT_EQ(released, rounds * std::ssize(workers));
+}
+
+}  // namespace
+}  // namespace wlanctl

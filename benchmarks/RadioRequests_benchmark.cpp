@@ -1,0 +1,40 @@
+#include <benchmark/benchmark.h>
+
+#include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
+#include "platform/queue/Simulation.h"
+#include "platform/radio/VirtualRadio.h"
+
+namespace peerlink {
+namespace {
+
+using platform::radio::VirtualRadio;
+
+void smallGet(benchmark::State& state) {
+  const platform::Simulation simulation;
+  VirtualRadio::start({.prefersUserClient = state.range(0) != 0});
+  const auto device = MorvaneDevice::make();
+  std::array<std::uint8_t, 3> code{};
+  for (auto _ : state) device->get(rawValue(platform::drvbus::Request::countryCode), code, "wlan0");
+}
+BENCHMARK(smallGet)->ArgName("userClient")->Arg(0)->Arg(1);
+
+void burstOfEvents(benchmark::State& state) {
+  constexpr int burst = 100;
+  platform::Simulation simulation;
+  auto& radio = VirtualRadio::start({.offersEventPipe = state.range(0) != 0});
+  const auto device = MorvaneDevice::make();
+  std::int64_t count = 0;
+  const auto source = device->startEventSource("fennel0", [&](std::int32_t, ByteView) { ++count; });
+  const ByteString payload(400);
+  for (auto _ : state) {
+    for (int event = 0; event < burst; ++event) {
+      radio.injectEvent(platform::radio::Role::fennel, platform::drvbus::Event::fennelActionFrame, payload);
+    }
+    simulation.settle();
+  }
+  state.SetItemsProcessed(count);
+}
+BENCHMARK(burstOfEvents)->ArgName("pipe")->Arg(0)->Arg(1);
+
+}  // namespace
+}  // namespace peerlink
