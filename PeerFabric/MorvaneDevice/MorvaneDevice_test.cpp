@@ -3,6 +3,7 @@
 #include "PeerFabric/MorvaneDevice/DriverCommunicator.h"
 #include "PeerFabric/Running/MainQueues.h"
 #include "platform/drvbus/InterfaceRecords.h"
+#include "testing/BothWorlds.h"
 #include "testing/DeviceTest.h"
 #include "testing/Failures.h"
 #include "testing/Hex.h"
@@ -119,8 +120,9 @@ TEST_F(Device, LearnsTheLowLatencyInterfaceFromTheAnswerOrTheRegistry) {
   replaceRadioByIdleDriver();
   simulation.settle();
   const P2PTimer later{5s, p2pMain(), [] {
-    wlanctl::addScriptedInterface("late0", drvbus::keys::virtualInterfaceRole, drvbus::roles::lowLatency, {});
-  }};
+                         wlanctl::addScriptedInterface("late0", drvbus::keys::virtualInterfaceRole,
+                                                       drvbus::roles::lowLatency, {});
+                       }};
   EXPECT_EQ(device->createLowLatencyInterface("wlan1"), "late0");
   EXPECT_EQ(device->createLowLatencyInterface("wlan1"), std::nullopt);
   EXPECT_TRUE(log.contains("Timed out while waiting for the low latency interface with parent wlan1"));
@@ -150,7 +152,7 @@ class Events : public Device, public testing::WithParamInterface<bool> {
   }
   bool isListening() {
     radio.injectEvent(Role::nan, reset, marker);
-    return take() == std::vector{marker};
+    return take() == std::vector(1, marker);
   }
 
   std::vector<ByteString> payloads;
@@ -239,18 +241,52 @@ TEST_F(Device, ServesOneEventSourceToACommunicatorAtATime) {
     std::uint8_t value;
     std::string name() const { return "byte"; }
   };
-  const auto parse = [](std::int32_t, ByteView payload) { return std::vector<Byte>{{payload.front()}, {payload.back()}}; };
+  const auto parse = [](std::int32_t, ByteView payload) {
+    return std::vector<Byte>{{payload.front()}, {payload.back()}};
+  };
   ByteString heard;
   const auto hear = [&](Byte event) { heard.push_back(event.value); };
 
   DriverCommunicator communicator{"fennel0", fennel, device};
   communicator.startMonitoringEvents(parse, hear);
-  EXPECT_THAT([&] { communicator.startMonitoringEvents(parse, hear); }, failsWith(PeerlinkError::insufficientResources));
+  EXPECT_THAT([&] { communicator.startMonitoringEvents(parse, hear); },
+              failsWith(PeerlinkError::insufficientResources));
   communicator.stopMonitoringEvents();
   communicator.startMonitoringEvents(parse, hear);
   radio.injectEvent(Role::fennel, drvbus::Event::resetInterface, "01 02"_hex);
   simulation.settle();
   EXPECT_EQ(heard, "01 02"_hex);
+}
+
+/// On the host's threads, for the thread sanitizer.
+TEST(LiveDevice, TakesRequestsWhileItsInterfaceGoesAndComesBack) {
+  platform::CallCounter resets;
+  const platform::TestMachine machine{/*isSimulated=*/false};
+  auto& radio = platform::radio::VirtualRadio::current();
+  const auto device = MorvaneDevice::make();
+  const auto source = device->startEventSource("fennel0", [&](std::int32_t code, ByteView) {
+    if (code == rawValue(drvbus::Event::resetInterface)) resets.handler()();
+  });
+  const auto ask = [&] {
+    std::array<std::uint8_t, 3> code{};
+    device->get(rawValue(drvbus::Request::countryCode), code, "fennel0");
+  };
+  for (int round = 1; round <= 20; ++round) {
+    for (const auto& queue : {p2pMain(), nanMain()}) {
+      queue.async([&] {
+        try {
+          for (int count = 0; count < 20; ++count) ask();
+        } catch (const WiFiError&) {
+          // The interface is away.
+        }
+      });
+    }
+    radio.removeInterface(platform::radio::Role::fennel);
+    EXPECT_EQ(device->createVirtualInterface(fennel), "fennel0");
+    EXPECT_TRUE(resets.reaches(2 * round));
+    EXPECT_NO_THROW(ask());
+  }
+  for (const auto& queue : {p2pMain(), nanMain(), fennelMain()}) queue.runAndWait([] {});
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "platform/queue/Simulation.h"
 #include "platform/radio/VirtualRadio.h"
 #include "platform/value/ValueRef.h"
+#include "testing/BothWorlds.h"
 #include "testing/LibraryHandle.h"
 
 namespace wlanctl {
@@ -86,18 +87,18 @@ TEST_F(Handle, FindsTheLegendOnAControllerOrElseAUserSpaceService) {
   registry.publish({drvbus::classes::userService, {{drvbus::keys::userClass, "MorvaneBCMWLANCore"}}});
   EXPECT_EQ(Morvane80211GetCountertapingService(&found), kM11ParamErr);
 
-  const auto proxy = registry.publish({drvbus::classes::userService,
-                                       {{drvbus::keys::userClass, "WlanCtlReporterProxy"}, {drvbus::keys::countertapLegend, ""}}});
+  const auto proxy =
+      registry.publish({drvbus::classes::userService,
+                        {{drvbus::keys::userClass, "WlanCtlReporterProxy"}, {drvbus::keys::countertapLegend, ""}}});
   ASSERT_EQ(Morvane80211GetCountertapingService(&found), 0);
   EXPECT_EQ(found, proxy.id());
 }
 
 /// On the host's threads, for the thread sanitizer.
 TEST(LiveHandles, ServeSeveralThreadsAtOnce) {
-  using platform::Process, platform::SerialQueue;
-  Process process{platform::Machine::current(), {.executable = "/usr/bin/client", .environment{{"MORVANE_ROOT", testing::TempDir()}}}};
-  const Process::Scope scope{process};
-  auto& radio = VirtualRadio::start({.isInRange = false});
+  using platform::SerialQueue;
+  const platform::TestMachine machine{/*isSimulated=*/false};
+  auto& radio = VirtualRadio::current();
   const LibraryHandle shared{"wlan0"};
   const MorvaneQueue events{SerialQueue{"events"}};
   std::atomic<int> answered = 0, released = 0;
