@@ -55,10 +55,11 @@ struct ServiceMessage {
   MatchingFilter matchingFilter;
   ResponseFilter responseFilter;
   ByteString info;
+  std::uint32_t edition = 0;  ///< Drawn anew whenever it has something else to say.
 };
 BOOST_DESCRIBE_STRUCT(ServiceMessage, (),
                       (isPublish, serviceID, instanceID, requestorID, control, updateIndicator, matchingFilter,
-                       responseFilter, info))
+                       responseFilter, info, edition))
 
 struct ServiceMessages {
   std::vector<ServiceMessage> messages;
@@ -68,9 +69,15 @@ BOOST_DESCRIBE_STRUCT(ServiceMessages, (), (messages))
 /// Asks the other side of some services to speak now and not at its next turn. It stands for the discovery windows, in
 /// which a real radio would have heard it within half a second.
 struct ServiceProbe {
-  std::vector<ServiceID> services;
+  struct Service {
+    ServiceID serviceID{};
+    std::uint32_t edition = 0;  ///< Whoever has heard it need not answer.
+  };
+
+  std::vector<Service> services;
   bool isFromPublish = false;
 };
+BOOST_DESCRIBE_STRUCT(ServiceProbe::Service, (), (serviceID, edition))
 BOOST_DESCRIBE_STRUCT(ServiceProbe, (), (services, isFromPublish))
 
 struct FollowUp {

@@ -1,6 +1,7 @@
 #include "platform/radio/NANDiscovery.h"
 
 #include "platform/crypto/Digest.h"
+#include "platform/queue/Random.h"
 #include "platform/radio/Channels.h"
 #include "platform/radio/NANFrames.h"
 #include "platform/radio/Writer.h"
@@ -16,6 +17,7 @@ constexpr std::uint64_t ticksBetweenTurns = 4;
 // on probing: a subscriber that knows this radio already has shut it out with its filter, and would never ask.
 constexpr std::uint64_t ticksOfHaste = 2;
 constexpr std::uint64_t ticksOfProbing = 20;
+constexpr std::size_t mostHeardEditions = 256;
 constexpr std::size_t mostMessagesInFrame = 16;  // the largest ones still fit into a datagram
 
 std::optional<MatchingFilter> filterOf(const nan_matching_filter_list& list, std::size_t count) {
@@ -140,11 +142,17 @@ std::int32_t NANDiscovery::start(Instances& instances, std::size_t room, Instanc
   if (running == instances.end() && instances.size() >= room) return errors::noSpace;
 
   const bool isNews = running == instances.end() || !saysTheSame(running->second.message, instance.message);
-  if (!isNews) instance.age = running->second.age;
+  if (isNews) {
+    instance.message.edition = randomInFullRange<std::uint32_t>();
+  } else {
+    instance.message.edition = running->second.message.edition;
+    instance.age = running->second.age;
+    instance.heardEditions = std::move(running->second.heardEditions);
+  }
   if (isNews && instance.speaks) say({instance.message});
   const bool listens = instance.answers || !instance.message.isPublish;
   if (isNews && listens) {
-    link_.announce(ServiceProbe{{instance.message.serviceID}, instance.message.isPublish});
+    link_.announce(ServiceProbe{{{instance.message.serviceID, instance.message.edition}}, instance.message.isPublish});
   }
   const auto instanceID = instance.message.instanceID;
   instances[instanceID] = std::move(instance);
@@ -177,7 +185,7 @@ void NANDiscovery::tick() {
       if (instance.speaks) {
         messages.push_back(instance.message);
       } else if (instance.answers && instance.age <= ticksOfProbing) {
-        probe.services.push_back(instance.message.serviceID);
+        probe.services.push_back({instance.message.serviceID, instance.message.edition});
       }
     }
   }
@@ -208,10 +216,13 @@ void NANDiscovery::receiveMessages(const Frame& frame, const ServiceMessages& re
 }
 
 void NANDiscovery::receivePublish(const Frame& frame, const ServiceMessage& publish) {
-  for (const auto& [id, subscribe] : subscribes_) {
+  for (auto& [id, subscribe] : subscribes_) {
     if (subscribe.message.serviceID != publish.serviceID) continue;
     if (publish.requestorID != 0 && publish.requestorID != id) continue;
     if (!matches(subscribe.receiveFilter, publish.matchingFilter)) continue;
+    if (subscribe.heardEditions.size() >= mostHeardEditions) subscribe.heardEditions.clear();
+    subscribe.heardEditions.insert(publish.edition);
+
     const morvane80211_nan_discovery_result_received_event_data header{
         id, publish.instanceID, frame.source, frame.rssi, {}, channelRecord(socialChannel2_4GHz)};
     chip_.post(Role::nan, Event::nanDiscoveryResult, withTail(header, serviceAttributes(publish)));
@@ -237,7 +248,10 @@ void NANDiscovery::receiveSubscribe(const Frame& frame, const ServiceMessage& su
 void NANDiscovery::receiveProbe(const Frame& frame, const ServiceProbe& probe) {
   std::vector<ServiceMessage> messages;
   for (const auto& [id, instance] : probe.isFromPublish ? subscribes_ : publishes_) {
-    if (!instance.speaks || std::ranges::count(probe.services, instance.message.serviceID) == 0) continue;
+    const auto isNews = [&asked = instance](const ServiceProbe::Service& service) {
+      return service.serviceID == asked.message.serviceID && !asked.heardEditions.contains(service.edition);
+    };
+    if (!instance.speaks || std::ranges::none_of(probe.services, isNews)) continue;
     auto& filter = messages.emplace_back(instance.message).responseFilter;
     if (filter.excludes) filter = {};  // it lists those that have nothing new to say, and this one has
   }

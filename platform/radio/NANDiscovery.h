@@ -26,7 +26,8 @@ class NANDiscovery {
     bool answers = false;       ///< A solicited publish.
     bool echoesFilter = false;  ///< Its answers carry the filter of the subscribe.
     ByteString datapathInfo;
-    std::uint64_t age = 0;  ///< In ticks since it began or changed.
+    std::uint64_t age = 0;                  ///< In ticks since it began or changed.
+    std::set<std::uint32_t> heardEditions;  ///< Of the publishes that a subscribe has found since then.
   };
   using Instances = std::map<std::uint8_t, Instance>;
 
