@@ -9,4 +9,5 @@
 #include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211RawRequests.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211RequestTypes.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"

@@ -63,8 +63,22 @@ bool isZero(RecordReader record, const Field& field) {
   return std::ranges::all_of(record.bytes(field.offset, kind.extent()), [](auto byte) { return byte == 0; });
 }
 
-Value readText(RecordReader field) {
-  const auto text = field.text(0, field.size() - 1);
+bool isOverlong(RecordReader record, const Kind& kind) {
+  const std::size_t closingZero = kind.form == Form::text ? 1 : 0;
+  return kind.room == 0 && loadBits(record.bytes(kind.countOffset, kind.countSize)) + closingZero > kind.size;
+}
+
+/// Null when its flags leave it out.
+Value readField(RecordReader record, const Field& field) {
+  const bool skipsZero = (field.flags & fields::unlessZero) != 0;
+  if (skipsZero && isZero(record, field)) return {};
+  if ((field.flags & fields::unlessOverlong) != 0 && isOverlong(record, field.kind)) return {};
+  auto value = readValue(record, field.offset, field.kind);
+  return skipsZero && field.kind.form == Form::slot && value == Value{Array{}} ? Value{} : std::move(value);
+}
+
+Value readText(RecordReader field, const Kind& kind) {
+  const auto text = field.text(0, kind.size - 1);
   return platform::isValidUTF8(text) ? Value{text} : Value{};
 }
 
@@ -83,11 +97,13 @@ Value readOne(ByteView bytes, const Kind& kind) {
     case Form::data:
       return bytes;
     case Form::text:
-      return readText(bytes);
+      return readText(bytes, kind);
     case Form::ssid:
       return ssidText(bytes);
     case Form::dictionary:
       return readFields(bytes, {kind.fields, kind.fieldCount});
+    case Form::slot:
+      return readField(bytes, *kind.fields);
   }
   return {};
 }
@@ -145,6 +161,8 @@ std::optional<std::size_t> writeOne(MutableBytes bytes, const Kind& kind, const 
       if (dictionary == nullptr || !writeFields(bytes, {kind.fields, kind.fieldCount}, *dictionary)) break;
       return bytes.size();
     }
+    case Form::slot:
+      if (writeValue(bytes, kind.fields->offset, kind.fields->kind, value)) return bytes.size();
   }
   return std::nullopt;
 }
@@ -177,10 +195,8 @@ Value readValue(RecordReader record, std::size_t offset, const Kind& kind) {
 
 void readFields(RecordReader record, Fields table, Dictionary& into) {
   for (const auto& field : table) {
-    if ((field.flags & fields::unlessZero) != 0 && isZero(record, field)) continue;
     if ((field.flags & fields::keepExisting) != 0 && into.contains(field.key)) continue;
-    if (auto value = readValue(record, field.offset, field.kind); !value.isNull())
-      into.set(field.key, std::move(value));
+    if (auto value = readField(record, field); !value.isNull()) into.set(field.key, std::move(value));
   }
 }
 

@@ -21,13 +21,13 @@ struct Field;
 
 /// How one value lies in a record. Build it from the constants and functions in `fields`.
 struct Kind {
-  enum class Form : std::uint8_t { integer, unsignedInteger, real, boolean, mac, data, text, ssid, dictionary };
+  enum class Form : std::uint8_t { integer, unsignedInteger, real, boolean, mac, data, text, ssid, dictionary, slot };
 
   Form form{};
   std::uint32_t size = 0;         ///< In the record; of one entry if this is a list.
   std::uint8_t numberSize = 0;    ///< Of the signed number that an integer becomes.
   std::uint64_t mask = 0;         ///< The bits of those bytes that an integer or Boolean takes; 0 when it takes all.
-  const Field* fields = nullptr;  ///< Of a dictionary, with offsets from its start.
+  const Field* fields = nullptr;  ///< Of a dictionary or slot, with offsets from its start.
   std::size_t fieldCount = 0;
   std::uint32_t room = 0;  ///< Entries of a list; 0 when this is a single value.
   std::uint32_t countOffset = 0;
@@ -68,6 +68,7 @@ enum Flag : unsigned {
   mayBeAbsent = 1 << 2,      ///< Writing: without the key the field stays as it is.
   lenient = 1 << 3,          ///< Writing: a value or list entry that does not fit its kind is passed over.
   numberAsBoolean = 1 << 4,  ///< Writing: a number may stand for a Boolean.
+  unlessOverlong = 1 << 5,   ///< Reading: no entry when the count of bytes exceeds their room.
 };
 
 /// Numbers in dictionaries are signed and of the field's width, so channel 149 in one byte reads as -107.
@@ -109,6 +110,11 @@ inline constexpr Kind ssid{Kind::Form::ssid, longestSSID};
 /// A dictionary of its own, made of the `size` bytes at the field's offset.
 constexpr Kind nested(std::uint32_t size, Fields table) {
   return {.form = Kind::Form::dictionary, .size = size, .fields = table.data(), .fieldCount = table.size()};
+}
+
+/// A list entry of `size` bytes that holds one value with a count of its own. The key of `content` is not used.
+constexpr Kind slot(std::uint32_t size, const Field& content) {
+  return {.form = Kind::Form::slot, .size = size, .fields = &content, .fieldCount = 1};
 }
 
 /// The driver's channel entry. Its first word, the version, is left alone.

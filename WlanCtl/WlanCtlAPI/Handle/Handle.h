@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <mutex>
 
@@ -46,6 +47,7 @@ struct Morvane80211Handle {
 
   std::shared_ptr<Morvane80211Handle> self;
   bool logsRequests = false;
+  std::atomic<bool> sensingActive = false;  ///< From switching sensing on until it is switched off or reports.
 
  private:
   mutable std::mutex mutex_;

@@ -1,0 +1,69 @@
+#include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
+
+// Ranging and sensing.
+namespace wlanctl {
+namespace {
+
+using namespace fields;
+using namespace setFlags;
+
+constexpr Field followModeFields[] = {
+    {4, i32, "MORVANE80211KEY_RANGING_FOLLOW_MODE", mayBeAbsent},
+    {8, i32, "MORVANE80211KEY_RANGING_FOLLOW_MODE_BAND", mayBeAbsent},
+};
+
+/// The index switches the identifier on or off. It is the first six bytes of a text or of data.
+std::int32_t fillRangingIdentifier(SetCall& call) {
+  call.word = call.index;
+  call.record().put<std::int32_t>(4, call.index);
+  if (call.index == 0) return 0;
+  if (call.object().get<Dictionary>() == nullptr) return kM11ParamErr;
+
+  const auto& token = call.object()["RANGING_TOKEN_ID"];
+  const auto field = call.record().bytes(8, 6);
+  if (const auto* characters = token.get<std::string>()) {
+    platform::copyPrefix(field, platform::asBytes(*characters));
+  } else if (const auto* bytes = token.get<ByteString>()) {
+    platform::copyPrefix(field, *bytes);
+  } else {
+    return require(token.isNull());
+  }
+  return 0;
+}
+
+constexpr std::size_t sensingLength = 28;
+constexpr const char* matchAddressKey = "SENSING_PARAMS_MATCH_MAC_ADDRESS";
+constexpr Field sensingFields[] = {
+    {4, i32, "SENSING_PARAMS_TIMEOUT", mayBeAbsent | lenient},
+    {8, i32, "SENSING_PARAMS_NUMBER_OF_REPORTS", mayBeAbsent | lenient},
+    {12, i32, "SENSING_PARAMS_MATCH_FRAME_TYPE", mayBeAbsent | lenient},
+    {20, mac, matchAddressKey, mayBeAbsent | lenient},
+};
+static_assert(fitsRecord(sensingFields, sensingLength));
+
+/// Nothing is refused: what is missing or unreadable stays 0.
+std::int32_t fillSensing(SetCall& call) {
+  const bool filtersByAddress = call.object()[matchAddressKey] != Value{"00:00:00:00:00:00"};
+  call.record().put<std::uint32_t>(16, filtersByAddress);
+  std::ignore = writeEntries(call.record(), sensingFields, call.object());
+  return 0;
+}
+
+std::int32_t noteSensing(SetCall& call) {
+  call.handle.sensingActive = call.type == Request{MORVANE80211_IOC_SENSING_ENABLE};
+  return 0;
+}
+
+constexpr SetRule rules[] = {
+    {MORVANE80211_IOC_SET_RANGING_IDENTIFIER, Takes::anything, 16, {}, 0, fillRangingIdentifier},
+    {MORVANE80211_IOC_SET_RANGING_FOLLOW_MODE, Takes::dictionary, 12, followModeFields, needsSize},
+    {MORVANE80211_IOC_SENSING_ENABLE, Takes::anything, sensingLength, {}, 0, fillSensing, noteSensing},
+    {MORVANE80211_IOC_SENSING_DISABLE, Takes::anything, sensingLength, {}, 0, nullptr, noteSensing},
+};
+static_assert(fitRecords(rules));
+
+}  // namespace
+
+SetRules rangingRules() { return rules; }
+
+}  // namespace wlanctl

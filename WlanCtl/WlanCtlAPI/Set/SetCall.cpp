@@ -1,0 +1,59 @@
+#include "WlanCtl/WlanCtlAPI/Set/SetCall.h"
+
+#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
+#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+#include "platform/value/ValueRef.h"
+
+namespace wlanctl {
+
+const Value& SetCall::object() const {
+  static const Value none;
+  return value != nullptr ? *platform::valueOf(static_cast<MorvaneValueRef>(value)) : none;
+}
+
+Dictionary& SetCall::dictionary() const {
+  return *platform::payloadOf<Dictionary>(static_cast<MorvaneValueRef>(value));
+}
+
+std::int32_t SetCall::send() {
+  const auto error = transact(handle, Direction::set, type, bytes.mutableBytes(), word).error;
+  if (error != 0) isQuiet = false;
+  return mapsErrors ? mappedStatus(error) : error;
+}
+
+bool writeEntries(RecordWriter record, Fields table, const Value& from) {
+  const auto* dictionary = from.get<Dictionary>();
+  return dictionary != nullptr && writeFields(record, table, *dictionary);
+}
+
+bool writeFirst(RecordWriter record, std::size_t offset, const Kind& kind, const Value& array, std::size_t count,
+                unsigned flags) {
+  const auto* elements = array.get<Array>();
+  if (elements == nullptr || elements->size() < count) return false;
+  return writeValue(record, offset, kind, Array(elements->data(), elements->data() + count), flags);
+}
+
+bool writeBitNumbers(MutableBytes bitmap, const Value& array, std::size_t limit) {
+  const auto* elements = array.get<Array>();
+  if (elements == nullptr) return false;
+  for (const auto& element : *elements) {
+    const auto number = fieldNumber<std::uint32_t>(element);
+    if (!number || *number >= limit) return false;
+    platform::setBitInBytes(bitmap, *number);
+  }
+  return true;
+}
+
+std::int32_t writeMACText(RecordWriter record, std::size_t offset, const Value& text) {
+  constexpr std::size_t longestText = 17;
+  const auto* characters = text.get<std::string>();
+  if (characters == nullptr || characters->size() > longestText) return kM11ParamErr;
+  return writeValue(record, offset, fields::mac, text) ? 0 : kM11NoMemoryErr;
+}
+
+std::size_t elementCount(const Value& array) {
+  const auto* elements = array.get<Array>();
+  return elements != nullptr ? elements->size() : 0;
+}
+
+}  // namespace wlanctl

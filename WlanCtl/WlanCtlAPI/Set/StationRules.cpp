@@ -1,0 +1,153 @@
+#include <ranges>
+
+#include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
+#include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
+#include "platform/text/Unicode.h"
+
+// The station's modes, what it does while the host sleeps, how it watches its link, and how it recovers.
+namespace wlanctl {
+namespace {
+
+using namespace fields;
+using namespace setFlags;
+
+constexpr Field wakePattern{4, data(1500).countedAt(0), nullptr};
+constexpr Field wakeFields[] = {
+    {8, i32, "WOW_BEACON_LOSS_TIME", mayBeAbsent},
+    {16, slot(1504, wakePattern).times(10).countedAt(12), "WOW_PATTERNS", mayBeAbsent},
+    {15'056, boolean32, "WOW_ENABLE_LPAS", mayBeAbsent},
+    {15'060, boolean32, "WOW_ENABLE_CAPTIVE", mayBeAbsent},
+};
+
+std::int32_t fillWakeConditions(SetCall& call) {
+  constexpr std::size_t conditionCount = 6;
+  const auto& conditions = call.object()["WOW_WAKE_CONDITIONS"];
+  return require(conditions.isNull() || (elementCount(conditions) <= conditionCount &&
+                                         writeBitNumbers(call.record().bytes(4, 1), conditions, conditionCount)));
+}
+
+/// Like `writeFields`, but a list that is too long for its room is cut.
+bool writeCuttingLists(RecordWriter record, Fields table, Dictionary from) {
+  for (const auto& field : table) {
+    auto* value = from.find(field.key);
+    auto* list = value != nullptr ? value->get<Array>() : nullptr;
+    if (list != nullptr && list->size() > field.kind.room) list->resize(field.kind.room);
+  }
+  return writeFields(record, table, from);
+}
+
+void writeOffloadSSIDs(RecordWriter record, const Array& given) {
+  constexpr std::size_t countOffset = 20, firstSlot = 24, slotSize = 36, mostSSIDs = 16;
+  std::uint32_t count = 0;
+  for (std::size_t index = 0; index < given.size() && count < mostSSIDs; ++index) {
+    const auto name = given[index].as<ByteString>().value_or(ByteString{});
+    if (name.empty() || name.size() > longestSSID) {
+      logger.log("_getOffloadScanParams(): Index[{:3}], Invalid SSID length[{}] ... skipping", index, name.size());
+      continue;
+    }
+    const RecordWriter entry = record.bytes(firstSlot + count++ * slotSize, slotSize);
+    entry.put<std::uint32_t>(0, name.size());
+    entry.putBytes(4, name);
+  }
+  record.put<std::uint32_t>(countOffset, count);
+}
+
+std::int32_t fillOffloadScan(SetCall& call) {
+  const auto& names = call.object()["SSID_LIST"];
+  const auto* list = names.get<Array>();
+  if (list != nullptr) writeOffloadSSIDs(call.record(), *list);
+  return require((list != nullptr || names.isNull()) &&
+                 writeCuttingLists(call.record(), offloadScanFields, call.dictionary()));
+}
+
+/// A level that is no number stays 0, but one that is missing is refused.
+std::int32_t fillLinkQualityConfiguration(SetCall& call) {
+  constexpr std::size_t mostLevels = 7;
+  const auto* levels = call.object()["LQM_RSSI_LEVELS"].get<Array>();
+  return require(levels != nullptr && std::ranges::none_of(*levels | std::views::take(mostLevels), &Value::isNull) &&
+                 writeCuttingLists(call.record(), lqmConfigFields, call.dictionary()));
+}
+
+constexpr Field leakySSIDFields[] = {{8, text(32).countedAt(4), "LEAKY_AP_SSID"}};
+
+std::int32_t fillLeakyAccessPoints(SetCall& call) {
+  constexpr std::uint32_t version = 2;
+  constexpr std::size_t countOffset = 40, firstEntry = 44, entrySize = 120, mostEntries = 10;
+  const auto& learned = call.object()["LEAKY_AP_LEARNED_DATA_ARRAY"];
+  if (call.object()["LEAKY_AP_SSID"] == Value{""}) return kM11ParamErr;
+  if (!learned.isNull() && learned.get<Array>() == nullptr) return kM11ParamErr;
+
+  const auto count = std::min(elementCount(learned), mostEntries);
+  call.record().put<std::uint32_t>(0, version);
+  call.record().put<std::uint32_t>(countOffset, count);
+  for (std::size_t index = 0; index < count; ++index) {
+    const auto entry = call.record().bytes(firstEntry + index * entrySize, entrySize);
+    const auto& accessPoint = learned.get<Array>()->at(index);
+    if (const auto status = writeMACText(entry, 40, accessPoint["LEAKY_AP_BSSID"])) return status;
+    if (!writeValue(entry, 48, data(72), accessPoint["LEAKY_AP_LEARNED_DATA"])) return kM11ParamErr;
+  }
+  return 0;
+}
+
+/// The reason fills the record after its version, without a closing zero when it is that long. The driver takes one
+/// byte for each character, so those beyond ASCII become question marks. Without a value the reason is empty.
+bool writeReason(SetCall& call, const char* key) {
+  constexpr std::size_t offset = 4;
+  constexpr std::uint8_t firstContinuationByte = 0x80, firstLeadByte = 0xC0;
+  if (call.value == nullptr) return true;
+  const auto* reason = call.object()[key].get<std::string>();
+  if (reason == nullptr || offset + platform::utf16Length(*reason) > call.written().size()) return false;
+
+  for (auto at = offset; const std::uint8_t byte : platform::repairedUTF8(*reason)) {
+    if (byte < firstContinuationByte) call.record().put<std::uint8_t>(at++, byte);
+    if (byte >= firstLeadByte) call.record().put<char>(at++, '?');
+  }
+  return true;
+}
+
+std::int32_t fillResetReason(SetCall& call) { return require(writeReason(call, "CHIP_RESET_TRIGGER")); }
+
+std::int32_t fillReassociationReason(SetCall& call) {
+  constexpr const char* key = "REASSOC_LS_TRIGGER";
+  logger.log("{}:{} Processing MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE", setFunctionName, __LINE__);
+  if (writeReason(call, key)) return 0;
+  logger.log("MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE: Validation failed... triggerString:{}", call.object()[key]);
+  return kM11ParamErr;
+}
+
+std::int32_t logReassociation(SetCall&) {
+  logger.log("{}: Processed MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE Ioctl error:0", setFunctionName);
+  return 0;
+}
+
+/// Without a value the mode is stopped.
+std::int32_t changeAPMode(SetCall& call) {
+  constexpr std::int32_t stop = 2;
+  if (call.value != nullptr) return kM11NotSupportedErr;
+  call.word = stop;
+  return call.send();
+}
+
+constexpr SetRule rules[] = {
+    {MORVANE80211_IOC_IBSS_MODE, Takes::anything, 0, {}, sendsItself, changeAPMode},
+    {MORVANE80211_IOC_HOST_AP_MODE, Takes::anything, 0, {}, sendsItself, changeAPMode},
+    {MORVANE80211_IOC_WOW_PARAMETERS, Takes::dictionary, 15'064, wakeFields, quiet, fillWakeConditions},
+    {MORVANE80211_IOC_OFFLOAD_SCAN, Takes::dictionary, 5404, {}, quiet, fillOffloadScan},
+    {MORVANE80211_IOC_RESET_CHIP, Takes::anything, 132, {}, quiet, fillResetReason},
+    {MORVANE80211_IOC_LEAKY_AP_SSID_STATS, Takes::dictionary, 1244, leakySSIDFields, 0, fillLeakyAccessPoints},
+    {MORVANE80211_IOC_LQM_CONFIG, Takes::dictionary, 36, {}, 0, fillLinkQualityConfiguration},
+    {MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE,
+     Takes::anything,
+     68,
+     {},
+     quiet,
+     fillReassociationReason,
+     logReassociation},
+};
+static_assert(fitRecords(rules));
+
+}  // namespace
+
+SetRules stationRules() { return rules; }
+
+}  // namespace wlanctl
