@@ -5,6 +5,7 @@
 /// borrows its arguments. What a call named "Copy" hands out, the caller releases with `MorvaneValueRelease`.
 
 #include "WlanCtl/WlanCtlAPI/Morvane80211Events.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Get.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211RawRequests.h"

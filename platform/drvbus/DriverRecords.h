@@ -5,6 +5,7 @@
 /// Padding is spelled out as `pad` members, so that a record built with braces is zero in every byte that it does not
 /// name. Boolean fields are bytes and enumerated fields may hold any number: what a driver writes is not trusted.
 
+#include "platform/drvbus/DiagnosticRecords.h"
 #include "platform/drvbus/DriverCodes.h"
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/drvbus/FennelStatisticsRecords.h"

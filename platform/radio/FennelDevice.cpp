@@ -27,12 +27,9 @@ struct IndicatedService {
 };
 constexpr std::string_view vidcast = "Vidcast";
 constexpr IndicatedService indicatedServices[] = {
-    {vidcast, 0x0400'0000, 0x0800'0000, true, true},
-    {"Tandem", 0x1000'0000, 0x2000'0000, true, true},
-    {"MPRemoteCamera", 0x4000'0000, 0x8000'0000},
-    {"Deskspan", 0x0100'0000, 0x0200'0000},
-    {"RealTimeMode", 0x0000'4000, 0x0000'8000},
-    {"DeviceToDeviceMigration", 0x0002'0000, 0x0004'0000, false},
+    {vidcast, 0x0400'0000, 0x0800'0000, true, true}, {"Tandem", 0x1000'0000, 0x2000'0000, true, true},
+    {"MPRemoteCamera", 0x4000'0000, 0x8000'0000},    {"Deskspan", 0x0100'0000, 0x0200'0000},
+    {"RealTimeMode", 0x0000'4000, 0x0000'8000},      {"DeviceToDeviceMigration", 0x0002'0000, 0x0004'0000, false},
 };
 
 const IndicatedService* indicated(std::string_view name) {
@@ -44,7 +41,8 @@ bool isPeerAddress(const MACAddress& address) { return address != MACAddress{} &
 
 }  // namespace
 
-FennelDevice::FennelDevice(Chip& chip, const Station& station) : chip_{chip}, station_{station}, link_{chip, Role::fennel} {
+FennelDevice::FennelDevice(Chip& chip, const Station& station)
+    : chip_{chip}, station_{station}, link_{chip, Role::fennel} {
   services_.clear();
   enterQueries();
 
@@ -53,8 +51,9 @@ FennelDevice::FennelDevice(Chip& chip, const Station& station) : chip_{chip}, st
               std::bind_front(&FennelDevice::changeService, this));
   requests.onSet<morvane80211_fennel_peer_traffic_registration>(
       Request::fennelPeerTrafficRegistration, Role::fennel, std::bind_front(&FennelDevice::changeRegistration, this));
-  requests.onSet<morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer, Role::fennel,
-                                               [this](const auto& record) { return indicate(record.peer, record.umiOption); });
+  requests.onSet<morvane80211_fennel_UMI_data>(
+      Request::fennelUMITransmitPeer, Role::fennel,
+      [this](const auto& record) { return indicate(record.peer, record.umiOption); });
   requests.onSet<morvane80211_fennel_oper_mode>(Request::fennelOperatingMode, Role::fennel, [this](const auto& record) {
     if (std::exchange(state_.mode, record.mode) != suspendedMode && record.mode == suspendedMode) ++state_.suspensions;
     update();
@@ -74,6 +73,8 @@ void FennelDevice::enterQueries() {
   onGet(Request::fennelOperatingMode, [this] { return morvane80211_fennel_oper_mode{1, state_.mode}; });
   onGet(Request::fennelSyncChannelSequence, [this] { return channelSequence(); });
   onGet(Request::fennelStatistics, [this] { return statistics(); });
+  chip_.requests.on(Request::fennelPeerDatabase, Direction::get, Role::fennel,
+                    [this](Call& call) { return call.answer(peerDatabase()); });
   onGet(Request::fennelPreferredChannels, [] {
     return morvane80211_fennel_preferred_channels{1, socialChannel5GHz, socialChannel2_4GHz, secondSocialChannel5GHz};
   });
@@ -87,10 +88,27 @@ void FennelDevice::enterQueries() {
   });
 }
 
+/// Of each peer the radio keeps only the address and the signal strength.
+ByteString FennelDevice::peerDatabase() const {
+  constexpr std::size_t mostPeers = 101, entrySize = 2064, addressOffset = 32, rssiOffset = 92;
+  const auto count = std::min(state_.peers.size(), mostPeers);
+  Writer database;
+  database.u32(1).u32(count);
+  const auto last = std::next(state_.peers.begin(), static_cast<std::ptrdiff_t>(count));
+  for (auto peer = state_.peers.begin(); peer != last; ++peer) {
+    std::array<std::uint8_t, entrySize> entry{};
+    copyPrefix(std::span{entry}.subspan(addressOffset), peer->first);
+    copyPrefix(std::span{entry}.subspan(rssiOffset), bytesOf(std::int64_t{link_.trafficWith(peer->first).lastRSSI}));
+    database.bytes(entry);
+  }
+  return database.take();
+}
+
 std::int32_t FennelDevice::changeService(Call& call) {
   const auto header = loadPrefix<morvane80211_peer_service_request>(call.input);
   if (!header || call.input.size() < sizeof *header + header->data_len) return errors::invalidArgument;
-  const auto status = services_.change(call.input.subspan(sizeof *header, header->data_len), header->delete_request != 0);
+  const auto status =
+      services_.change(call.input.subspan(sizeof *header, header->data_len), header->delete_request != 0);
   update();
   announceSoon();
   return status;
@@ -98,7 +116,8 @@ std::int32_t FennelDevice::changeService(Call& call) {
 
 std::int32_t FennelDevice::changeRegistration(const morvane80211_fennel_peer_traffic_registration& record) {
   const Registration registration{fixedFieldText(record.unique_id).value_or(""), record.address, record.desired_latency,
-                                  *loadPrefix<MACAddress>(record.ifname), static_cast<std::uint8_t>(record.desired_channel)};
+                                  *loadPrefix<MACAddress>(record.ifname),
+                                  static_cast<std::uint8_t>(record.desired_channel)};
   const auto* service = indicated(registration.service);
   auto& registrations = state_.registrations;
   const auto known = std::ranges::find_if(registrations, [&](const Registration& one) {
@@ -252,15 +271,16 @@ void FennelDevice::interfaceRemoved(Role role) {
 
 FennelNode FennelDevice::node() const {
   const auto own = link_.address();
-  const auto hashed = std::ranges::find_if(state_.registrations,
-                                           [](const Registration& one) { return one.ssidHash != MACAddress{}; });
+  const auto hashed =
+      std::ranges::find_if(state_.registrations, [](const Registration& one) { return one.ssidHash != MACAddress{}; });
   return {.address = own,
           .master = state_.peers.empty() ? own : std::max(own, state_.peers.rbegin()->first),
           .time = synchronizedTime(),
           .channels = state_.channels,
           .countryCode = station_.countryCode(),
           .network = station_.network(),
-          .infrastructureAddress = hashed != state_.registrations.end() ? hashed->ssidHash : chip_.address(Role::infrastructure),
+          .infrastructureAddress =
+              hashed != state_.registrations.end() ? hashed->ssidHash : chip_.address(Role::infrastructure),
           .isSimultaneousDualBand = chip_.has(Capability::simultaneousDualBand)};
 }
 
@@ -301,16 +321,17 @@ void FennelDevice::postSessionStatistics(const Registration& ended) {
   if (ended.service != vidcast) return;
 
   const auto peerCount = static_cast<std::uint16_t>(state_.peers.size());
-  chip_.post(Role::fennel, Event::vidcastStatistics,
-             bytesOf(morvane80211_p2p_vidcast_statistics{.txBytes = state_.sentBytes,
-                                                         .rxBytes = state_.receivedBytes,
-                                                         .totalDuration = static_cast<std::uint32_t>(facts.sessionDuration),
-                                                         .totalPeerCount = peerCount,
-                                                         .routablePeerCount = peerCount,
-                                                         .fennelVersion = fennelVersion,
-                                                         .selfInfraChannel = station_.channel(),
-                                                         .startingRSSI = traffic.lastRSSI,
-                                                         .selfIsSDB = facts.isSDB}));
+  chip_.post(
+      Role::fennel, Event::vidcastStatistics,
+      bytesOf(morvane80211_p2p_vidcast_statistics{.txBytes = state_.sentBytes,
+                                                  .rxBytes = state_.receivedBytes,
+                                                  .totalDuration = static_cast<std::uint32_t>(facts.sessionDuration),
+                                                  .totalPeerCount = peerCount,
+                                                  .routablePeerCount = peerCount,
+                                                  .fennelVersion = fennelVersion,
+                                                  .selfInfraChannel = station_.channel(),
+                                                  .startingRSSI = traffic.lastRSSI,
+                                                  .selfIsSDB = facts.isSDB}));
 }
 
 }  // namespace platform::radio

@@ -65,6 +65,7 @@ class FennelDevice final : public Subject {
   FennelNode node() const;
   drvbus::morvane80211_fennel_sync_channel_sequence channelSequence() const;
   drvbus::morvane80211_fennel_statistics statistics() const;
+  ByteString peerDatabase() const;
   drvbus::morvane80211_fennel_low_latency_configs sessionFacts(const Traffic& traffic, TimePoint started) const;
   void postSessionStatistics(const Registration& ended);
 

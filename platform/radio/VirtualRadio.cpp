@@ -1,6 +1,7 @@
 #include "platform/radio/VirtualRadio.h"
 
 #include "platform/queue/Process.h"
+#include "platform/radio/Diagnostics.h"
 #include "platform/radio/FennelDevice.h"
 #include "platform/radio/Housekeeping.h"
 #include "platform/radio/NANDevice.h"
@@ -19,6 +20,7 @@ auto VirtualRadio::locked(F work) const {
 VirtualRadio::VirtualRadio(RadioConfiguration configuration)
     : chip_{std::make_shared<Chip>(std::move(configuration))}, station_{chip_->add<Station>()} {
   chip_->add<Housekeeping>();
+  chip_->add<Diagnostics>(station_);
   chip_->add<NANDevice>(station_);
   chip_->add<FennelDevice>(station_);
   if (chip_->configuration.isPluggedIn) plugIn();

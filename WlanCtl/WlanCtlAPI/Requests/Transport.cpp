@@ -10,8 +10,8 @@ namespace {
 using drvbus::RequestRecord;
 
 constexpr Request largeRequests[] = {
-    Request::debugInfo,    Request::fennelControl,   Request::fennelPeerDatabase, Request::unnamedLargeRecord,
-    Request::trapMiniDump, Request::linkQualityDump, Request::sensingData,
+    Request::debugInfo,    Request::fennelControl,   Request::fennelPeerDatabase,    Request::unnamedLargeRecord,
+    Request::trapMiniDump, Request::linkQualityDump, Request::linkQualityRingBuffer, Request::sensingData,
 };
 
 /// The only sets that the normal block brings an answer back for. The large block does for all.

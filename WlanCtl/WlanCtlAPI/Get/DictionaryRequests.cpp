@@ -1,0 +1,258 @@
+#include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
+#include "WlanCtl/WlanCtlAPI/Get/Dumps.h"
+#include "WlanCtl/WlanCtlAPI/Get/Profiles.h"
+#include "WlanCtl/WlanCtlAPI/Get/Query.h"
+#include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
+
+// The types that set keys in the caller's dictionary.
+namespace wlanctl {
+namespace {
+
+using namespace fields;
+using enum Fill;
+
+constexpr Field phyModeFields[] = {
+    {4, i32, "PHYMODE_SUPPORTED", keepExisting},
+    {8, i32, "PHYMODE_ACTIVE", keepExisting},
+};
+constexpr Field backgroundScanFields[] = {
+    {4, i32, "SCAN_BSS_TYPE"},
+    {8, mac, "BSSID", unlessZero},
+    {20, ssid.countedAt(16), "SSID_STR", unlessZero},
+    {20, data(longestSSID).countedAt(16), "SSID", unlessZero},
+    {52, i32, "SCAN_TYPE"},
+    {56, i32, "SCAN_PHY_MODE"},
+    {60, i16, "SCAN_DWELL_TIME"},
+    {64, i32, "SCAN_REST_TIME"},
+    {72, channelEntry.times(400).countedAt(68), "SCAN_CHANNELS", unlessZero},
+};
+constexpr Field frameCountFields[] = {
+    {4, i32, "STATS_TX_FRAME_COUNT"},
+    {8, i32, "STATS_TX_ERRORS"},
+    {12, i32, "STATS_RX_FRAME_COUNT"},
+    {16, i32, "STATS_RX_ERRORS"},
+};
+constexpr Field lastPacketFields[] = {
+    {4, i32, "LAST_RX_RATE"},
+    {8, i32, "LAST_RX_RSSI"},
+    {12, i32, "LAST_RX_NUM_STREAMS"},
+    {16, mac, "LAST_RX_SA"},
+};
+constexpr Field radioInfoFields[] = {{4, i32, "COUNT"}};
+constexpr Field syncStateFields[] = {{8, mac, "STATION_FENNEL_FENNEL_MASTER", keepExisting}};
+constexpr Field electionFields[] = {
+    {20, i8, "STATION_FENNEL_DISTANCE_TOP", keepExisting},
+    {32, i32, "STATION_FENNEL_ELECTION_METRIC", keepExisting},
+};
+constexpr Field mimoStatusFields[] = {
+    {0, i8, "MIMOSTATUS_VERSION", keepExisting},         {1, i8, "MIMOSTATUS_BSSMIMOCAP", keepExisting},
+    {2, i8, "MIMOSTATUS_BSSRXCHAIN", keepExisting},      {3, i8, "MIMOSTATUS_BSSTXCHAIN", keepExisting},
+    {4, i8, "MIMOSTATUS_BSSBW", keepExisting},           {5, i8, "MIMOSTATUS_MRCSTATE", keepExisting},
+    {6, i8, "MIMOSTATUS_ASSOCMIMOSTATUS", keepExisting}, {7, i8, "MIMOSTATUS_ASSOCRXCHAIN", keepExisting},
+    {8, i8, "MIMOSTATUS_ASSOCTXCHAIN", keepExisting},    {9, i8, "MIMOSTATUS_ASSOCBW", keepExisting},
+};
+
+/// RSSI and noise. With one chain, its own value stands for the aggregate.
+std::int32_t readSignal(RecordReader record, const std::string& prefix, Dictionary& into) {
+  constexpr std::size_t chainCountOffset = 4;
+  constexpr Kind perChain = i32.times(4).countedAt(chainCountOffset);
+  static constexpr Field oneChain[] = {{8, i32, "UNIT"}, {12, i32, "CTL_AGR"}};
+  static constexpr Field severalChains[] = {
+      {8, i32, "UNIT"},           {12, perChain, "CTL_LIST"}, {28, i32, "CTL_AGR"},
+      {32, perChain, "EXT_LIST"}, {48, i32, "EXT_AGR"},
+  };
+  const auto chains = record.at<std::uint32_t>(chainCountOffset);
+  for (const auto& field : chains > 1 ? severalChains : Fields{oneChain}.first(1 + chains)) {
+    into.add(prefix + field.key, readValue(record, field.offset, field.kind));
+  }
+  return chains == 0 ? kM11UnknownErr : 0;
+}
+
+std::int32_t readRSSI(RecordReader record, Dictionary& into) { return readSignal(record, "RSSI_", into); }
+std::int32_t readNoise(RecordReader record, Dictionary& into) { return readSignal(record, "NOISE_", into); }
+
+/// Unlike other Booleans, these are true only for 1.
+std::int32_t readFactoryMode(RecordReader record, Dictionary& into) {
+  for (const auto& field : factoryModeFields) into.set(field.key, record.at<std::uint8_t>(field.offset) == 1);
+  return 0;
+}
+
+/// The bits are not shifted: 5 GHz reads as 0 or 2.
+std::int32_t readDesenseBands(RecordReader record, Dictionary& into) {
+  const auto bands = record.at<std::int32_t>(4);
+  into.set("DESENSE_2_4GHZ_ENABLE", bands & 1);
+  into.set("DESENSE_5GHZ_ENABLE", bands & 2);
+  return 0;
+}
+
+std::int32_t readOffloadSSIDs(RecordReader record, Dictionary& into) {
+  static constexpr Field name{4, data(longestSSID).countedAt(0), ""};
+  static constexpr Field table[] = {{24, slot(36, name).times(16).countedAt(20), "SSID_LIST", unlessZero}};
+  readFields(record, table, into);
+  return 0;
+}
+
+/// A record that takes no arguments. `readRest` follows the table, for what no table can say.
+struct RecordRequest {
+  std::int32_t type;
+  std::uint32_t length;
+  Fill fill;
+  Fields table;
+  std::int32_t (*readRest)(RecordReader, Dictionary&) = nullptr;
+  Size size = Size::ignored;
+};
+constexpr RecordRequest recordRequests[] = {
+    {MORVANE80211_IOC_AUTH_TYPE, 16, zeroed, authTypeFields, {}, Size::notZero},
+    {MORVANE80211_IOC_CHANNEL, 16, versioned, currentChannelFields, {}, Size::notZero},
+    {MORVANE80211_IOC_PROTMODE, 12, zeroed, protectionModeFields},
+    {MORVANE80211_IOC_PHY_MODE, 12, marked, phyModeFields},
+    {MORVANE80211_IOC_RSSI, 52, versioned, {}, readRSSI},
+    {MORVANE80211_IOC_NOISE, 52, versioned, {}, readNoise},
+    {MORVANE80211_IOC_DEAUTH, 16, zeroed, deauthFields},
+    {MORVANE80211_IOC_BACKGROUND_SCAN, 5456, zeroed, backgroundScanFields},
+    {MORVANE80211_IOC_STATS, 20, zeroed, frameCountFields},
+    {MORVANE80211_IOC_LAST_RX_PKT_DATA, 24, versioned, lastPacketFields},
+    {MORVANE80211_IOC_RADIO_INFO, 8, versioned, radioInfoFields},
+    {MORVANE80211_IOC_MPDU, 12, versioned, mpduFields},
+    {MORVANE80211_IOC_BLOCK_ACK, 8, versioned, blockAckFields},
+    {MORVANE80211_IOC_ROAM_THRESH, 12, versioned, roamThresholdFields},
+    {MORVANE80211_IOC_VENDOR_DBG_FLAGS, 1, marked, vendorDebugFields},
+    {MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS, 20, versioned, linkQualityEventFields},
+    {MORVANE80211_IOC_CDD_MODE, 12, zeroed, cddModeFields, {}, Size::notZero},
+    {MORVANE80211_IOC_FACTORY_MODE, 8, versioned, {}, readFactoryMode},
+    {MORVANE80211_IOC_POWER_DEBUG_INFO, powerDebugLength, zeroed, {}, readPowerDebugInfo},
+    {MORVANE80211_IOC_FENNEL_SYNC_STATE, 24, versioned, syncStateFields},
+    {MORVANE80211_IOC_FENNEL_ELECTION_PARAMS, 56, versioned, electionFields},
+    {MORVANE80211_IOC_DESENSE, 16, zeroed, desenseLimitFields, readDesenseBands, Size::notZero},
+    {MORVANE80211_IOC_OFFLOAD_ARP, 24, versioned, offloadARPFields},
+    {MORVANE80211_IOC_OFFLOAD_NDP, 72, versioned, offloadNDPFields},
+    {MORVANE80211_IOC_OFFLOAD_SCAN, 5404, versioned, offloadScanFields, readOffloadSSIDs},
+    {MORVANE80211_IOC_MCS_VHT, 20, versioned, mcsVHTFields},
+    {MORVANE80211_IOC_PRIVATE_MAC, 28, versioned, privateMACFields},
+    {MORVANE80211_IOC_LQM_CONFIG, 36, zeroed, lqmConfigFields, {}, Size::notZero},
+    {MORVANE80211_IOC_TRAP_RUINLOG_MINI_DUMP, trapMiniDumpLength, zeroed, {}, readTrapMiniDump},
+    {MORVANE80211_IOC_MIMO_STATUS, 10, marked, mimoStatusFields},
+    {MORVANE80211_IOC_LQM_METRICS_RUINLOG_DATA, linkQualityDumpLength, zeroed, {}, readLinkQualityDump},
+    {MORVANE80211_IOC_LQM_RING_BUFFER_DATA, linkQualityDumpLength, zeroed, {}, readLinkQualityDump},
+};
+static_assert(std::ranges::all_of(recordRequests, [](const auto& row) { return fitsRecord(row.table, row.length); }));
+
+std::int32_t fetchFields(const Query& query, MutableBytes record, Fields table, Dictionary& into) {
+  const auto status = query.fetch(record);
+  if (status == 0) readFields(record, table, into);
+  return status;
+}
+
+std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary& into) {
+  auto record = makeRecord(row.length, row.fill);
+  if (const auto status = fetchFields(query, record, row.table, into)) return status;
+  return row.readRest != nullptr ? row.readRest(record, into) : 0;
+}
+
+std::int32_t getPHYSubMode(Query& query, Dictionary& dictionary) {
+  const Fields table = phySubModeFields;
+  auto record = makeRecord(16, versioned);
+  if (!writeFields(record, table.first(1), dictionary)) return kM11ParamErr;
+  return fetchFields(query, record, table.subspan(1), dictionary);
+}
+
+std::int32_t getStationElements(Query& query, Dictionary& dictionary) {
+  constexpr Kind elements = data(1024).countedAt(12);
+  static constexpr Field answer[] = {{16, elements, "STA_IE_LIST", keepExisting}};
+  auto record = makeRecord(1040, versioned);
+  if (!writeValue(record, 4, mac, dictionary["STA_MAC"])) return query.refuseQuietly();
+  RecordWriter{record}.put<std::uint32_t>(elements.countOffset, elements.size);
+  return fetchFields(query, record, answer, dictionary);
+}
+
+std::int32_t getStationCounts(Query& query, Dictionary& dictionary) {
+  static constexpr Field answer[] = {
+      {12, i32, "STA_RXPACKETS"},
+      {16, i32, "STA_RXBYTES"},
+      {20, i32, "STA_TXPACKETS"},
+      {24, i32, "STA_TXBYTES"},
+  };
+  auto record = makeRecord(28, versioned);
+  if (!writeValue(record, 4, mac, dictionary["STATION_MAC"])) return query.refuseQuietly();
+  return fetchFields(query, record, answer, dictionary);
+}
+
+/// The caller's data is the signature by which the driver finds the element.
+std::int32_t getCustomElement(Query& query, Dictionary& dictionary) {
+  constexpr Kind signature = data(2048).countedAt(12);
+  constexpr std::size_t roomOffset = 16;
+  auto record = makeRecord(2068, versioned);
+  if (!writeValue(record, 20, signature, dictionary["CUSTOM_IE_DATA"])) return query.refuseQuietly();
+  RecordWriter{record}.put<std::uint32_t>(roomOffset, signature.size);
+  return fetchFields(query, record, customElementFields, dictionary);
+}
+
+std::int32_t getWakeParameters(Query& query, Dictionary& into) {
+  constexpr std::size_t conditionsOffset = 4, countOffset = 12, slotsOffset = 16;
+  constexpr std::uint32_t conditionCount = 6, mostPatterns = 10, longestPattern = 1500, slotSize = 4 + longestPattern;
+  static constexpr Field table[] = {
+      {8, i32, "WOW_BEACON_LOSS_TIME", keepExisting | unlessZero},
+      {15'056, boolean32, "WOW_ENABLE_LPAS", keepExisting},
+      {15'060, boolean32, "WOW_ENABLE_CAPTIVE", keepExisting},
+  };
+  // The count and the lengths go in as the room there is.
+  auto record = makeRecord(15'064, versioned);
+  RecordWriter{record}.put<std::uint32_t>(countOffset, mostPatterns);
+  for (std::size_t index = 0; index < mostPatterns; ++index) {
+    RecordWriter{record}.put<std::uint32_t>(slotsOffset + index * slotSize, longestPattern);
+  }
+  if (const auto status = fetchFields(query, record, table, into)) return status;
+
+  const RecordReader answer{record};
+  Array patterns;
+  for (const auto entry : answer.entries(slotsOffset, slotSize, answer.at<std::uint32_t>(countOffset), mostPatterns)) {
+    if (const auto length = entry.at<std::uint32_t>(0); length <= longestPattern)
+      patterns.push_back(entry.bytes(4, length));
+  }
+  into.add("WOW_WAKE_CONDITIONS", numbersOfSetBits(answer.bytes(conditionsOffset), conditionCount));
+  into.add("WOW_PATTERNS", std::move(patterns));
+  return 0;
+}
+
+std::int32_t getTrapInfo(Query& query, Dictionary& dictionary) {
+  const auto trapType = fieldNumber<std::int32_t>(dictionary["MORVANE80211KEY_TELEM_TRAP_TYPE"]);
+  if (!trapType) return kM11ParamErr;
+  auto record = makeRecord(trapInfoLength, zeroed);
+  if (const auto status = query.fetch(record, *trapType)) return status;
+  return readTrapInfo(record, dictionary);
+}
+
+/// A request that its function builds and sends.
+struct ComposedRequest {
+  std::int32_t type;
+  std::int32_t (*get)(Query&, Dictionary&);
+  Size size = Size::ignored;
+};
+constexpr ComposedRequest composedRequests[] = {
+    {MORVANE80211_IOC_PHY_SUB_MODE, getPHYSubMode},
+    {MORVANE80211_IOC_WOW_PARAMETERS, getWakeParameters},
+    {MORVANE80211_IOC_STA_IE_LIST, getStationElements},
+    {MORVANE80211_IOC_STA_STATS, getStationCounts},
+    {MORVANE80211_IOC_IE, getCustomElement},
+    {MORVANE80211_IOC_ROAM_PROFILE, getRoamProfile},
+    {MORVANE80211_IOC_BTCOEX_PROFILE, getUCMProfile},
+    {MORVANE80211_IOC_TRAP_INFO, getTrapInfo},
+    {MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE, get2GChainDisable},
+    {MORVANE80211_IOC_LQM_SUMMARY, getLQMSummary},
+};
+
+}  // namespace
+
+std::optional<std::int32_t> getIntoDictionary(Query& query) {
+  const auto* record = rowFor(recordRequests, query.type);
+  const auto* composed = rowFor(composedRequests, query.type);
+  if (record == nullptr && composed == nullptr) return std::nullopt;
+  if ((record != nullptr ? record->size : composed->size) == Size::notZero && query.size == 0)
+    return kM11NotSupportedErr;
+
+  auto* dictionary = query.container<Dictionary>();
+  if (dictionary == nullptr) return kM11ParamErr;
+  return record != nullptr ? getRecord(query, *record, *dictionary) : composed->get(query, *dictionary);
+}
+
+}  // namespace wlanctl

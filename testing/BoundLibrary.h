@@ -1,0 +1,40 @@
+#pragma once
+
+#include "WlanCtl/WlanCtlAPI/Morvane80211API.h"
+#include "platform/queue/Simulation.h"
+#include "platform/radio/VirtualRadio.h"
+#include "platform/value/ValueRef.h"
+
+namespace wlanctl {
+
+/// A simulated world with a virtual radio, and a handle of the radio library bound to its infrastructure interface.
+/// The radio records the requests that follow the binding.
+class BoundLibrary {
+ public:
+  explicit BoundLibrary(const platform::radio::RadioConfiguration& configuration = {})
+      : radio{platform::radio::VirtualRadio::start(configuration)} {
+    Morvane80211Open(&handle);
+    Morvane80211BindToInterface(handle, "wlan0");
+    radio.recordRequests();
+  }
+  BoundLibrary(const BoundLibrary&) = delete;
+  ~BoundLibrary() { Morvane80211Close(handle); }
+
+  /// Bytes at an offset of a record.
+  using Patch = std::pair<std::size_t, platform::ByteString>;
+
+  /// From now on a get of `type` gives the caller's record back with these bytes written over it.
+  void answer(std::int32_t type, std::vector<Patch> patches) {
+    radio.script(platform::drvbus::Request{type}, platform::radio::Direction::get, [patches](auto& call) {
+      for (const auto& [offset, bytes] : patches) platform::copyPrefix(call.output.subspan(offset), bytes);
+      call.outputSize = call.output.size();
+      return 0;
+    });
+  }
+
+  platform::Simulation simulation;
+  platform::radio::VirtualRadio& radio;
+  Morvane80211Ref handle = nullptr;
+};
+
+}  // namespace wlanctl
