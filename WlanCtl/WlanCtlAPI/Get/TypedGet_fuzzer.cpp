@@ -1,3 +1,4 @@
+#include "platform/base/Enumeration.h"
 #include "testing/BoundLibrary.h"
 
 /// Two bytes choose the request; the rest is what the driver answers.
