@@ -149,11 +149,11 @@ std::int32_t NANDiscovery::start(Instances& instances, std::size_t room, Instanc
     instance.age = running->second.age;
     instance.heardEditions = std::move(running->second.heardEditions);
   }
-  if (isNews && instance.speaks) say({instance.message});
   const bool listens = instance.answers || !instance.message.isPublish;
   if (isNews && listens) {
     link_.announce(ServiceProbe{{{instance.message.serviceID, instance.message.edition}}, instance.message.isPublish});
   }
+  if (isNews && instance.speaks) say({instance.message});  // after the probe, which would count as heard
   const auto instanceID = instance.message.instanceID;
   instances[instanceID] = std::move(instance);
   return 0;
