@@ -4,6 +4,7 @@
 #include "frameworks/hopkit/WiFiAwarePublisher.h"
 #include "frameworks/hopkit/WiFiAwareSubscriber.h"
 #include "peerlinkdCore/Controller/P2PMain.h"
+#include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Simulation.h"
 #include "platform/radio/VirtualRadio.h"
@@ -102,6 +103,12 @@ class Node {
   platform::Process& daemon() { return *daemon_; }
   /// It comes and goes with the daemon.
   platform::radio::VirtualRadio& radio() { return daemon_->run(platform::radio::VirtualRadio::current); }
+
+  /// What the daemon's NAN side holds.
+  NANCensus census() {
+    return daemon_->run(
+        [] { return nanMain().runAndWait([] { return P2PMain::current()->controller().nanInterface()->census(); }); });
+  }
 
   /// Gives the daemon's exit status, or none if it does not end.
   std::optional<int> signalDaemon(platform::Signal signal = platform::Signal::terminate) {

@@ -28,5 +28,14 @@ TEST(NANPassphrase, KeepsItsBytesAndComparesAsText) {
   EXPECT_NE(decomposed, NANPassphrase::make("Caf\u00E9"));
 }
 
+TEST(NANPassphrase, GivesTheKeysThatPeersDerive) {
+  const auto keyFor = [](NANCipherSuite suite) {
+    const auto key = NANPassphrase::make("sesame")->pmk(suite, *NANServiceName::validate("Chat"), {{2, 0, 0, 0, 0, 1}});
+    return hexString(key.data.bytes());
+  };
+  EXPECT_EQ(keyFor(NANCipherSuite::skCCM128), "7FC413DD4CAA655BE3BA3F5706193EA78B3BE2B3D6B9DCE89923F3DDA90B29D6");
+  EXPECT_EQ(keyFor(NANCipherSuite::skGCM256), "39D7E051D9A39A3948339494BCB03E0C8231F95A205E705D463EB3B4D5FECF30");
+}
+
 }  // namespace
 }  // namespace peerlink

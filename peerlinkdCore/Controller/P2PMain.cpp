@@ -26,6 +26,8 @@ class Launcher {
  public:
   explicit Launcher(P2PController::Factories factories) : factories_{std::move(factories)} {}
 
+  P2PMain* main() { return main_ ? &*main_ : nullptr; }
+
   void waitForRadio() {
     namespace drvbus = platform::drvbus;
     const auto matched = [this](const drvbus::Service&) { p2pMain().async([this] { addedWiFiInterface(); }); };
@@ -71,7 +73,13 @@ void P2PMain::launch(P2PController::Factories factories) {
 
   const auto launcher = std::make_shared<Launcher>(std::move(factories));
   Process::current().keep(launcher);
+  Process::current().the<std::weak_ptr<Launcher>>() = launcher;
   p2pMain().async([launcher] { launcher->waitForRadio(); });
+}
+
+P2PMain* P2PMain::current() {
+  const auto launcher = Process::current().the<std::weak_ptr<Launcher>>().lock();
+  return launcher ? launcher->main() : nullptr;
 }
 
 P2PMain::P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver, P2PController::Factories factories)

@@ -9,6 +9,8 @@ namespace {
 
 constexpr auto logger = loggerFor(LogCategory::discoveryEngine);
 constexpr TimeInterval monitorInterval = 5s;
+constexpr int immediateRetries = 3;
+constexpr auto retrySpacing = 100ms;
 constexpr std::ptrdiff_t mostInTransitPerPeer = 10;
 constexpr std::size_t mostInTransitPerInterface = 4;
 
@@ -27,6 +29,11 @@ std::string NANFollowUpTransmitter::FollowUpIdentifier::description() const {
 }
 
 bool NANFollowUpTransmitter::FollowUpInformation::isTooOld() const { return now() - creationTime >= setupTimeout; }
+
+/// A radio that reports each failure at once would otherwise be kept busy with it until it expires.
+bool NANFollowUpTransmitter::FollowUpInformation::failsTooFast() const {
+  return now() - creationTime < (failures - immediateRetries) * retrySpacing;
+}
 
 bool NANFollowUpTransmitter::FollowUpInformation::isStatusOverdue() const {
   return now() - lastUpdateTime >= followUpUpdateTimeout;
@@ -67,11 +74,13 @@ void NANFollowUpTransmitter::advance(const FollowUpIdentifier& key) {
 
 auto NANFollowUpTransmitter::transmitDecision(const FollowUpIdentifier& key) const -> Decision {
   const auto& engine = discoveryInterface_.discoveryEngine();
-  if (queuedFollowUps_.at(key).isTooOld() || !engine.hasActiveService(key.localInstanceID) ||
+  const auto& followUp = queuedFollowUps_.at(key);
+  if (followUp.isTooOld() || !engine.hasActiveService(key.localInstanceID) ||
       discoveryInterface_.peers().find(key.peerAddress) == nullptr) {
     return Decision::discard;
   }
-  if (!discoveryInterface_.isUsable() || engine.hasDatapath(key.peerAddress)) return Decision::wait;
+  if (!discoveryInterface_.isUsable() || engine.hasDatapath(key.peerAddress) || followUp.failsTooFast())
+    return Decision::wait;
   // One that has expired in transit gives up its place.
   const auto ahead = inTransitFollowUps_.find(key);
   const bool mayGo = ahead != inTransitFollowUps_.end() ? ahead->second.isExpired() : hasRoomInTransit(key.peerAddress);
@@ -107,7 +116,10 @@ void NANFollowUpTransmitter::handle(const NANFollowUpTransferCompleteEvent& repo
     logger.logInfo("Follow up transmission {} completed", key);
   } else {
     logger.logError("Follow up transmission {} failed with reason: {}", key, report.status);
-    if (entry && !entry.mapped().isExpired()) queuedFollowUps_.insert(std::move(entry));  // unless a newer one waits
+    if (entry && !entry.mapped().isExpired()) {
+      ++entry.mapped().failures;
+      queuedFollowUps_.insert(std::move(entry));  // unless a newer one waits
+    }
   }
   transmitQueuedFollowUps();
 }

@@ -46,10 +46,12 @@ class NANFollowUpTransmitter {
   struct FollowUpInformation {
     NANServiceInfo information;
     bool forceExpire = false;
+    int failures = 0;
     TimePoint creationTime = now();
     TimePoint lastUpdateTime = creationTime;  ///< When the driver last took it.
 
     bool isTooOld() const;
+    bool failsTooFast() const;
     /// These two are for one in transit.
     bool isStatusOverdue() const;
     bool isExpired() const { return forceExpire || isStatusOverdue() || isTooOld(); }

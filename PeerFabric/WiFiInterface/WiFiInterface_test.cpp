@@ -1,0 +1,92 @@
+#include "PeerFabric/WiFiInterface/WiFiInterface.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/log/Log.h"
+#include "platform/queue/Simulation.h"
+#include "testing/Failures.h"
+#include "testing/ScriptedDriver.h"
+
+namespace peerlink {
+namespace {
+
+using testing::ElementsAre, testing::IsEmpty;
+
+struct WiFiInterfaceTest : testing::Test {
+  platform::Simulation simulation;
+  platform::LogCapture log;
+  const std::shared_ptr<ScriptedDriver> driver = std::make_shared<ScriptedDriver>();
+  const WiFiAddress other{{2, 0, 0, 0, 0, 9}};
+};
+
+TEST_F(WiFiInterfaceTest, TakesWhatTheDriverReportsAndWritesDefaultsForTheRest) {
+  EXPECT_EQ(WiFiInterface::make(nullptr), nullptr);
+  EXPECT_EQ(WiFiInterface::make(driver)->description(), "WiFiInterface[nan0]<02:00:00:00:00:01>");
+  EXPECT_THAT(driver->calls, IsEmpty());
+
+  driver->link = {};
+  driver->address = {};
+  driver->country = {};
+  driver->refusals["setCountryCode"] = 1;
+  const auto interface = WiFiInterface::make(driver);
+  EXPECT_THAT(driver->calls, ElementsAre("setLinkState", "setMACAddress", "setCountryCode"));
+  EXPECT_EQ(driver->address, interface->macAddress.get().locallyAdministered());
+  EXPECT_EQ(interface->countryCode.get(), CountryCode::xz);
+  EXPECT_TRUE(log.contains("setting WiFiInterfaceLinkState to default value Link Down"));
+  EXPECT_TRUE(log.contains("Failed to initially set the CountryCode to "));
+}
+
+TEST_F(WiFiInterfaceTest, APropertyCachesOnlyWhatTheDriverHas) {
+  const auto interface = WiFiInterface::make(driver);
+  auto& address = interface->macAddress;
+  const auto first = address.get();
+  address.set(first);
+  EXPECT_THAT(driver->calls, IsEmpty());
+
+  driver->refusals["setMACAddress"] = 1;
+  address.set(other);
+  EXPECT_EQ(address.get(), first);
+  address.set(other);
+  EXPECT_EQ(address.get(), other);
+  EXPECT_EQ(log.count("Successfully updated WiFiAddress to 02:00:00:00:00:09"), 1U);
+
+  address.updateCachedValue(std::nullopt);
+  EXPECT_EQ(address.get(), other);
+  address.updateCachedValue(first);
+  EXPECT_EQ(driver->address, other);
+  address.reapply();
+  EXPECT_EQ(driver->address, first);
+}
+
+TEST_F(WiFiInterfaceTest, AChangeThatFailsHalfWayIsNotWritten) {
+  const auto interface = WiFiInterface::make(driver);
+  const auto add = [&](auto& addresses) { addresses.push_back(other.ipv6LinkLocalAddress()); };
+  const auto addAndFail = [&](auto& addresses) {
+    add(addresses);
+    throwIncorrectType();
+  };
+  EXPECT_THAT([&] { interface->ipv6Addresses.modify(addAndFail); }, failsWith(ParsingError::incorrectType));
+  EXPECT_THAT(driver->calls, IsEmpty());
+  interface->ipv6Addresses.modify(add);
+  EXPECT_THAT(driver->ipv6, ElementsAre(other.ipv6LinkLocalAddress()));
+}
+
+TEST_F(WiFiInterfaceTest, NeighborEntriesFollowTheirFirstAndLastUser) {
+  NeighborDiscoveryTable table{*driver};
+  const auto ip = other.ipv6LinkLocalAddress();
+  driver->refusals["postPeerPresence"] = 1;
+  EXPECT_THAT([&] { table.add(other, ip); }, failsWith(ScriptedDriver::refusal));
+  table.remove(other, ip);
+  table.add(other, ip);
+  table.add(other, ip);
+  table.remove(other, ip);
+  EXPECT_THAT(std::exchange(driver->calls, {}), ElementsAre("postPeerPresence", "postPeerPresence"));
+  table.remove(other, ip);
+  table.add(other, ip);
+  table.removeAll();
+  table.remove(other, ip);
+  EXPECT_THAT(driver->calls, ElementsAre("postPeerAbsence", "postPeerPresence", "removeAllNeighborEntries"));
+}
+
+}  // namespace
+}  // namespace peerlink

@@ -1,0 +1,215 @@
+// Whole daemons on virtual radios, driven by their clients.
+
+#include <gmock/gmock.h>
+
+#include "platform/log/Log.h"
+#include "platform/radio/Air.h"
+#include "testing/Node.h"
+
+namespace peerlink {
+namespace {
+
+using hopkit::WiFiAwarePeer;
+using platform::radio::Role;
+using testing::ElementsAre, testing::IsEmpty;
+using Info = hopkit::WiFiAwarePublishServiceSpecificInfo;
+using Reason = hopkit::WiFiAwareTerminationReason;
+using Sharing = hopkit::WiFiAwareInternetSharingConfiguration;
+
+struct Discovery : testing::Test {
+  bool finds(const Subscription& search, std::size_t count = 1) {
+    return simulation.runUntil([&] { return search.found.size() >= count; }, 15s);
+  }
+
+  /// There and back.
+  bool canTalk(Subscription& search, Publication& chat) {
+    chat.messages.clear();
+    search.messages.clear();
+    search.subscriber.sendMessage(WiFiAwarePeer::of(search.found.back()), asBytes("ping"));
+    if (!simulation.runUntil([&] { return !chat.messages.empty(); }, 17s)) return false;
+    chat.publisher.sendMessage(chat.messages[0].sender, asBytes("pong"));
+    return simulation.runUntil([&] { return !search.messages.empty(); }, 17s) &&
+           asText(chat.messages[0].data) == "ping" && asText(search.messages[0].data) == "pong";
+  }
+
+  auto withAlicesNAN(auto work) {
+    return alice.daemon().run(nanMain).runAndWait(
+        [&] { return work(*P2PMain::current()->controller().nanInterface()); });
+  }
+
+  static std::optional<bool> isUp(WiFiInterface* interface) {
+    if (interface == nullptr) return std::nullopt;
+    return interface->driver().linkState() == WiFiInterfaceLinkState::linkUp;
+  }
+  std::optional<bool> isDataLinkUp() {
+    return withAlicesNAN([](NANInterface& nan) { return isUp(nan.dataInterface()); });
+  }
+
+  platform::Simulation simulation;
+  platform::LogCapture log;
+  Node alice{simulation, "alice"}, bob{simulation, "bob"};
+};
+
+TEST_F(Discovery, APublisherIsFoundOnceKeptWhileItRunsAndLostAfterwards) {
+  std::optional<Publication> chat{std::in_place, hopkit::WiFiAwarePublishConfiguration{"chat", Info{"Alice"}},
+                                  alice.client.queue};
+  simulation.runFor(10s);  // by now it only answers
+  std::optional<Subscription> search{std::in_place, hopkit::WiFiAwareSubscribeConfiguration{"CHAT"}, bob.client.queue};
+  ASSERT_TRUE(finds(*search));
+  const auto result = search->found[0];
+  EXPECT_EQ(result.serviceSpecificInfo, Info{"Alice"});
+  EXPECT_EQ(result.publisherAddress.data, alice.radio().address(Role::nan));
+  EXPECT_EQ(result.datapathCipherSuite, 1);
+
+  simulation.runFor(120s);
+  EXPECT_EQ(search->found.size(), 1U);
+  EXPECT_THAT(search->lost, IsEmpty());
+  EXPECT_TRUE(canTalk(*search, *chat));
+  for (const auto& entry : log.entries()) EXPECT_LT(entry.level, platform::LogLevel::error) << entry.message;
+
+  chat.reset();
+  simulation.runFor(20s);
+  EXPECT_THAT(search->lost, ElementsAre(WiFiAwarePeer::of(result)));
+  search.reset();
+  simulation.runFor(1s);
+  EXPECT_EQ(alice.census(), NANCensus{});
+  EXPECT_EQ(bob.census(), NANCensus{});
+}
+
+TEST_F(Discovery, NewInformationOfAnyLengthReachesEverySubscriber) {
+  Publication chat{{"chat", Info{"short"}}, alice.client.queue};
+  Subscription first{{"chat"}, bob.client.queue}, second{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(finds(first) && finds(second));
+  std::size_t count = 1;
+  for (const auto& info :
+       {Info{"other"}, Info{"long", {}, ByteString(200, 1)}, Info{"longer", {}, ByteString(220, 2)}, Info{"short"}}) {
+    simulation.runFor(10s);
+    chat.publisher.updateServiceSpecificInfo(info);
+    ++count;
+    for (auto* search : {&first, &second}) {
+      ASSERT_TRUE(finds(*search, count)) << textOf(info);
+      EXPECT_EQ(search->found.back().serviceSpecificInfo, info);
+      EXPECT_TRUE(canTalk(*search, chat));
+    }
+  }
+  EXPECT_EQ(first.found.size(), count);
+}
+
+TEST_F(Discovery, MessagesGetThroughBadAir) {
+  Publication chat{{"chat"}, alice.client.queue};
+  Subscription search{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(finds(search));
+  platform::radio::SimulatedAir::current().loss = 0.6;
+  for (int round = 0; round < 20; ++round) EXPECT_TRUE(canTalk(search, chat)) << round;
+  EXPECT_TRUE(log.contains("failed with reason: retriesExceeded"));
+}
+
+TEST_F(Discovery, AMessageForAServiceThatHasEndedIsGivenUp) {
+  const Publication other{{"other"}, alice.client.queue}, chat{{"chat"}, alice.client.queue};
+  const Subscription search{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(finds(search));
+  chat.publisher.cancel();
+  simulation.runFor(1s);
+  search.subscriber.sendMessage(WiFiAwarePeer::of(search.found[0]), asBytes("anybody?"));
+  simulation.runFor(21s);
+  EXPECT_EQ(bob.census().followUps, 0U);
+  EXPECT_THAT(log.count("failed with reason: dropped"), testing::AllOf(testing::Gt(1U), testing::Lt(500U)));
+}
+
+TEST_F(Discovery, ClientsDoNotNoticeAResetOrAnInterfaceThatComesBack) {
+  Publication chat{{"chat"}, alice.client.queue};
+  Subscription search{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(finds(search));
+  for (auto* node : {&alice, &bob}) {
+    node->radio().reset();
+    simulation.runFor(2s);
+    EXPECT_TRUE(canTalk(search, chat)) << node->machine.name;
+    node->radio().removeInterface(Role::nan);
+    simulation.runFor(1s);
+    node->radio().restoreInterface(Role::nan);
+    simulation.runFor(2s);
+    EXPECT_TRUE(canTalk(search, chat)) << node->machine.name;
+  }
+  simulation.runFor(60s);
+  EXPECT_EQ(log.count("Driver interface was re-created"), 2U);
+  EXPECT_EQ(search.found.size(), 1U);
+  EXPECT_THAT(search.lost, IsEmpty());
+}
+
+TEST_F(Discovery, ClientsAreToldWhenTheRadioStaysAway) {
+  const Publication chat{{"chat"}, alice.client.queue};
+  simulation.runFor(1s);
+  alice.radio().unplug();
+  simulation.runFor(21s);
+  EXPECT_EQ(chat.ending, hopkit::Error{Reason::chipFailure});
+  EXPECT_EQ(alice.census(), NANCensus{});
+
+  alice.radio().plugIn();
+  simulation.runFor(2s);
+  const Publication again{{"chat"}, alice.client.queue};
+  const Subscription search{{"chat"}, bob.client.queue};
+  EXPECT_TRUE(finds(search));
+}
+
+TEST_F(Discovery, TheDataLinkIsUpExactlyWhileAPublishProvidesInternet) {
+  const hopkit::WiFiAwarePublishConfiguration provider{
+      .serviceName = "internet", .internetSharingConfiguration = Sharing::provideInternetToInitiators("wlan0")};
+  const Publication first{provider, alice.client.queue}, second{provider, alice.client.queue},
+      plain{{"chat"}, alice.client.queue};
+  simulation.runFor(1s);
+  EXPECT_EQ(isDataLinkUp(), true);
+  const auto infra = WiFiAddress{alice.radio().address(Role::infrastructure)};
+  first.publisher.cancel();
+  simulation.runFor(1s);
+  EXPECT_EQ(isDataLinkUp(), true);
+  second.publisher.cancel();
+  simulation.runFor(1s);
+  EXPECT_EQ(isDataLinkUp(), false);
+
+  plain.publisher.cancel();
+  simulation.runFor(1s);
+  const Publication afterRestart{provider, alice.client.queue};
+  simulation.runFor(1s);
+  EXPECT_EQ(isDataLinkUp(), true);
+  EXPECT_EQ(WiFiAddress{alice.radio().address(Role::nanData)}, infra.incrementingLastByte().locallyAdministered());
+}
+
+TEST_F(Discovery, ATransactionKeepsTheDataAddress) {
+  using enum hopkit::PeerlinkSPITransactionType;
+  const WiFiAddress wanted{{2, 0, 0, 0, 0, 7}};
+  const auto addressAfterRestart = [](NANInterface& nan) {
+    nan.setState(NANState::enabled);
+    nan.setState(NANState::disabled);
+    return nan.dataInterface()->driver().macAddress();
+  };
+  withAlicesNAN([&](NANInterface& nan) {
+    const auto first = nan.createNANDataInterface().macAddress.get();
+    nan.dataInterface()->linkState.set(WiFiInterfaceLinkState::linkUp);
+    nan.dataInterface()->macAddress.set(wanted);
+    EXPECT_THROW(nan.activateTransaction(fennelMACAddressInUse), WiFiError);
+    nan.activateTransaction(infraRelayMACAddressInUse);
+    EXPECT_EQ(addressAfterRestart(nan), wanted);
+    nan.deactivateTransaction(infraRelayMACAddressInUse);
+    EXPECT_EQ(addressAfterRestart(nan), first);
+    EXPECT_NE(nan.dataInterface()->interfaceIndex(), 0U);
+  });
+}
+
+TEST_F(Discovery, TheCompanionSharesTheAddressAndComesBackWithTheInterface) {
+  const Publication chat{{.serviceName = "chat", .datapathConfiguration = {{hopkit::WiFiAwareServiceType::lowLatency}}},
+                         alice.client.queue};
+  const auto expectCompanion = [&] {
+    simulation.runFor(2s);
+    EXPECT_TRUE(chat.isRunning());
+    EXPECT_EQ(alice.radio().address(Role::nanCompanion), alice.radio().address(Role::nan));
+    EXPECT_EQ(withAlicesNAN([](NANInterface& nan) { return isUp(nan.companionLowLatencyInterface()); }), true);
+  };
+  expectCompanion();
+  alice.radio().removeInterface(Role::nan);
+  simulation.runFor(1s);
+  alice.radio().restoreInterface(Role::nan);
+  expectCompanion();
+}
+
+}  // namespace
+}  // namespace peerlink

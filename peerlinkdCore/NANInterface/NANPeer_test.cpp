@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+
+#include "peerlinkdCore/NANInterface/NANPeerTable.h"
+#include "testing/ScriptedNAN.h"
+
+namespace peerlink {
+namespace {
+
+using namespace NANAttribute;
+
+struct NANPeerTest : testing::Test, ScriptedNAN {
+  const NANServiceName::Hash chat = NANServiceName::validate("CHAT")->serviceID();
+  NANPeer peer{peerAddress(1)};
+};
+
+TEST_F(NANPeerTest, AFollowUpRefreshesAServiceAndChangesNothingOfIt) {
+  peer.update({ServiceDescriptorExtension{.instanceID = 7}});
+  EXPECT_TRUE(peer.services.empty());
+  peer.update(announcement(7, 40));
+  EXPECT_EQ(peer.service(7, NANServiceName::validate("other")->serviceID()), nullptr);
+
+  simulation.runFor(3s);
+  auto attributes = followUp(1, {7, peer.macAddress}, {.blob = ByteString{1}}).attributes;
+  attributes.push_back(ServiceDescriptorExtension{.instanceID = 7, .serviceUpdateIndicator = 41});
+  peer.update(attributes);
+  const auto* service = peer.service(7, chat);
+  ASSERT_NE(service, nullptr);
+  EXPECT_EQ(service->lastUpdated, now());
+  EXPECT_EQ(service->infoMarker(), NANPeer::Service::InfoMarker{std::uint8_t{40}});
+}
+
+TEST_F(NANPeerTest, WithoutAnUpdateIndicatorTheInformationItselfTellsAChange) {
+  const auto markerOf = [&](std::uint8_t inDescriptor, std::optional<NANServiceInfo> inExtension) {
+    peer.update(
+        {ServiceDescriptor{.serviceID = chat, .instanceID = 1, .serviceInfo = NANServiceInfo{{}, {inDescriptor}}},
+         ServiceDescriptorExtension{.instanceID = 1, .serviceInfo = inExtension}});
+    return peer.services.at(1).infoMarker();
+  };
+  EXPECT_NE(markerOf(1, {}), markerOf(2, {}));
+  EXPECT_EQ(markerOf(1, NANServiceInfo{{}, {5}}), markerOf(2, NANServiceInfo{{}, {5}}));
+  EXPECT_NE(markerOf(1, NANServiceInfo{{}, {5}}), markerOf(1, NANServiceInfo{{}, {6}}));
+}
+
+TEST_F(NANPeerTest, TwoCommittedMapsInOneFrameMeanDualBand) {
+  const auto map = [](NANAvailabilityEntry::ControlFlag flag) {
+    return Availability{.availabilityEntries = {{{flag}}, {{flag}}}};
+  };
+  const auto committed = map(NANAvailabilityEntry::ControlFlag::committed);
+  const auto potential = map(NANAvailabilityEntry::ControlFlag::potential);
+  peer.update({committed, committed});
+  peer.update({potential});
+  EXPECT_TRUE(peer.supportsSimultaneousDualBand);
+  peer.update({committed, potential});
+  EXPECT_FALSE(peer.supportsSimultaneousDualBand);
+}
+
+TEST_F(NANPeerTest, ABeaconKeepsItsServicesFreshAndGivesTheAnchorMastersTime) {
+  peer.update(announcement(7));
+  peer.update({ServiceDescriptor{.instanceID = 8}});
+  const auto before = now();
+  simulation.runFor(3s);
+  peer.update({.frameHeader = {.destinationAddress = peerAddress(9)},
+               .beaconHeader = {0x1'0000'0007},
+               .informationElement = {{Cluster{}, ServiceIDList{{chat}}}}},
+              {.rssi = {-60}});
+  EXPECT_EQ(peer.services.at(7).lastUpdated, now());
+  EXPECT_EQ(peer.services.at(8).lastUpdated, before);
+  EXPECT_EQ(peer.clusterID, peerAddress(9));
+  EXPECT_EQ(peer.clusterAttribute->anchorMasterBeaconTransmissionTime, 7U);
+  EXPECT_EQ(peer.lastBeacon->rssi.value, -60);
+}
+
+TEST_F(NANPeerTest, AFloodFillsTheTableOnlyToItsLimitsAndDrainsAway) {
+  NANPeerTable table;
+  List manyServices;
+  for (std::uint8_t id = 0; id < 16; ++id) manyServices.push_back(ServiceDescriptor{.instanceID = id});
+  std::size_t services = 0;
+  for (std::uint16_t number = 0; number < 2 * NANPeerTable::mostPeers; ++number) {
+    if (const auto* admitted = table.update(peerAddress(number), manyServices)) services += admitted->services.size();
+  }
+  EXPECT_EQ(table.size(), NANPeerTable::mostPeers);
+  EXPECT_EQ(services, NANPeerTable::mostServices);
+
+  simulation.runFor(29s);
+  EXPECT_NE(table.update(peerAddress(0), List{}), nullptr);
+  simulation.runFor(1s);
+  EXPECT_EQ(table.size(), 1U);
+  EXPECT_EQ(table.update(peerAddress(9999), manyServices)->services.size(), 16U);
+  simulation.runFor(30s);
+  EXPECT_EQ(table.size(), 0U);
+  EXPECT_EQ(simulation.pendingAlarms(), 0U);
+}
+
+}  // namespace
+}  // namespace peerlink
