@@ -32,6 +32,7 @@ enum class Request : std::int32_t {
   scanRequestMultiple = 86,
   virtualInterfaceCreate = 94,
   virtualInterfaceDelete = 95,
+  reassociate = 113,
   fennelSyncEnabled = 117,
   fennelPeerServiceRequest = 120,
   fennelSyncChannelSequence = 129,

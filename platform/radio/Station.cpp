@@ -47,6 +47,12 @@ Station::Station(Chip& chip) : chip_{chip} {
     leave();
     return 0;
   });
+  for (const auto number : {Request::reassociate, Request::reassociateWithLogs}) {
+    requests.on(number, Direction::set, Role::infrastructure, [this](Call&) -> std::int32_t {
+      const auto joined = network_;
+      return joined ? join(joined->ssid, joined->password) : errors::notConnected;
+    });
+  }
   requests.onGet(Request::channelsInfo, {}, [this] { return channelsInfo(countryCode_); });
   requests.onGet(Request::countryCode, {}, [this] { return countryCode_; });
   requests.onSet<morvane80211_country_code_data>(Request::countryCode, {}, [this](const auto& record) {
