@@ -47,7 +47,9 @@ struct Morvane80211Handle {
 
   std::shared_ptr<Morvane80211Handle> self;
   bool logsRequests = false;
-  std::atomic<bool> sensingActive = false;  ///< From switching sensing on until it is switched off or reports.
+  std::atomic<bool> sensingActive = false;      ///< From switching sensing on until it is switched off or reports.
+  std::atomic<bool> gasRequestPending = false;  ///< From an accepted request until its results are fetched.
+  std::atomic<bool> rangingPending = false;     ///< Likewise.
 
  private:
   mutable std::mutex mutex_;
