@@ -1,5 +1,5 @@
 // What the daemon adds to finding a service, and what a crowd of peers costs it. All of it runs in the simulation,
-// where waiting takes no time: the times are those of the processor, and `air_ms` is what passes on the virtual clock.
+// where waiting takes no time: the times are those of the work, and `air_ms` is what passes on the virtual clock.
 
 #include <malloc.h>
 
@@ -132,9 +132,9 @@ void firstDiscoveryEvent(benchmark::State& state) {
   state.counters["bytes_per_peer"] = bytes / static_cast<double>(state.range());
 }
 
-BENCHMARK(subscribeToResultOnRadiosAlone)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(subscribeToResult, nanIsOn, true)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(subscribeToResult, nanIsOff, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK(subscribeToResultOnRadiosAlone)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK_CAPTURE(subscribeToResult, nanIsOn, true)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK_CAPTURE(subscribeToResult, nanIsOff, false)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK_CAPTURE(discoveryEvent, repeated, false)->RangeMultiplier(10)->Range(10, 1000);
 BENCHMARK_CAPTURE(discoveryEvent, newInformation, true)->RangeMultiplier(10)->Range(10, 1000);
 BENCHMARK(firstDiscoveryEvent)->RangeMultiplier(10)->Range(10, 1000);
