@@ -4,6 +4,7 @@
 /// events, close it. Unless a call says otherwise it gives a status of Morvane80211Status.h, 0 for success, and only
 /// borrows its arguments. What a call named "Copy" hands out, the caller releases with `MorvaneValueRelease`.
 
+#include "WlanCtl/WlanCtlAPI/Morvane80211Elements.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Events.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Get.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
@@ -11,4 +12,5 @@
 #include "WlanCtl/WlanCtlAPI/Morvane80211RawRequests.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211RequestTypes.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Scan.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"

@@ -22,6 +22,7 @@ enum class ChannelFlag : std::uint32_t {
   width160MHz = 0x800,
   invalidRSSI = 0x1000,
   band6GHz = 0x2000,
+  width320MHz = 0x4000,
 };
 
 inline constexpr Case<ChannelFlag> channelFlagCases[] = {

@@ -164,6 +164,8 @@ enum class Event : std::int32_t {
 enum class Capability : std::uint8_t {
   shortGuardInterval40MHz = 18,
   shortGuardInterval20MHz = 19,
+  wep104GroupCipher = 21,
+  multipleSSIDScan = 22,  ///< Without it the multiple scan record only reads the cache.
   nanDataTransfer = 29,
   fennel = 32,
   shortGuardInterval80MHz = 43,
@@ -172,6 +174,7 @@ enum class Capability : std::uint8_t {
   reserved63 = 63,
   dfsProxy = 67,
   nan = 72,
+  ssidListInScanRecord = 73,
   band6GHz = 94,
 };
 

@@ -14,3 +14,4 @@
 #include "platform/drvbus/NANEventRecords.h"
 #include "platform/drvbus/NANRequestRecords.h"
 #include "platform/drvbus/NANStatisticsRecord.h"
+#include "platform/drvbus/ScanRecords.h"

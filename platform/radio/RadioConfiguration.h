@@ -25,7 +25,10 @@ struct Network {
   std::string ssid;
   MACAddress bssid{};
   std::uint8_t channel = 0;
-  std::string password;  ///< Empty for an open network.
+  std::string password;              ///< Empty for an open network.
+  std::int8_t signalStrength = -55;  ///< In dBm.
+  bool isClosed = false;             ///< Its beacons hide its SSID.
+  std::vector<std::uint8_t> furtherElements{};
 
   bool operator==(const Network&) const = default;
 };

@@ -5,6 +5,7 @@
 #include "platform/radio/FennelDevice.h"
 #include "platform/radio/Housekeeping.h"
 #include "platform/radio/NANDevice.h"
+#include "platform/radio/Scanner.h"
 #include "platform/radio/Station.h"
 
 void platform::drvbus::startDrivers() { radio::VirtualRadio::current(); }
@@ -21,6 +22,7 @@ VirtualRadio::VirtualRadio(RadioConfiguration configuration)
     : chip_{std::make_shared<Chip>(std::move(configuration))}, station_{chip_->add<Station>()} {
   chip_->add<Housekeeping>();
   chip_->add<Diagnostics>(station_);
+  chip_->add<Scanner>(station_);
   chip_->add<NANDevice>(station_);
   chip_->add<FennelDevice>(station_);
   if (chip_->configuration.isPluggedIn) plugIn();

@@ -18,7 +18,7 @@ struct ElementKind {
   std::uint8_t shortest = 0;
   std::uint8_t longest = longestBody;
   /// What the body begins with: OUI and vendor type, or the extension's ID.
-  std::array<std::uint8_t, 4> prefixBytes{};
+  std::array<std::uint8_t, 5> prefixBytes{};
   std::uint8_t prefixSize = 0;
 
   static constexpr ElementKind vendor(std::array<std::uint8_t, 3> oui, std::uint8_t type, std::uint8_t shortest = 4) {

@@ -22,6 +22,7 @@ struct Decoder {
 
 constexpr Decoder decoders[] = {
     {drvbus::Event::associationDone, dispatchAssociationDone},
+    {drvbus::Event::scanDone, dispatchScanDone},
 };
 
 }  // namespace

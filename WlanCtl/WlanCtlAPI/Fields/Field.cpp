@@ -88,6 +88,8 @@ Value readOne(ByteView bytes, const Kind& kind) {
       return signedNumber(loadSignExtended(bytes), kind.numberSize);
     case Form::unsignedInteger:
       return signedNumber(loadMasked(bytes, kind.mask), kind.numberSize);
+    case Form::bigEndianInteger:
+      return signedNumber(loadBits(ByteString{bytes.rbegin(), bytes.rend()}), kind.numberSize);
     case Form::real:
       return std::bit_cast<double>(loadBits(bytes));
     case Form::boolean:
@@ -141,10 +143,12 @@ std::optional<std::size_t> writeOne(MutableBytes bytes, const Kind& kind, const 
   switch (kind.form) {
     case Form::integer:
     case Form::unsignedInteger:
+    case Form::bigEndianInteger:
     case Form::real:
     case Form::boolean: {
       const auto bits = bitsOf(value, kind, flags);
       if (!bits || !storeMasked(bytes, kind.mask, *bits)) return std::nullopt;
+      if (kind.form == Form::bigEndianInteger) std::ranges::reverse(bytes);
       return bytes.size();
     }
     case Form::mac:

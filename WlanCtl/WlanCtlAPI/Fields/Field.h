@@ -21,7 +21,19 @@ struct Field;
 
 /// How one value lies in a record. Build it from the constants and functions in `fields`.
 struct Kind {
-  enum class Form : std::uint8_t { integer, unsignedInteger, real, boolean, mac, data, text, ssid, dictionary, slot };
+  enum class Form : std::uint8_t {
+    integer,
+    unsignedInteger,
+    bigEndianInteger,
+    real,
+    boolean,
+    mac,
+    data,
+    text,
+    ssid,
+    dictionary,
+    slot,
+  };
 
   Form form{};
   std::uint32_t size = 0;         ///< In the record; of one entry if this is a list.
@@ -77,6 +89,9 @@ inline constexpr Kind i16{Kind::Form::integer, 2, 2};
 inline constexpr Kind i32{Kind::Form::integer, 4, 4};
 inline constexpr Kind i64{Kind::Form::integer, 8, 8};
 inline constexpr Kind f64{Kind::Form::real, 8};
+
+/// As WPS has them.
+inline constexpr Kind bigEndian16{Kind::Form::bigEndianInteger, 2, 2};
 
 /// Fields that become a wider number.
 inline constexpr Kind i8As32{Kind::Form::integer, 1, 4};

@@ -7,6 +7,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/WlanCtlAPI/Scan/PendingScan.h"
 #include "platform/drvbus/Connection.h"
 
 namespace wlanctl {
@@ -50,6 +51,7 @@ struct Morvane80211Handle {
   std::atomic<bool> sensingActive = false;      ///< From switching sensing on until it is switched off or reports.
   std::atomic<bool> gasRequestPending = false;  ///< From an accepted request until its results are fetched.
   std::atomic<bool> rangingPending = false;     ///< Likewise.
+  wlanctl::PendingScan pendingScan;
 
  private:
   mutable std::mutex mutex_;

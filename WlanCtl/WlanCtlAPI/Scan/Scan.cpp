@@ -1,0 +1,182 @@
+#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+#include "WlanCtl/WlanCtlAPI/Events/EventMessage.h"
+#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Scan.h"
+#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+#include "WlanCtl/WlanCtlAPI/Scan/ScanResultList.h"
+#include "platform/net/EventSocket.h"
+#include "platform/value/ValueRef.h"
+
+namespace wlanctl {
+
+/// What a client has asked for, in the form that this radio takes.
+struct Scan {
+  enum class Manner { blocking, asynchronous };
+
+  ScanParameters parameters;
+  Manner manner = Manner::blocking;
+  bool usesMultipleRecord = false;
+
+  bool isDirected() const {
+    const auto& target = parameters.target;
+    return manner == Manner::blocking &&
+           (usesMultipleRecord || target.shortSSID || (target.ssid && !target.ssid->empty()));
+  }
+};
+
+namespace {
+
+using drvbus::Capability, drvbus::ScanType;
+
+constexpr TimeInterval scanTimeout = 20s;
+constexpr std::size_t mostResults = 9999;
+
+std::int32_t prepare(const Handle* handle, MorvaneValueRef parameters, Scan& scan) {
+  if (!isBound(handle)) return kM11ParamErr;
+  if (parameters == nullptr) return 0;
+  const auto capabilities = handle->binding()->capabilities;
+  const auto* dictionary = platform::payloadOf<Dictionary>(parameters);
+  auto checked = dictionary != nullptr ? ScanParameters::fromDictionary(*dictionary, capabilities) : std::nullopt;
+  if (!checked) return kM11ParamErr;
+
+  scan.parameters = *std::move(checked);
+  scan.usesMultipleRecord = scan.manner == Scan::Manner::blocking && scan.parameters.target.hasList() &&
+                            !hasCapability(capabilities, Capability::ssidListInScanRecord);
+  if (!scan.usesMultipleRecord) return scan.parameters.singleRecord() ? 0 : kM11ParamErr;
+  const bool isSupported =
+      scan.parameters.plan.scan_type == ScanType::cached || hasCapability(capabilities, Capability::multipleSSIDScan);
+  return isSupported ? 0 : kM11NotSupportedErr;
+}
+
+/// A request that is refused leaves the scan before it pending.
+std::int32_t start(Handle& handle, const Scan& scan) {
+  const auto send = [&](Request type, auto record) {
+    return transact(handle, Direction::set, type, platform::mutableBytesOf(record)).error;
+  };
+  const auto mark = std::make_shared<const Scan>(scan);
+  auto previous = handle.pendingScan.exchange(mark);
+  const auto error = scan.usesMultipleRecord ? send(Request::scanRequestMultiple, scan.parameters.multipleRecord())
+                                             : send(Request::scanRequest, scan.parameters.singleRecord().value());
+  if (error != 0) handle.pendingScan.replace(mark, std::move(previous));
+  return error;
+}
+
+std::int32_t waitUntilDone(platform::net::EventSocket& socket, std::string_view interfaceName) {
+  const auto deadline = now() + scanTimeout;
+  while (const auto bytes = socket.read(deadline)) {
+    const auto message = EventMessage::fromKernelEvent(*bytes);
+    if (message && static_cast<drvbus::Event>(message->code) == drvbus::Event::scanDone &&
+        message->interfaceName == interfaceName)
+      return 0;
+    if (now() >= deadline) break;
+  }
+  return kM11TimeoutErr;
+}
+
+using RecordHandler = std::function<void(const ScanRecord&)>;
+
+std::int32_t readResults(const Handle& handle, const RecordHandler& take) {
+  for (std::size_t count = 0; count < mostResults; ++count) {
+    ScanRecord record{.version = 1, .ie_len = ScanRecord::elementRoom};
+    const auto reply = transact(handle, Direction::get, Request::scanResult, platform::mutableBytesOf(record));
+    if (reply.status != 0) return reply.error == errors::inputOutput ? 0 : reply.error;
+    take(record);
+  }
+  return kM11UnknownErr;
+}
+
+std::int32_t runPasses(Handle& handle, const Scan& scan, const RecordHandler& take) {
+  for (std::uint32_t pass = 0; pass < scan.parameters.passes; ++pass) {
+    // Opened before the request, so that the event can't be missed, and afresh, so that no old one is taken for it.
+    platform::net::EventSocket socket;
+    auto status = start(handle, scan);
+    if (status == 0 && scan.parameters.plan.scan_type != ScanType::cached)
+      status = waitUntilDone(socket, handle.binding()->interfaceName);
+    if (status == 0) status = readResults(handle, take);
+    if (status != 0) return status;
+  }
+  return 0;
+}
+
+ScanResultList emptyList(const Handle& handle, const Scan& scan) {
+  return {scan.parameters, ScanFeatures::fromCapabilities(handle.binding()->capabilities), scan.isDirected()};
+}
+
+Array finish(ScanResultList& list) {
+  list.applyNeighborReports();
+  return list.take();
+}
+
+/// `report` is called each time that the list has grown longer than ever before.
+std::int32_t scanChannelByChannel(Handle& handle, const Scan& scan, const std::function<void(Value&)>& report) {
+  auto list = emptyList(handle, scan);
+  std::size_t reports = 0;
+  const auto take = [&](const ScanRecord& record) {
+    list.add(record);
+    list.applyNeighborReports();
+    if (list.size() <= reports) return;
+    ++reports;
+    list.lend(report);
+  };
+
+  const auto& plan = scan.parameters.plan;
+  auto step = scan;
+  step.parameters.plan.num_channels = 1;
+  for (const auto& channel : std::span{plan.channels}.first(plan.num_channels)) {
+    step.parameters.plan.channels = {channel};
+    if (const auto status = runPasses(handle, step, take)) return status;
+  }
+  return 0;
+}
+
+}  // namespace
+
+void dispatchScanDone(const Event& event) {
+  auto& pending = event.handle.pendingScan;
+  const auto scan = pending.exchange(nullptr);
+  if (!scan) return;
+  if (scan->manner == Scan::Manner::blocking) return event.deliverPayload();
+
+  auto list = emptyList(event.handle, *scan);
+  const auto status = readResults(event.handle, [&](const ScanRecord& record) { list.add(record); });
+  // That was the end of another scan, and ours is still under way.
+  if (status == errors::busy) return pending.replace(nullptr, scan);
+  event.deliver(status, status == 0 ? std::optional<Value>{finish(list)} : std::nullopt);
+}
+
+}  // namespace wlanctl
+
+using namespace wlanctl;
+
+int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, MorvaneValueRef parameters) {
+  return exported([&]() -> std::int32_t {
+    if (results == nullptr) return kM11ParamErr;
+    *results = nullptr;
+    Scan scan;
+    if (const auto status = prepare(handle, parameters, scan)) return status;
+    auto list = emptyList(*handle, scan);
+    const auto status = runPasses(*handle, scan, [&](const ScanRecord& record) { list.add(record); });
+    if (status == 0) *results = platform::ownedRef(finish(list));
+    return status;
+  });
+}
+
+int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters) {
+  return exported([&] {
+    Scan scan{.manner = Scan::Manner::asynchronous};
+    const auto status = prepare(handle, parameters, scan);
+    return status != 0 ? status : start(*handle, scan);
+  });
+}
+
+int32_t Morvane80211ScanDynamic(Morvane80211Ref handle, MorvaneValueRef parameters, Morvane80211ScanCallback callback,
+                                void* context) {
+  return exported([&]() -> std::int32_t {
+    if (callback == nullptr) return kM11ParamErr;
+    Scan scan;
+    if (const auto status = prepare(handle, parameters, scan)) return status;
+    if (scan.parameters.plan.num_channels == 0) return kM11ParamErr;
+    return scanChannelByChannel(*handle, scan,
+                                [&](Value& results) { callback(0, handle, platform::borrowedRef(results), context); });
+  });
+}

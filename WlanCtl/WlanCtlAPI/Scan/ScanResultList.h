@@ -1,0 +1,58 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <set>
+
+#include "WlanCtl/WlanCtlAPI/Scan/ScanParameters.h"
+#include "WlanCtl/WlanCtlAPI/Scan/ScanResult.h"
+
+namespace wlanctl {
+
+/// The results of one scan in the order of their arrival, without duplicates and, if asked, with one access point for
+/// each network. Two indexes find a record's rivals, so that adding one never walks the list.
+class ScanResultList {
+ public:
+  /// `parameters` must outlive the list.
+  ScanResultList(const ScanParameters& parameters, const ScanFeatures& features, bool isDirected);
+
+  void add(const ScanRecord& record);
+  /// If the scan asked for it, tells each 6 GHz result where it was announced and drops those that don't belong.
+  void applyNeighborReports();
+
+  std::size_t size() const { return entries_.size(); }
+  /// Moves the dictionaries out.
+  Array take();
+  /// Calls `use` with an array of the results, and takes them back.
+  void lend(const std::function<void(Value& results)>& use);
+
+ private:
+  using Place = std::uint64_t;  ///< Rises with each arrival.
+  static constexpr Place nowhere = UINT64_MAX;
+
+  struct Entry {
+    NetworkIdentity identity;
+    APMode mode;
+    std::int16_t rssi;
+    bool is6GHz;
+    Dictionary network{};
+
+    bool isBetterThan(const Entry& other) const { return is6GHz != other.is6GHz ? !is6GHz : rssi > other.rssi; }
+  };
+
+  Place firstDuplicate(const NetworkIdentity& identity) const;
+  Place firstMergePartner(const ByteString& ssid, std::uint16_t capabilities) const;
+  void insert(Entry entry);
+  void remove(Place place);
+
+  const ScanParameters& parameters_;
+  const ScanFeatures features_;
+  const bool isDirected_;
+
+  Place nextPlace_ = 0;
+  std::map<Place, Entry> entries_;
+  std::set<std::pair<NetworkIdentity, Place>> byIdentity_;
+  std::set<std::tuple<ByteString, APMode, Place>> bySSID_;
+};
+
+}  // namespace wlanctl
