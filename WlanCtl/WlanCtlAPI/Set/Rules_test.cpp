@@ -21,8 +21,10 @@ TEST_F(SetRecords, RoamGoesToAChannelOrABand) {
   expectAccepted({
       {type, Dictionary{{"BSSID", "1:2:3:4:5:6"}, {"BAND_FOR_CHANNEL", 2}, {"ROAM_FLAGS", 9}},
        "01000000 00000000 010203040506 0000 09000000"_hex},
-      {type, with(target, {{"CHANNEL", 149}, {"BAND_FOR_CHANNEL", 2}}), "01000000 01020095 010203040506 0000 00000000"_hex},
-      {type, with(target, {{"CHANNEL", 0}, {"BAND_PREFERENCE", 4}}), "01000000 00000104 010203040506 0000 00000000"_hex},
+      {type, with(target, {{"CHANNEL", 149}, {"BAND_FOR_CHANNEL", 2}}),
+       "01000000 01020095 010203040506 0000 00000000"_hex},
+      {type, with(target, {{"CHANNEL", 0}, {"BAND_PREFERENCE", 4}}),
+       "01000000 00000104 010203040506 0000 00000000"_hex},
   });
   expectRefused({
       {type, {}},
@@ -37,10 +39,11 @@ TEST_F(SetRecords, RoamGoesToAChannelOrABand) {
 
 TEST_F(SetRecords, RoamProfilesRepeatTheBoostOfTheirBand) {
   constexpr auto type = MORVANE80211_IOC_ROAM_PROFILE;
-  const auto profile = numbered(
-      "ROAM_PROF_", {"ROAM_FLAGS", "ROAM_TRIGGER", "RSSI_LOWER", "ROAM_DELTA", "RSSI_BOOST_THRESH_2G",
-                     "RSSI_BOOST_DELTA_2G", "RSSI_BOOST_THRESH_5G", "RSSI_BOOST_DELTA_5G", "RSSI_BOOST_THRESH_6G",
-                     "RSSI_BOOST_DELTA_6G", "NFSCAN", "FULLSCAN_PERIOD", "INIT_SCAN_PERIOD", "BACKOFF_MULTIPLIER", "MAX_SCAN_PERIOD"});
+  const auto profile =
+      numbered("ROAM_PROF_",
+               {"ROAM_FLAGS", "ROAM_TRIGGER", "RSSI_LOWER", "ROAM_DELTA", "RSSI_BOOST_THRESH_2G", "RSSI_BOOST_DELTA_2G",
+                "RSSI_BOOST_THRESH_5G", "RSSI_BOOST_DELTA_5G", "RSSI_BOOST_THRESH_6G", "RSSI_BOOST_DELTA_6G", "NFSCAN",
+                "FULLSCAN_PERIOD", "INIT_SCAN_PERIOD", "BACKOFF_MULTIPLIER", "MAX_SCAN_PERIOD"});
   const Dictionary two{{"ROAM_PROF_BAND", 4}, {"ROAM_PROF_NUM", 2}, {"ROAM_PROF", Array(3, profile)}};
   const auto slot = "01000000 020304 0708 05060708 0000 00 0b00 0c00 0d00 0e00 0f00"_hex;
   expectAccepted({{type, two, recordBytes(124, {{0, "01000000 04000000 02"_hex}, {12, slot}, {40, slot}})}});
@@ -61,15 +64,17 @@ TEST_F(SetRecords, RoamProfilesRepeatTheBoostOfTheirBand) {
 
 TEST_F(SetRecords, CoexistenceManagerProfileDependsOnItsVersion) {
   constexpr auto type = MORVANE80211_IOC_BTCOEX_PROFILE;
-  const auto chain = numbered("UCM_", {"DESENSE_LEVEL", "DESENSE_STRONG_RSSI", "DESENSE_WEAK_RSSI", "ACK_PWR_STRONG_RSSI",
-                                       "ACK_PWR_WEAK_RSSI", "TX_PWR_STRONG_RSSI", "TX_PWR_WEAK_RSSI"});
+  const auto chain =
+      numbered("UCM_", {"DESENSE_LEVEL", "DESENSE_STRONG_RSSI", "DESENSE_WEAK_RSSI", "ACK_PWR_STRONG_RSSI",
+                        "ACK_PWR_WEAK_RSSI", "TX_PWR_STRONG_RSSI", "TX_PWR_WEAK_RSSI"});
   Dictionary profile;
   for (const auto& field : ucm_profile::commonFields) profile.set(field.key, 1);
   const platform::BytesAt common{4, ByteString(15, 1)};
   expectAccepted({
       {type, with(profile, {{"UCM_CHAIN_ATTR", Array{chain}}}),
        recordBytes(56, {{0, "0100 00 01"_hex}, common, {20, "01000004050607"_hex}})},
-      {type, with(profile, {{"UCM_VERSION", 3}, {"UCM_HYBRID_ANT_CORE_CONFIG", 9}, {"UCM_CHAIN_ATTR", Array(2, chain)}}),
+      {type,
+       with(profile, {{"UCM_VERSION", 3}, {"UCM_HYBRID_ANT_CORE_CONFIG", 9}, {"UCM_CHAIN_ATTR", Array(2, chain)}}),
        recordBytes(56, {{0, "0300 00 02"_hex}, common, {19, "09 00020304050607 00020304050607"_hex}})},
   });
   expectRefused({
@@ -106,10 +111,11 @@ TEST_F(SetRecords, CoexistenceProfilesCutTheirCountsToTheRoom) {
 
 TEST_F(SetRecords, LinkQualityConfigurationIsLenientAboutLevelsOnly) {
   constexpr auto type = MORVANE80211_IOC_LQM_CONFIG;
-  const auto configuration = with(numbered("LQM_", {"UPDATE_INTERVAL", "RSSI_UPDATE_INTERVAL", "CHAN_QUAL_UPDATE_INTERVAL",
-                                                    "GOOD_RSSI_THRESH", "CCA_HYSTERISIS"}),
+  const auto configuration = with(numbered("LQM_", {"UPDATE_INTERVAL", "RSSI_UPDATE_INTERVAL",
+                                                    "CHAN_QUAL_UPDATE_INTERVAL", "GOOD_RSSI_THRESH", "CCA_HYSTERISIS"}),
                                   {{"LQM_RSSI_LEVELS", Array{-1, "x", 3, 4, 5, 6, 7, 8}}, {"LQM_CCA_BOUNDS", Array{}}});
-  expectAccepted({{type, configuration, recordBytes(36, {{0, "01000000 01000000 02000000 03000000 04 ff000304050607 05"_hex}})}});
+  expectAccepted(
+      {{type, configuration, recordBytes(36, {{0, "01000000 01000000 02000000 03000000 04 ff000304050607 05"_hex}})}});
   expectRefused({
       {type, with(configuration, {{"LQM_CCA_BOUNDS", Array{1, "x"}}})},
       {type, with(configuration, {{"LQM_RSSI_LEVELS", Array(1)}})},
@@ -125,9 +131,18 @@ TEST_F(SetRecords, OffloadScanSkipsBadNamesAndCutsItsLists) {
   for (int slot = 0; slot < 16; ++slot) std::ranges::copy("02000000 6869"_hex, &record[24 + slot * 36]);
   for (int slot = 0; slot < 400; ++slot) std::ranges::copy("06000000 0a"_hex, &record[608 + slot * 12]);
 
-  expectAccepted({{type, Dictionary{{"PASSIVE_DWELL_TIME", 110}, {"SSID_LIST", names}, {"CHANNEL_LIST", channels}}, record}});
+  expectAccepted(
+      {{type, Dictionary{{"PASSIVE_DWELL_TIME", 110}, {"SSID_LIST", names}, {"CHANNEL_LIST", channels}}, record}});
   EXPECT_TRUE(log.contains("Index[  1], Invalid SSID length[33] ... skipping"));
   expectRefused({{type, Dictionary{{"CHANNEL_LIST", Array{Dictionary{{"CHANNEL", 6}}}}}, quiet}});
+}
+
+TEST_F(SetRecords, BackgroundScanTakesTheParametersOfAScan) {
+  constexpr auto type = MORVANE80211_IOC_BACKGROUND_SCAN;
+  ASSERT_EQ(set(type, Dictionary{{"SSID_STR", "home"}}), 0);
+  EXPECT_EQ(sent.at(0).record.size(), 5456U);
+  EXPECT_THAT(std::string{platform::asText(sent[0].record)}, testing::HasSubstr("home"));
+  expectRefused({{type, Dictionary{{"SSID_STR", 1}}}});
 }
 
 TEST_F(SetRecords, WakeParameters) {
@@ -174,7 +189,8 @@ TEST_F(SetRecords, ReasonsMayFillTheirField) {
       {reset, {}, recordBytes(132, {{0, "01"_hex}})},
       {reset, Dictionary{{"CHIP_RESET_TRIGGER", std::string(127, 'r') + "€"}},
        recordBytes(132, {{0, "01"_hex}, {4, ByteString(127, 'r')}, {131, textBytes("?")}})},
-      {reassociate, Dictionary{{"REASSOC_LS_TRIGGER", "stall"}}, recordBytes(68, {{0, "01"_hex}, {4, textBytes("stall")}})},
+      {reassociate, Dictionary{{"REASSOC_LS_TRIGGER", "stall"}},
+       recordBytes(68, {{0, "01"_hex}, {4, textBytes("stall")}})},
   });
   expectRefused({
       {reset, Dictionary{{"CHIP_RESET_TRIGGER", std::string(129, 'r')}}, quiet},
@@ -185,7 +201,9 @@ TEST_F(SetRecords, ReasonsMayFillTheirField) {
 }
 
 TEST_F(SetRecords, TheRadioReassociatesOnlyWhileItIsJoined) {
-  const auto reassociate = [&] { return Morvane80211Set(handle, MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE, 0, nullptr, 0); };
+  const auto reassociate = [&] {
+    return Morvane80211Set(handle, MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE, 0, nullptr, 0);
+  };
   EXPECT_EQ(reassociate(), errors::notConnected);
   radio.configure([](auto& configuration) { configuration.networks = {{.ssid = "home", .channel = 6}}; });
   ASSERT_EQ(radio.join("home"), 0);
@@ -211,24 +229,31 @@ TEST_F(SetRecords, FennelServiceRequestIsAHeaderAndOneTLV) {
 TEST_F(SetRecords, TrafficRegistrationHasThreeLayouts) {
   constexpr auto type = MORVANE80211_IOC_FENNEL_PEER_TRAFFIC_REGISTRATION;
   const auto address = "010203040506"_hex;
-  const Dictionary older{{"FENNEL_TR_UID", "é"}, {"FENNEL_TR_IFNAME", "f0"}, {"FENNEL_TR_ADDR", address},
-                         {"FENNEL_TR_ACTIVE", true}, {"FENNEL_TR_RT_FLAGS", 4}, {"FENNEL_TR_SEC_CHANNEL", 6}};
+  const Dictionary older{{"FENNEL_TR_UID", "é"},     {"FENNEL_TR_IFNAME", "f0"}, {"FENNEL_TR_ADDR", address},
+                         {"FENNEL_TR_ACTIVE", true}, {"FENNEL_TR_RT_FLAGS", 4},  {"FENNEL_TR_SEC_CHANNEL", 6}};
   const Dictionary peer{{"TR_PEER_ADDRESS", address}, {"TR_IFNAME", "f0"}, {"TR_APP_PEER_FLAGS", 8}};
   const auto nameless = with(peer, {{"TR_IFNAME", {}}});
   const auto registration = [](Array contexts) {
-    return with(numbered("TR_", {"DESIRED_LATENCY", "DESIRED_BW", "SESSION_FLAGS", "METRICS_PORT"}),
-                {{"TR_SRV_NAME", "é"}, {"TR_ACTIVE", true}, {"FENNEL_TR_CHANNEL", 149}, {"TR_PEER_CONTEXTS", contexts}});
+    return with(
+        numbered("TR_", {"DESIRED_LATENCY", "DESIRED_BW", "SESSION_FLAGS", "METRICS_PORT"}),
+        {{"TR_SRV_NAME", "é"}, {"TR_ACTIVE", true}, {"FENNEL_TR_CHANNEL", 149}, {"TR_PEER_CONTEXTS", contexts}});
   };
   const auto slot = recordBytes(28, {{0, "010203040506 6630"_hex}, {24, "08"_hex}});
   expectAccepted({
       {type, older,
-       recordBytes(184, {{0, "01000000 010203040506 0000 00000000 c3a9"_hex}, {152, "6630"_hex}, {168, "01000000 04000000 0000 06"_hex}})},
+       recordBytes(184, {{0, "01000000 010203040506 0000 00000000 c3a9"_hex},
+                         {152, "6630"_hex},
+                         {168, "01000000 04000000 0000 06"_hex}})},
       {type, registration({peer}),
        recordBytes(184, {{0, "01000000 010203040506 0000 02000000 c3a9"_hex},
                          {144, "01000000 02000000 6630"_hex},
                          {168, "01000000 03000000 9500 0000 04"_hex}})},
       {type, registration({peer, peer, nameless, peer}),
-       recordBytes(512, {{0, "02000000 c3a9"_hex}, {36, "01000000 02000000 01000000 00000000 03"_hex}, {60, slot}, {88, slot}, {508, "95"_hex}})},
+       recordBytes(512, {{0, "02000000 c3a9"_hex},
+                         {36, "01000000 02000000 01000000 00000000 03"_hex},
+                         {60, slot},
+                         {88, slot},
+                         {508, "95"_hex}})},
   });
   EXPECT_EQ(set(type, registration({nameless})), 0);
   expectRefused({
@@ -244,7 +269,11 @@ TEST_F(SetRecords, EncryptionTypeFollowsOnlyAnAcceptedKey) {
   constexpr auto type = MORVANE80211_IOC_FENNEL_ENCRYPTION_KEYS;
   const Dictionary station{{"STATION_MAC", "010203040506"_hex}};
   const auto keyRecord = [](std::uint8_t length) {
-    return recordBytes(148, {{0, "01"_hex}, {4, {length}}, {8, "05000000 0000 0100"_hex}, {16, ByteString(length, 7)}, {92, "010203040506"_hex}});
+    return recordBytes(148, {{0, "01"_hex},
+                             {4, {length}},
+                             {8, "05000000 0000 0100"_hex},
+                             {16, ByteString(length, 7)},
+                             {92, "010203040506"_hex}});
   };
   intercept(220);
   EXPECT_EQ(set(type, with(station, {{"ENCRYPTION_KEY", ByteString(16, 7)}})), 0);
@@ -272,11 +301,13 @@ TEST_F(SetRecords, RangingIdentifierIsTakenOnlyWhenSwitchedOn) {
 TEST_F(SetRecords, SensingIsNotedOnceTheDriverHasAgreed) {
   constexpr auto enable = MORVANE80211_IOC_SENSING_ENABLE, disable = MORVANE80211_IOC_SENSING_DISABLE;
   constexpr auto addressKey = "SENSING_PARAMS_MATCH_MAC_ADDRESS";
-  const auto& isActive = Morvane80211Ref{handle}->sensingActive;
+  const auto& isActive = Morvane80211Ref { handle } -> sensingActive;
   expectAccepted({
       {enable, {}, recordBytes(28, {{0, "01"_hex}, {16, "01"_hex}})},
       {enable, Dictionary{{addressKey, "00:00:00:00:00:00"}}, recordBytes(28, {{0, "01"_hex}})},
-      {enable, Dictionary{{"SENSING_PARAMS_TIMEOUT", "x"}, {"SENSING_PARAMS_NUMBER_OF_REPORTS", 3}, {addressKey, "1:2:3:4:5:6"}},
+      {enable,
+       Dictionary{
+           {"SENSING_PARAMS_TIMEOUT", "x"}, {"SENSING_PARAMS_NUMBER_OF_REPORTS", 3}, {addressKey, "1:2:3:4:5:6"}},
        "01000000 00000000 03000000 00000000 01000000 010203040506 0000"_hex},
   });
   driverStatus = errors::busy;

@@ -1,6 +1,7 @@
 #include <ranges>
 
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
+#include "WlanCtl/WlanCtlAPI/Scan/ScanParameters.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 #include "platform/text/Unicode.h"
 
@@ -58,6 +59,13 @@ std::int32_t fillOffloadScan(SetCall& call) {
   if (list != nullptr) writeOffloadSSIDs(call.record(), *list);
   return require((list != nullptr || names.isNull()) &&
                  writeCuttingLists(call.record(), offloadScanFields, call.dictionary()));
+}
+
+std::int32_t fillBackgroundScan(SetCall& call) {
+  const auto parameters = ScanParameters::fromDictionary(call.dictionary(), call.handle.binding()->capabilities);
+  const auto record = parameters ? parameters->singleRecord() : std::nullopt;
+  if (record) call.bytes.append(platform::bytesOf(*record));
+  return require(record.has_value());
 }
 
 /// A level that is no number stays 0, but one that is missing is refused.
@@ -131,6 +139,7 @@ std::int32_t changeAPMode(SetCall& call) {
 constexpr SetRule rules[] = {
     {MORVANE80211_IOC_IBSS_MODE, Takes::anything, 0, {}, sendsItself, changeAPMode},
     {MORVANE80211_IOC_HOST_AP_MODE, Takes::anything, 0, {}, sendsItself, changeAPMode},
+    {MORVANE80211_IOC_BACKGROUND_SCAN, Takes::dictionary, 0, {}, needsSize, fillBackgroundScan},
     {MORVANE80211_IOC_WOW_PARAMETERS, Takes::dictionary, 15'064, wakeFields, quiet, fillWakeConditions},
     {MORVANE80211_IOC_OFFLOAD_SCAN, Takes::dictionary, 5404, {}, quiet, fillOffloadScan},
     {MORVANE80211_IOC_RESET_CHIP, Takes::anything, 132, {}, quiet, fillResetReason},
