@@ -4,6 +4,7 @@
 
 #include "platform/drvbus/DiagnosticRecords.h"
 #include "platform/radio/Channels.h"
+#include "platform/radio/Scanner.h"
 #include "platform/radio/Writer.h"
 #include "platform/value/PropertyList.h"
 
@@ -12,6 +13,9 @@ namespace platform::radio {
 using namespace drvbus;
 
 namespace {
+
+constexpr Request accessPointElements{48};
+constexpr Request currentNetwork{103};
 
 constexpr std::uint32_t version = 1;
 constexpr std::int32_t noiseFloor = -92;
@@ -68,11 +72,16 @@ void Diagnostics::enterLinkState() {
     call.value = station_.network() ? running : idle;
     return 0;
   });
-  answerAboutLink(Request::rssi, [this] { return signalRecord(chip_.configuration.signalStrength); });
+  answerAboutLink(currentNetwork, [this] { return copyOf(bytesOf(scanResultOf(*station_.network(), true))); });
+  answerAboutLink(accessPointElements, [this] {
+    const auto heard = scanResultOf(*station_.network(), true);
+    return Writer{}.u32(version).u32(heard.ie_len).bytes(std::span{heard.elements}.first(heard.ie_len)).take();
+  });
+  answerAboutLink(Request::rssi, [this] { return signalRecord(station_.network()->signalStrength); });
   answerAboutLink(Request::noise, [] { return signalRecord(noiseFloor); });
   answerAboutLink(Request::linkQualitySummary, [this] {
     constexpr std::uint8_t busyPercent = 0;
-    const auto rssi = chip_.configuration.signalStrength;
+    const auto rssi = station_.network()->signalStrength;
     return Writer{}.u8(busyPercent).u8(rssi).u16(rssi - noiseFloor).take();
   });
   chip_.requests.on(Request::supportedChannels, Direction::get, {}, answerWithChannels);

@@ -5,7 +5,7 @@
 namespace platform::radio {
 
 /// What the radio tells those who watch over it: the state and quality of the station's link, and the dumps of its
-/// firmware. The link is as good as the configuration's signal strength and carries no traffic; a reset counts as a
+/// firmware. The link is as good as its network's signal strength and carries no traffic; a reset counts as a
 /// trap.
 class Diagnostics final : public Subject {
  public:

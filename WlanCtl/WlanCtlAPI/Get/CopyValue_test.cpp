@@ -100,13 +100,24 @@ TEST_F(CopyValue, TheInfoFollowsPowerAndNetwork) {
   const auto joined = info();
   EXPECT_EQ(joined["SSID_STR"], "home");
   EXPECT_EQ(joined["BSSID"], "2:0:0:0:0:1");
-  EXPECT_EQ(joined["RSSI"]["RSSI_CTL_AGR"], -45);
+  EXPECT_EQ(joined["RSSI"]["RSSI_CTL_AGR"], -55);
 
   std::uint8_t isOn = 9;
   EXPECT_EQ(Morvane80211SetPower(handle, 0), 0);
   EXPECT_EQ(Morvane80211GetPower(handle, &isOn), 0);
   EXPECT_EQ(isOn, 0);
   EXPECT_EQ(info(), (Dictionary{{"POWER", Array{0}}}));
+}
+
+TEST_F(CopyValue, TheCurrentNetworkComesWithItsElements) {
+  ASSERT_EQ(radio.join("home"), 0);
+  MorvaneValueRef copy = nullptr;
+  EXPECT_EQ(Morvane80211CopyCurrentNetwork(handle, &copy), 0);
+  const auto network = adoptRef(copy);
+  EXPECT_EQ(network["SSID_STR"], "home");
+  EXPECT_EQ(network["CHANNEL"], 36);
+  EXPECT_FALSE(network["IE"].isNull());
+  EXPECT_EQ(copied(MORVANE80211_IOC_AP_IE_LIST)["IE"], network["IE"]);
 }
 
 TEST_F(CopyValue, PowerCoversEveryRadioOfTheChip) {

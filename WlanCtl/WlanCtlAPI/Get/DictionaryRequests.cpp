@@ -1,8 +1,10 @@
+#include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
 #include "WlanCtl/WlanCtlAPI/Get/Dumps.h"
 #include "WlanCtl/WlanCtlAPI/Get/Profiles.h"
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
+#include "WlanCtl/WlanCtlAPI/Scan/ScanResult.h"
 
 // The types that set keys in the caller's dictionary.
 namespace wlanctl {
@@ -149,6 +151,21 @@ std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary&
   return row.readRest != nullptr ? row.readRest(record, into) : 0;
 }
 
+std::int32_t getAccessPointElements(Query& query, Dictionary& into) {
+  constexpr std::size_t lengthOffset = 4, elementsOffset = 8;
+  auto record = makeRecord(1032, versioned);
+  if (const auto status = query.fetch(record)) return status;
+  const RecordReader answer{record};
+  return parseIEs(answer.bytes(elementsOffset, answer.at<std::uint32_t>(lengthOffset)), into,
+                  is6GHzEnabled(query.binding.capabilities));
+}
+
+std::int32_t getCurrentNetwork(Query& query, Dictionary& into) {
+  ScanRecord record{.ie_len = ScanRecord::elementRoom};
+  if (const auto status = query.fetch(platform::mutableBytesOf(record))) return status;
+  return readSingleScanResult(record, query.binding.capabilities, into);
+}
+
 std::int32_t getPHYSubMode(Query& query, Dictionary& dictionary) {
   const Fields table = phySubModeFields;
   auto record = makeRecord(16, versioned);
@@ -229,11 +246,13 @@ struct ComposedRequest {
   Size size = Size::ignored;
 };
 constexpr ComposedRequest composedRequests[] = {
+    {MORVANE80211_IOC_AP_IE_LIST, getAccessPointElements},
     {MORVANE80211_IOC_PHY_SUB_MODE, getPHYSubMode},
     {MORVANE80211_IOC_WOW_PARAMETERS, getWakeParameters},
     {MORVANE80211_IOC_STA_IE_LIST, getStationElements},
     {MORVANE80211_IOC_STA_STATS, getStationCounts},
     {MORVANE80211_IOC_IE, getCustomElement},
+    {MORVANE80211_IOC_CURRENT_NETWORK, getCurrentNetwork, Size::notZero},
     {MORVANE80211_IOC_ROAM_PROFILE, getRoamProfile},
     {MORVANE80211_IOC_BTCOEX_PROFILE, getUCMProfile},
     {MORVANE80211_IOC_TRAP_INFO, getTrapInfo},
