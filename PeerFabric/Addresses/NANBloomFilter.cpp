@@ -21,12 +21,24 @@ std::uint16_t crcHash(std::uint8_t hashFunction, const WiFiAddress& peer) {
   return static_cast<std::uint16_t>(crc.checksum());
 }
 
+std::array<std::size_t, hashFunctionsPerIndex> bitsOf(const WiFiAddress& peer, const NANBloomFilter& filter) {
+  std::array<std::size_t, hashFunctionsPerIndex> bits{};
+  auto function = hashFunctionsPerIndex * rawValue(filter.index);
+  for (auto& bit : bits) bit = crcHash(function++, peer) % (8 * filter.data.size());
+  return bits;
+}
+
 NANBloomFilter::Index randomIndex() {
   const auto indices = allCases<NANBloomFilter::Index>();
   return indices[platform::randomInFullRange<std::uint8_t>() % indices.size()].value;
 }
 
 }  // namespace
+
+bool NANBloomFilter::contains(const WiFiAddress& address) const {
+  const auto isSet = [this](std::size_t bit) { return platform::isBitSetInBytes(data, bit); };
+  return !data.empty() && std::ranges::all_of(bitsOf(address, *this), isSet);
+}
 
 std::string NANBloomFilter::description() const {
   return fmt::format("Bloom Filter<({} : {}, index: {}>", include ? "In" : "Not In", data, index);
@@ -40,11 +52,8 @@ std::size_t NANBloomFilter::Generator::filterSize() const {
 
 NANBloomFilter NANBloomFilter::Generator::generate() const {
   NANBloomFilter filter{ByteString(filterSize()), filterIndexOverride ? *filterIndexOverride : randomIndex()};
-  const auto firstFunction = hashFunctionsPerIndex * rawValue(filter.index);
   for (const auto& peer : macAddressList) {
-    for (auto function = firstFunction; function < firstFunction + hashFunctionsPerIndex; ++function) {
-      platform::setBitInBytes(filter.data, crcHash(function, peer) % (8 * filter.data.size()));
-    }
+    for (const auto bit : bitsOf(peer, filter)) platform::setBitInBytes(filter.data, bit);
   }
   return filter;
 }

@@ -18,6 +18,9 @@ struct NANBloomFilter {
   Index index = Index::zero;
   bool include = false;  ///< Whether the addresses in the filter are those that answer or those that keep silent.
 
+  /// Also true for a few addresses that were never put in.
+  bool contains(const WiFiAddress& address) const;
+
   bool operator==(const NANBloomFilter&) const = default;
   std::string description() const;
 };

@@ -261,7 +261,7 @@ class RadioScenario : public testing::TestWithParam<std::uint64_t> {
   platform::LogCapture log;
   std::deque<Node> nodes;
 };
-INSTANTIATE_TEST_SUITE_P(Seeds, RadioScenario, testing::Range<std::uint64_t>(0, 16));
+INSTANTIATE_TEST_SUITE_P(Seeds, RadioScenario, seeds(16));
 
 TEST_P(RadioScenario, TwoRadiosConverse) {
   auto &alice = add(), &bob = add();

@@ -13,9 +13,25 @@ constexpr TimeInterval answerMargin = 5s;
 
 }  // namespace
 
+/// The filter silences a whole device. That is safe only while its beacons, which name a service and not its
+/// instances, can vouch for what it publishes.
+bool Instance::mayFilter(const WiFiAddress& address) const {
+  const auto* peer = discoveryInterface_.peers().find(address);
+  return peer == nullptr || peer->publishCount(serviceID_) <= 1;
+}
+
 void Instance::addToBloomFilter(const WiFiAddress& address) {
+  if (!mayFilter(address)) return;
   auto& addresses = bloomFilterGenerator_.macAddressList;
   if (addresses.size() < mostFilteredAddresses && addresses.insert(address).second) updateBloomFilter();
+}
+
+/// A known publisher that is left out of the filter must be heard, or it will count as lost.
+bool Instance::silencesByAccident(const NANBloomFilter& filter) const {
+  return std::ranges::any_of(discoveredPeers_, [&](const auto& entry) {
+    const auto& address = entry.first.peerAddress;
+    return !bloomFilterGenerator_.macAddressList.contains(address) && filter.contains(address);
+  });
 }
 
 /// After a failure the next change tries again.
@@ -23,6 +39,7 @@ void Instance::updateBloomFilter() {
   if (!discoveryInterface_.components->preferences.subscribeFilterEnabled.get()) return;
   std::optional<NANBloomFilter> wanted;
   if (!bloomFilterGenerator_.macAddressList.empty()) wanted = bloomFilterGenerator_.generate();
+  if (wanted && silencesByAccident(*wanted)) wanted.reset();
   if (wanted != configuration_.bloomFilter) update(configuration_, [&] { configuration_.bloomFilter = wanted; });
 }
 
@@ -52,6 +69,7 @@ void Instance::ageOutDiscoveryResults() {
     if (presence == Presence::lost) lost.push_back(publisher);
   }
   for (const auto& address : stale) filtered.erase(address);
+  std::erase_if(filtered, [this](const auto& address) { return !mayFilter(address); });
   while (filtered.size() > mostFilteredAddresses) filtered.erase(filtered.begin());
   bloomFilterGenerator_.macAddressList = std::move(filtered);
   updateBloomFilter();

@@ -73,7 +73,9 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwareSubs
   void reportLost(const NANPeerServiceIdentifier& publisher) const;
 
   // NANSubscribeAging.cpp
+  bool mayFilter(const WiFiAddress& address) const;
   void addToBloomFilter(const WiFiAddress& address);
+  bool silencesByAccident(const NANBloomFilter& filter) const;
   void updateBloomFilter();
   void updateAgingTimer();
   void ageOutDiscoveryResults();

@@ -8,6 +8,7 @@ namespace peerlink {
 namespace {
 
 using NANAttribute::Attribute, NANAttribute::ServiceDescriptor, NANAttribute::ServiceDescriptorExtension;
+using ControlType = ServiceDescriptor::ControlType;
 using Services = decltype(NANPeer::services);
 
 template <class Body>
@@ -22,6 +23,11 @@ bool hasCommittedAvailability(const Attribute& attribute) {
          });
 }
 
+bool isInstanceOf(const NANPeer::Service& service, const NANServiceName::Hash& serviceID, ControlType kind) {
+  const auto& descriptor = service.serviceDescriptor;
+  return descriptor.serviceID == serviceID && descriptor.serviceControl.controlType() == kind;
+}
+
 /// Applies what one frame says about services. A follow-up comes in the same attributes as an announcement, but
 /// carries a message: it only shows that its service is still there.
 class ServiceUpdate {
@@ -31,13 +37,13 @@ class ServiceUpdate {
   void apply(const Attribute& attribute) {
     if (const auto* descriptor = attribute.as<ServiceDescriptor>()) apply(*descriptor);
     if (const auto* extension = attribute.as<ServiceDescriptorExtension>()) apply(*extension);
-    if (const auto* list = attribute.as<NANAttribute::ServiceIDList>()) refresh(list->services);
-    if (const auto* list = attribute.as<NANAttribute::SubscribeServiceIDs>()) refresh(list->services);
+    if (const auto* list = attribute.as<NANAttribute::ServiceIDList>()) refresh(list->services, ControlType::publish);
+    if (const auto* list = attribute.as<NANAttribute::SubscribeServiceIDs>()) { refresh(list->services, ControlType::subscribe); }
   }
 
  private:
   void apply(const ServiceDescriptor& descriptor) {
-    const bool isFollowUp = descriptor.serviceControl.controlType() == ServiceDescriptor::ControlType::followUp;
+    const bool isFollowUp = descriptor.serviceControl.controlType() == ControlType::followUp;
     if (isFollowUp) followUps_.set(descriptor.instanceID);
     if (const auto found = services_.find(descriptor.instanceID); found != services_.end()) {
       if (!isFollowUp) found->second.serviceDescriptor = descriptor;
@@ -55,9 +61,16 @@ class ServiceUpdate {
     found->second.lastUpdated = now_;
   }
 
-  void refresh(const std::vector<NANServiceName::Hash>& serviceIDs) {
-    for (auto& [instanceID, service] : services_) {
-      if (std::ranges::count(serviceIDs, service.serviceDescriptor.serviceID) > 0) service.lastUpdated = now_;
+  /// A listed service has at least one instance. It is taken to be the one heard last, or an instance that has ended
+  /// would live for as long as another of its service; the others must speak for themselves.
+  void refresh(const std::vector<NANServiceName::Hash>& serviceIDs, ControlType kind) {
+    for (const auto& serviceID : serviceIDs) {
+      NANPeer::Service* latest = nullptr;
+      for (auto& [instanceID, service] : services_) {
+        if (!isInstanceOf(service, serviceID, kind)) continue;
+        if (latest == nullptr || service.lastUpdated > latest->lastUpdated) latest = &service;
+      }
+      if (latest != nullptr) latest->lastUpdated = now_;
     }
   }
 
@@ -101,6 +114,10 @@ void NANPeer::update(const NANBeacon& beacon, const NANBeacon::Metadata& metadat
 const NANPeer::Service* NANPeer::service(std::uint8_t instanceID, const NANServiceName::Hash& serviceID) const {
   const auto found = services.find(instanceID);
   return found != services.end() && found->second.serviceDescriptor.serviceID == serviceID ? &found->second : nullptr;
+}
+
+std::size_t NANPeer::publishCount(const NANServiceName::Hash& serviceID) const {
+  return std::ranges::count_if(services, [&](const auto& entry) { return isInstanceOf(entry.second, serviceID, ControlType::publish); });
 }
 
 NANPeer::Service::InfoMarker NANPeer::Service::infoMarker() const {

@@ -44,6 +44,8 @@ struct NANPeer {
 
   /// Null also when that instance is another service by now.
   const Service* service(std::uint8_t instanceID, const NANServiceName::Hash& serviceID) const;
+  /// How many publishes of that service it has been heard with, those that have ended included.
+  std::size_t publishCount(const NANServiceName::Hash& serviceID) const;
 
   WiFiAddress macAddress;  ///< Its management address.
   TimePoint lastUpdated = now();
