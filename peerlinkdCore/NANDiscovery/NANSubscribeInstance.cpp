@@ -43,7 +43,7 @@ void Instance::receive(const NANDiscoveryResultEvent& result) {
   }
   auto marker = found->infoMarker();
   const auto known = discoveredPeers_.find(publisher);
-  const bool isNews = known == discoveredPeers_.end() || known->second.marker != marker;
+  const bool isNews = known == discoveredPeers_.end() || marker.differsFrom(known->second.marker);
   // A subscribe that asks for pairing reports only publishers that have authenticated, and none can.
   if (isNews && !configuration_.hasAuthenticationType()) {
     found->needsFollowUpDiscovery() ? requestFurtherServiceDiscovery(publisher, std::move(marker))

@@ -38,7 +38,9 @@ class ServiceUpdate {
     if (const auto* descriptor = attribute.as<ServiceDescriptor>()) apply(*descriptor);
     if (const auto* extension = attribute.as<ServiceDescriptorExtension>()) apply(*extension);
     if (const auto* list = attribute.as<NANAttribute::ServiceIDList>()) refresh(list->services, ControlType::publish);
-    if (const auto* list = attribute.as<NANAttribute::SubscribeServiceIDs>()) { refresh(list->services, ControlType::subscribe); }
+    if (const auto* list = attribute.as<NANAttribute::SubscribeServiceIDs>()) {
+      refresh(list->services, ControlType::subscribe);
+    }
   }
 
  private:
@@ -117,14 +119,19 @@ const NANPeer::Service* NANPeer::service(std::uint8_t instanceID, const NANServi
 }
 
 std::size_t NANPeer::publishCount(const NANServiceName::Hash& serviceID) const {
-  return std::ranges::count_if(services, [&](const auto& entry) { return isInstanceOf(entry.second, serviceID, ControlType::publish); });
+  return std::ranges::count_if(
+      services, [&](const auto& entry) { return isInstanceOf(entry.second, serviceID, ControlType::publish); });
 }
 
 NANPeer::Service::InfoMarker NANPeer::Service::infoMarker() const {
   const auto& extension = serviceDescriptorExtension;
-  if (extension && extension->serviceUpdateIndicator) return *extension->serviceUpdateIndicator;
   const auto& info = extension && extension->serviceInfo ? extension->serviceInfo : serviceDescriptor.serviceInfo;
-  return info ? InfoMarker{*info} : InfoMarker{};
+  return {extension ? extension->serviceUpdateIndicator : std::nullopt, info};
+}
+
+bool NANPeer::Service::InfoMarker::differsFrom(const InfoMarker& earlier) const {
+  if (updateIndicator != earlier.updateIndicator) return true;
+  return (!updateIndicator || (info && earlier.info)) && info != earlier.info;
 }
 
 bool NANPeer::Service::needsFollowUpDiscovery() const {

@@ -24,8 +24,15 @@ struct NANPeer {
   struct Service {
     struct AuthenticationStatus;
 
-    /// Changes whenever the service's information does: its update indicator, else the information itself.
-    using InfoMarker = std::variant<std::monostate, std::uint8_t, NANServiceInfo>;
+    /// What tells one state of the service's information from the next.
+    struct InfoMarker {
+      std::optional<std::uint8_t> updateIndicator;
+      std::optional<NANServiceInfo> info;
+
+      /// A frame may leave the information out while the indicator stands. But an equal indicator does not vouch for
+      /// information that differs: a new publish under an old number draws the same one now and then.
+      bool differsFrom(const InfoMarker& earlier) const;
+    };
 
     NANAttribute::ServiceDescriptor serviceDescriptor;
     std::optional<NANAttribute::ServiceDescriptorExtension> serviceDescriptorExtension;

@@ -26,7 +26,15 @@ TEST_F(NANPeerTest, AFollowUpRefreshesAServiceAndChangesNothingOfIt) {
   const auto* service = peer.service(7, chat);
   ASSERT_NE(service, nullptr);
   EXPECT_EQ(service->lastUpdated, now());
-  EXPECT_EQ(service->infoMarker(), NANPeer::Service::InfoMarker{std::uint8_t{40}});
+  EXPECT_EQ(service->infoMarker().updateIndicator, 40);
+}
+
+TEST(InfoMarker, AnEqualIndicatorCoversInformationThatIsLeftOutButNotOneThatDiffers) {
+  using Marker = NANPeer::Service::InfoMarker;
+  const Marker earlier{40, NANServiceInfo{{}, {5}}};
+  EXPECT_FALSE(Marker{40}.differsFrom(earlier));
+  EXPECT_TRUE(Marker{41}.differsFrom(earlier));
+  EXPECT_TRUE((Marker{40, NANServiceInfo{{}, {6}}}.differsFrom(earlier)));
 }
 
 TEST_F(NANPeerTest, WithoutAnUpdateIndicatorTheInformationItselfTellsAChange) {
@@ -36,9 +44,9 @@ TEST_F(NANPeerTest, WithoutAnUpdateIndicatorTheInformationItselfTellsAChange) {
          ServiceDescriptorExtension{.instanceID = 1, .serviceInfo = inExtension}});
     return peer.services.at(1).infoMarker();
   };
-  EXPECT_NE(markerOf(1, {}), markerOf(2, {}));
-  EXPECT_EQ(markerOf(1, NANServiceInfo{{}, {5}}), markerOf(2, NANServiceInfo{{}, {5}}));
-  EXPECT_NE(markerOf(1, NANServiceInfo{{}, {5}}), markerOf(1, NANServiceInfo{{}, {6}}));
+  EXPECT_TRUE(markerOf(1, {}).differsFrom(markerOf(2, {})));
+  EXPECT_FALSE(markerOf(1, NANServiceInfo{{}, {5}}).differsFrom(markerOf(2, NANServiceInfo{{}, {5}})));
+  EXPECT_TRUE(markerOf(1, NANServiceInfo{{}, {5}}).differsFrom(markerOf(1, NANServiceInfo{{}, {6}})));
 }
 
 TEST_F(NANPeerTest, TwoCommittedMapsInOneFrameMeanDualBand) {
