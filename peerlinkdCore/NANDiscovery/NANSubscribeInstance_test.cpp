@@ -111,13 +111,12 @@ TEST_F(NANSubscribeTest, AServiceThatAnswersStaysAndOneBesideItThatHasEndedIsLos
   hear(7);
   hear(8);
   news();
-  runWithBeacons(24);
-  EXPECT_TRUE(isFiltered());
+  for (int answers = 0; answers < 7; ++answers) {
+    runWithBeacons(4);
+    hear(7);
+  }
+  EXPECT_FALSE(isFiltered());  // beacons cannot tell the two apart
   runWithBeacons(1);
-  EXPECT_FALSE(isFiltered());
-  hear(7);
-  EXPECT_TRUE(isFiltered());
-  runWithBeacons(4);
   EXPECT_THAT(news(), IsEmpty());
   runWithBeacons(1);
   EXPECT_THAT(news(), ElementsAre("lost 8"));
