@@ -19,8 +19,12 @@ int32_t Morvane80211Close(Morvane80211Ref handle);
 
 /// Replaces an earlier binding and halts its event monitoring. After a failure the handle is unbound, unless the
 /// driver registry does not know the name: that changes nothing.
+///
+/// A process that is entitled to the peer-to-peer daemon binds the Fennel interface in compatibility mode: the daemon
+/// answers the common Fennel requests in the driver's place, others are not supported, and no events are monitored.
 int32_t Morvane80211BindToInterface(Morvane80211Ref handle, const char* name);
-/// The same for a caller that knows the interface's number in the driver registry. `reserved` is 0.
+/// The same, but always to the driver, for a caller that knows the interface's number in the driver registry.
+/// `reserved` is 0.
 int32_t Morvane80211BindToInterfaceWithService(Morvane80211Ref handle, uint32_t service, const char* name,
                                                int32_t reserved);
 

@@ -1,5 +1,6 @@
 #include "frameworks/hopkit/PeerlinkMsgportConnection.h"
 
+#include "platform/msgport/Entitlements.h"
 #include "platform/queue/Process.h"
 #include "platform/text/Unicode.h"
 
@@ -59,6 +60,11 @@ void PeerlinkMsgportConnection::whenConnected(Work work) const {
 }
 
 void PeerlinkMsgportConnection::invalidate() const { whenConnected(&Connection::invalidate); }
+
+bool PeerlinkMsgportConnection::supportsPeerlink() {
+  const auto& self = platform::Process::current().identity();
+  return platform::msgport::isEntitled({self.processID, self.userID, self.groupID, self.executable}, peerlinkEntitlement);
+}
 
 platform::ErrorObject PeerlinkMsgportConnection::convertError(PeerlinkError code) {
   return {"morvanesys.peerlink.error", platform::rawValue(code), std::string{platform::caseText(code)}};

@@ -23,6 +23,9 @@ class PeerlinkMsgportConnection {
 
   void invalidate() const;
 
+  /// Whether this process is entitled to the daemon, which need not be running.
+  static bool supportsPeerlink();
+
   /// The error object in which a code travels. It has neither a failure reason nor a recovery suggestion.
   static platform::ErrorObject convertError(PeerlinkError code);
 

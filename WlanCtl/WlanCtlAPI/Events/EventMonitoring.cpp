@@ -39,6 +39,8 @@ std::int32_t monitorByBestRoad(Handle* handle, MorvaneQueueRef queue, bool isRun
   const auto* function = isRunLoop ? "Morvane80211EventMonitoringInit" : "Morvane80211EventMonitoringInit2";
   logger.log("{}", function);
   if (handle == nullptr || handle->binding()->interfaceName.empty()) return kM11ParamErr;
+  // The bridge has no events. Only the call with a run loop misses its callback all the same.
+  if (handle->binding()->road == Binding::Road::fennelBridge) return isRunLoop && !listener ? kM11ParamErr : 0;
   return replaceMonitor(handle, queue, delivery, std::move(listener), [&](EventMonitor& monitor) {
     if (monitor.startPipe(queue->queue) == 0) {
       logger.log("{}: Using DrvUC event pipe", function);

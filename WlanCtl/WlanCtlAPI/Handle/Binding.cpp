@@ -1,3 +1,4 @@
+#include "WlanCtl/WlanCtlAPI/Bridge/FennelBridge.h"
 #include "WlanCtl/WlanCtlAPI/Handle/Handle.h"
 #include "WlanCtl/WlanCtlAPI/Handle/InterfaceList.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
@@ -89,13 +90,26 @@ std::int32_t bindHandle(Handle& handle, const std::optional<drvbus::Service>& se
   return statusForCaller(reply);
 }
 
+bool takesFennelBridge(const drvbus::Service& service) {
+  return service.stringProperty(drvbus::keys::virtualInterfaceRole) == drvbus::roles::fennel &&
+         processSupportsFennelCompatibility();
+}
+
+std::int32_t bindToFennelBridge(Handle& handle, const std::string& name) {
+  logger.log("Morvane80211BindToInterface: {} using compatibility mode", name);
+  handle.haltMonitoring();
+  const bool fits = name.size() < drvbus::interfaceNameSize;
+  handle.setBinding(fits ? Binding{name, Binding::Road::fennelBridge} : Binding{});
+  return fits ? 0 : kM11ParamErr;
+}
+
 }  // namespace
 
 extern "C" std::int32_t Morvane80211BindToInterface(Morvane80211Ref handle, const char* name) {
   if (handle == nullptr || name == nullptr) return kM11ParamErr;
   return exported([&]() -> std::int32_t {
     const auto service = drvbus::Registry::current().interfaceNamed(name);
-    if (service) return bindHandle(*handle, service, name);
+    if (service) return takesFennelBridge(*service) ? bindToFennelBridge(*handle, name) : bindHandle(*handle, service, name);
     logger.log("Morvane80211BindToInterface: {} Failed to find matching service in DrvRegistry", name);
     return kM11UnknownErr;
   });

@@ -10,6 +10,10 @@
 #include "WlanCtl/WlanCtlAPI/Scan/PendingScan.h"
 #include "platform/drvbus/Connection.h"
 
+namespace hopkit {
+class FennelServiceDiscoveryManager;
+}
+
 namespace wlanctl {
 
 class EventMonitor;
@@ -17,7 +21,7 @@ class EventMonitor;
 /// The interface that a handle is bound to, and the way there. It never changes: binding anew makes another, so a
 /// request or an event that is under way finishes with the one it began with. The last holder closes the user client.
 struct Binding {
-  enum class Road { ioctl, userClient };
+  enum class Road { ioctl, userClient, fennelBridge };
 
   std::string interfaceName;  ///< Empty: not bound.
   Road road = Road::ioctl;    ///< Of requests. Events may use the user client either way.
@@ -52,6 +56,10 @@ struct Morvane80211Handle {
   std::atomic<bool> gasRequestPending = false;  ///< From an accepted request until its results are fetched.
   std::atomic<bool> rangingPending = false;     ///< Likewise.
   wlanctl::PendingScan pendingScan;
+
+  /// Made by the first traffic registration that goes over the Fennel bridge. The registrations last as long as it does.
+  mutable std::shared_ptr<hopkit::FennelServiceDiscoveryManager> fennelDiscoveryManager;
+  mutable std::once_flag hasFennelDiscoveryManager;
 
  private:
   mutable std::mutex mutex_;

@@ -1,5 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 
+#include "WlanCtl/WlanCtlAPI/Bridge/FennelBridge.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211RawRequests.h"
 #include "platform/crypto/SecretBytes.h"
 #include "platform/net/Stack.h"
@@ -17,11 +18,6 @@ constexpr Request largeRequests[] = {
 /// The only sets that the normal block brings an answer back for. The large block does for all.
 constexpr Request answeredSets[] = {Request::virtualInterfaceCreate, Request::peerStatistics,
                                     Request::companionInterface};
-
-/// Empty unless the record has both an address and a length.
-MutableBytes dataOf(const RequestRecord& record) {
-  return record.data != nullptr ? MutableBytes{static_cast<std::uint8_t*>(record.data), record.length} : MutableBytes{};
-}
 
 bool isLargeIOCTLNeeded(const RequestRecord& record) {
   if (Request{record.type} != Request::cardSpecific) return std::ranges::count(largeRequests, Request{record.type}) > 0;
@@ -133,11 +129,16 @@ class Transaction {
   const bool isLarge_ = isLargeIOCTLNeeded(record_);
 };
 
+Reply send(const Handle& handle, const Binding& binding, Direction direction, RequestRecord& record) {
+  if (binding.road == Binding::Road::fennelBridge) return sendToFennelBridge(handle, direction, record);
+  return Transaction{handle, binding, direction, record}.send();
+}
+
 std::int32_t sendRaw(Handle* handle, Direction direction, morvane80211req* request) {
   if (handle == nullptr || request == nullptr) return statusForCaller(Reply::failure(kM11ParamErr));
   return exported([&] {
     auto record = std::bit_cast<RequestRecord>(*request);
-    const auto reply = Transaction{*handle, *handle->binding(), direction, record}.send();
+    const auto reply = send(*handle, *handle->binding(), direction, record);
     *request = std::bit_cast<morvane80211req>(record);
     return statusForCaller(reply);
   });
@@ -151,7 +152,7 @@ Reply transact(const Handle& handle, const Binding& binding, Direction direction
                        .value = value,
                        .length = static_cast<std::uint32_t>(data.size()),
                        .data = data.empty() ? nullptr : data.data()};
-  return Transaction{handle, binding, direction, record}.send();
+  return send(handle, binding, direction, record);
 }
 
 extern "C" std::int32_t Morvane80211RawGet(Morvane80211Ref handle, morvane80211req* request) {

@@ -16,6 +16,11 @@ struct Reply {
   static Reply failure(std::int32_t error) { return {error, error}; }
 };
 
+/// Empty unless the record has both an address and a length.
+inline MutableBytes dataOf(const drvbus::RequestRecord& record) {
+  return record.data != nullptr ? MutableBytes{static_cast<std::uint8_t*>(record.data), record.length} : MutableBytes{};
+}
+
 /// Sends a request by the road of `binding` and waits for the answer, which comes back in `data`, or in the reply's
 /// value when a get has no data. Any thread may call. It leaves the thread's last error alone.
 Reply transact(const Handle& handle, const Binding& binding, Direction direction, Request type, MutableBytes data = {},

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+
+/// The Fennel link belongs to the peer-to-peer daemon. For clients that still speak to its interface in numbered
+/// requests, the bridge answers the common ones by asking the daemon, and refuses the rest.
+namespace wlanctl {
+
+/// Whether this process has the client framework and may use the daemon.
+bool processSupportsFennelCompatibility();
+
+/// Takes the place of the driver, and blocks while the daemon is asked. Fields that an answer does not name keep what
+/// the caller put there. Without a daemon, gets give zeros and sets fail.
+Reply sendToFennelBridge(const Handle& handle, Direction direction, drvbus::RequestRecord& record);
+
+}  // namespace wlanctl

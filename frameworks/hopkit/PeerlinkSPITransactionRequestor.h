@@ -1,0 +1,22 @@
+#pragma once
+
+#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
+#include "frameworks/hopkit/ResponderConnection.h"
+
+namespace hopkit {
+
+/// Holds transactions in the daemon, which ends those that are left when this object goes. They do not outlast the
+/// daemon. Any thread may call; completions run on the given queue.
+class PeerlinkSPITransactionRequestor {
+ public:
+  explicit PeerlinkSPITransactionRequestor(platform::SerialQueue queue)
+      : responder_{PeerlinkMsgportResponderType::transaction, std::move(queue)} {}
+
+  void beginTransaction(PeerlinkSPITransactionType type, Completion completion = {});
+  void endTransaction(PeerlinkSPITransactionType type, Completion completion = {});
+
+ private:
+  ResponderConnection responder_;
+};
+
+}  // namespace hopkit

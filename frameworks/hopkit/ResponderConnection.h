@@ -1,0 +1,47 @@
+#pragma once
+
+#include <atomic>
+
+#include "frameworks/hopkit/Error.h"
+#include "frameworks/hopkit/PeerlinkMsgportConnection.h"
+
+namespace hopkit {
+
+/// Keeps a responder on the daemon's peer-to-peer endpoint for as long as it lives. The first request makes it, and so
+/// does the next one after the daemon has refused or gone. Any thread may call; each handler runs once on the queue.
+class ResponderConnection {
+ public:
+  ResponderConnection(PeerlinkMsgportResponderType type, platform::SerialQueue queue)
+      : type_{type}, queue_{std::move(queue)} {}
+  ~ResponderConnection();
+
+  template <auto method, class T, class... Argument>
+  void request(ResultHandler<T> handler, Argument... argument) {
+    const auto [connection, fate] = currentAttempt();
+    connection.template call<method>(
+        std::move(argument)..., [fate = fate, handler = std::move(handler)](const platform::msgport::Answer<T>& answer) {
+          if (const auto* result = std::get_if<T>(&answer)) return handler({boost::system::in_place_value, *result});
+          handler(fate->refusal.value_or(Error{std::get<platform::msgport::Failure>(answer)}));
+        });
+  }
+
+ private:
+  struct Fate {
+    std::atomic<bool> isOver = false;
+    std::optional<Error> refusal;  // of the responder, and the real reason why the calls behind it fail; on the queue
+  };
+  struct Attempt {
+    PeerlinkMsgportConnection connection;
+    std::shared_ptr<Fate> fate;
+  };
+
+  Attempt currentAttempt();
+  Attempt connect() const;
+
+  const PeerlinkMsgportResponderType type_;
+  const platform::SerialQueue queue_;
+  std::mutex mutex_;
+  std::optional<Attempt> attempt_;
+};
+
+}  // namespace hopkit

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "frameworks/hopkit/FennelTrafficRegistrationConfiguration.h"
+#include "frameworks/hopkit/PeerlinkError.h"
+#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
+#include "platform/msgport/Reply.h"
+#include "platform/value/ErrorObject.h"
+
+/// What takes a connection over after `createMsgportResponder`. All that a client holds through a responder is given
+/// back when that connection ends.
+namespace hopkit {
+
+using platform::msgport::Reply;
+
+/// `PeerlinkMsgportResponderType::transaction`
+struct PeerlinkSPITransactionResponderMsgport {
+  static constexpr std::string_view protocolName = "PeerlinkSPITransactionResponderMsgport";
+  virtual ~PeerlinkSPITransactionResponderMsgport() = default;
+
+  virtual void beginTransaction(PeerlinkSPITransactionType type, Reply<PeerlinkError> reply) = 0;
+  virtual void endTransaction(PeerlinkSPITransactionType type, Reply<PeerlinkError> reply) = 0;
+};
+BOOST_DESCRIBE_STRUCT(PeerlinkSPITransactionResponderMsgport, (), (beginTransaction, endTransaction))
+
+/// `PeerlinkMsgportResponderType::trafficPolicy`
+struct FennelServiceDiscoveryManagerMsgport {
+  static constexpr std::string_view protocolName = "FennelServiceDiscoveryManagerMsgport";
+  using Outcome = std::optional<platform::ErrorObject>;  ///< None when all went well.
+  virtual ~FennelServiceDiscoveryManagerMsgport() = default;
+
+  /// A reservation names no peer.
+  virtual void reserveTrafficRegistrations(FennelTrafficRegistrationConfiguration configuration, bool isEnabled,
+                                           Reply<Outcome> reply) = 0;
+  virtual void trafficRegistration(FennelTrafficRegistrationConfiguration configuration, bool isEnabled,
+                                   Reply<Outcome> reply) = 0;
+  virtual void setFennelSuspendedState(bool isSuspended, Reply<Outcome> reply) = 0;
+};
+BOOST_DESCRIBE_STRUCT(FennelServiceDiscoveryManagerMsgport, (),
+                      (reserveTrafficRegistrations, trafficRegistration, setFennelSuspendedState))
+
+}  // namespace hopkit
