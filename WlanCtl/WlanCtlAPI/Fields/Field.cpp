@@ -119,8 +119,8 @@ std::optional<std::uint64_t> bitsOf(const Value& value, const Kind& kind, unsign
   return value.as<bool>();
 }
 
-/// The bytes of data or a text, if the field takes that many.
-std::optional<ByteString> bytesOf(const Value& value, const Kind& kind) {
+/// The bytes of data or a text, if the field takes that many. They may be a key, so they are not copied.
+std::optional<ByteView> bytesOf(const Value& value, const Kind& kind) {
   if (kind.form == Form::data) {
     const auto* data = value.get<ByteString>();
     const bool mayBeShorter = kind.countSize != 0 && kind.room == 0;
@@ -128,14 +128,9 @@ std::optional<ByteString> bytesOf(const Value& value, const Kind& kind) {
     return *data;
   }
   const auto* text = value.get<std::string>();
-  if (text == nullptr) return std::nullopt;
-  if (kind.form == Form::mac) {
-    const auto address = parseMAC(*text);
-    return address ? std::optional{platform::copyOf(*address)} : std::nullopt;
-  }
   const std::size_t closingZero = kind.form == Form::text ? 1 : 0;
-  if (text->size() + closingZero > kind.size) return std::nullopt;
-  return platform::copyOf(platform::asBytes(*text));
+  if (text == nullptr || text->size() + closingZero > kind.size) return std::nullopt;
+  return platform::asBytes(*text);
 }
 
 /// Gives the number of bytes used.
@@ -151,7 +146,12 @@ std::optional<std::size_t> writeOne(MutableBytes bytes, const Kind& kind, const 
       if (kind.form == Form::bigEndianInteger) std::ranges::reverse(bytes);
       return bytes.size();
     }
-    case Form::mac:
+    case Form::mac: {
+      const auto* text = value.get<std::string>();
+      const auto address = text != nullptr ? parseMAC(*text) : std::nullopt;
+      if (!address) return std::nullopt;
+      return platform::copyPrefix(bytes, *address);
+    }
     case Form::data:
     case Form::text:
     case Form::ssid: {

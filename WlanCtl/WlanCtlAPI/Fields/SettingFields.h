@@ -71,12 +71,29 @@ inline constexpr Field offloadARPFields[] = {
 inline constexpr Field offloadNDPFields[] = {
     {8, data(16).times(4).countedAt(4), "ADDR_LIST", mayBeAbsent | unlessZero},
 };
-/// Without "SSID_LIST", whose entries each have a length of their own.
+
+/// Wake on wireless. The conditions are a bitmap in the record, and the numbers of its bits in the dictionary.
+inline constexpr std::uint32_t wakeParametersLength = 15'064;
+inline constexpr std::size_t wakeConditionsOffset = 4;
+inline constexpr std::size_t wakeConditionCount = 6;
+inline constexpr Field wakePattern{4, data(1500).countedAt(0), nullptr, unlessOverlong};
+inline constexpr Field wakePatterns{16, slot(1504, wakePattern).times(10).countedAt(12), "WOW_PATTERNS",
+                                    mayBeAbsent | keepExisting};
+inline constexpr Field wakeFields[] = {
+    {8, i32, "WOW_BEACON_LOSS_TIME", mayBeAbsent | keepExisting | unlessZero},
+    wakePatterns,
+    {15'056, boolean32, "WOW_ENABLE_LPAS", mayBeAbsent | keepExisting},
+    {15'060, boolean32, "WOW_ENABLE_CAPTIVE", mayBeAbsent | keepExisting},
+};
+
+inline constexpr Field offloadSSID{4, data(longestSSID).countedAt(0), nullptr};
+inline constexpr Kind offloadSSIDList = slot(36, offloadSSID).times(16).countedAt(20);
 inline constexpr Field offloadScanFields[] = {
     {4, i32, "ACTIVE_DWELL_TIME", mayBeAbsent},
     {8, i32, "PASSIVE_DWELL_TIME", mayBeAbsent},
     {12, i32, "MAX_SCAN_CYCLES", mayBeAbsent},
     {16, i32, "SCAN_CYCLE_REST_TIME", mayBeAbsent},
+    {24, offloadSSIDList, "SSID_LIST", mayBeAbsent | unlessZero},
     {604, channelEntry.times(400).countedAt(600), "CHANNEL_LIST", mayBeAbsent | unlessZero},
 };
 inline constexpr Field mcsVHTFields[] = {

@@ -1,6 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Fields/FennelFields.h"
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
+#include "WlanCtl/WlanCtlAPI/Get/WordRequests.h"
 #include "platform/drvbus/DiagnosticRecords.h"
 
 // The types that are answered in the caller's memory: as a word, a double or the driver's record itself.
@@ -8,55 +9,6 @@ namespace wlanctl {
 namespace {
 
 constexpr std::size_t wordSize = sizeof(std::int32_t);
-
-/// They have no record: the answer is the request's value.
-constexpr std::int32_t wordRequests[] = {
-    MORVANE80211_IOC_POWERSAVE,
-    MORVANE80211_IOC_RATE,
-    MORVANE80211_IOC_STATE,
-    MORVANE80211_IOC_OP_MODE,
-    MORVANE80211_IOC_INT_MIT,
-    MORVANE80211_IOC_ASSOCIATE_RESULT,
-    MORVANE80211_IOC_AP_MODE,
-    MORVANE80211_IOC_LOCALE,
-    MORVANE80211_IOC_FRAG_THRESHOLD,
-    MORVANE80211_IOC_SHORT_SLOT,
-    MORVANE80211_IOC_MULTICAST_RATE,
-    MORVANE80211_IOC_SHORT_RETRY_LIMIT,
-    MORVANE80211_IOC_LONG_RETRY_LIMIT,
-    MORVANE80211_IOC_DTIM_INT,
-    MORVANE80211_IOC_RAND,
-    MORVANE80211_IOC_ASSOCIATION_STATUS,
-    MORVANE80211_IOC_DEBUG_FLAGS,
-    MORVANE80211_IOC_GUARD_INTERVAL,
-    MORVANE80211_IOC_MCS,
-    MORVANE80211_IOC_RIFS,
-    MORVANE80211_IOC_LDPC,
-    MORVANE80211_IOC_MSDU,
-    MORVANE80211_IOC_PLS,
-    MORVANE80211_IOC_PSMP,
-    MORVANE80211_IOC_WOW_ENABLED,
-    MORVANE80211_IOC_40MHZ_INTOLERANT,
-    MORVANE80211_IOC_PID_LOCK,
-    MORVANE80211_IOC_CACHE_AGE_THRESH,
-    MORVANE80211_IOC_BTCOEX_MODE,
-    MORVANE80211_IOC_WOW_TEST,
-    MORVANE80211_IOC_VIRTUAL_IF_ROLE,
-    MORVANE80211_IOC_BTCOEX_OPTIONS,
-    MORVANE80211_IOC_BTCOEX_PROFILE_ACTIVE,
-    MORVANE80211_IOC_THERMAL_INDEX,
-    MORVANE80211_IOC_MAX_NSS_FOR_AP,
-    MORVANE80211_IOC_POWER_BUDGET,
-    MORVANE80211_IOC_OFFLOAD_TCPKA_ENABLE,
-    MORVANE80211_IOC_SUPPRESS_SCANS,
-    MORVANE80211_IOC_HOST_AP_MODE_HIDDEN,
-    MORVANE80211_IOC_NSS,
-    MORVANE80211_IOC_ASSOCIATE_EXTENDED_RESULT,
-    MORVANE80211_IOC_CCA,
-    MORVANE80211_IOC_RX_RATE,
-    MORVANE80211_IOC_REALTIME_QOS_MSCS,
-    MORVANE80211_IOC_COUNTRY_BAND_SUPPORT,
-};
 
 std::int32_t getWord(const Query& query) {
   if (query.size != wordSize) return kM11ParamErr;
@@ -165,7 +117,7 @@ std::int32_t getLegend(const Query& query) {
 }  // namespace
 
 std::optional<std::int32_t> getIntoBuffer(Query& query) {
-  if (std::ranges::count(wordRequests, query.type) > 0) return getWord(query);
+  if (isOneOf(query.type, copiedWordRequests) || isOneOf(query.type, otherWordRequests)) return getWord(query);
   if (const auto* row = rowFor(wordsInRecords, query.type)) return getWordInRecord(query, *row);
   if (const auto* row = rowFor(callersRecords, query.type)) return getCallersRecord(query, *row);
   // Any other size asks for the address as a text.

@@ -1,6 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Fields/FennelFields.h"
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
+#include "WlanCtl/WlanCtlAPI/Get/WordRequests.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
 #include "platform/text/Unicode.h"
 
@@ -54,41 +55,6 @@ constexpr std::int32_t dictionaryTypes[] = {
     MORVANE80211_IOC_MIMO_STATUS,
     MORVANE80211_IOC_LQM_SUMMARY,
 };
-constexpr std::int32_t numberTypes[] = {
-    MORVANE80211_IOC_POWERSAVE,
-    MORVANE80211_IOC_RATE,
-    MORVANE80211_IOC_STATE,
-    MORVANE80211_IOC_OP_MODE,
-    MORVANE80211_IOC_INT_MIT,
-    MORVANE80211_IOC_ASSOCIATE_RESULT,
-    MORVANE80211_IOC_AP_MODE,
-    MORVANE80211_IOC_LOCALE,
-    MORVANE80211_IOC_FRAG_THRESHOLD,
-    MORVANE80211_IOC_SHORT_SLOT,
-    MORVANE80211_IOC_MULTICAST_RATE,
-    MORVANE80211_IOC_SHORT_RETRY_LIMIT,
-    MORVANE80211_IOC_LONG_RETRY_LIMIT,
-    MORVANE80211_IOC_DTIM_INT,
-    MORVANE80211_IOC_RAND,
-    MORVANE80211_IOC_ASSOCIATION_STATUS,
-    MORVANE80211_IOC_DEBUG_FLAGS,
-    MORVANE80211_IOC_GUARD_INTERVAL,
-    MORVANE80211_IOC_MCS,
-    MORVANE80211_IOC_RIFS,
-    MORVANE80211_IOC_LDPC,
-    MORVANE80211_IOC_MSDU,
-    MORVANE80211_IOC_PLS,
-    MORVANE80211_IOC_PSMP,
-    MORVANE80211_IOC_BTCOEX_PROFILE_ACTIVE,
-    MORVANE80211_IOC_THERMAL_INDEX,
-    MORVANE80211_IOC_MAX_NSS_FOR_AP,
-    MORVANE80211_IOC_POWER_BUDGET,
-    MORVANE80211_IOC_NSS,
-    MORVANE80211_IOC_CCA,
-    MORVANE80211_IOC_RX_RATE,
-    MORVANE80211_IOC_REALTIME_QOS_MSCS,
-    MORVANE80211_IOC_COUNTRY_BAND_SUPPORT,
-};
 
 /// What the typed calls are told as the size of a container.
 constexpr std::uint32_t containerSize = 8;
@@ -133,12 +99,11 @@ Copy copyAssociationHistory(const Handle& handle) {
 
 Copy copyValue(const Handle& handle, std::int32_t type, MorvaneValueRef reference = nullptr) {
   using namespace fields;
-  const auto isOneOf = [type](std::span<const std::int32_t> types) { return std::ranges::count(types, type) > 0; };
-  if (isOneOf(dataTypes)) return copyInto(handle, type, ByteString{});
-  if (isOneOf(textTypes)) return copyInto(handle, type, std::string{});
-  if (isOneOf(arrayTypes)) return copyInto(handle, type, Array{});
-  if (isOneOf(dictionaryTypes)) return copyInto(handle, type, Dictionary{});
-  if (isOneOf(numberTypes)) return copyNumber(handle, type);
+  if (isOneOf(type, dataTypes)) return copyInto(handle, type, ByteString{});
+  if (isOneOf(type, textTypes)) return copyInto(handle, type, std::string{});
+  if (isOneOf(type, arrayTypes)) return copyInto(handle, type, Array{});
+  if (isOneOf(type, dictionaryTypes)) return copyInto(handle, type, Dictionary{});
+  if (isOneOf(type, copiedWordRequests)) return copyNumber(handle, type);
 
   switch (type) {
     case MORVANE80211_IOC_PHY_SUB_MODE:

@@ -87,13 +87,6 @@ std::int32_t readDesenseBands(RecordReader record, Dictionary& into) {
   return 0;
 }
 
-std::int32_t readOffloadSSIDs(RecordReader record, Dictionary& into) {
-  static constexpr Field name{4, data(longestSSID).countedAt(0), ""};
-  static constexpr Field table[] = {{24, slot(36, name).times(16).countedAt(20), "SSID_LIST", unlessZero}};
-  readFields(record, table, into);
-  return 0;
-}
-
 /// A record that takes no arguments. `readRest` follows the table, for what no table can say.
 struct RecordRequest {
   std::int32_t type;
@@ -128,7 +121,7 @@ constexpr RecordRequest recordRequests[] = {
     {MORVANE80211_IOC_DESENSE, 16, zeroed, desenseLimitFields, readDesenseBands, Size::notZero},
     {MORVANE80211_IOC_OFFLOAD_ARP, 24, versioned, offloadARPFields},
     {MORVANE80211_IOC_OFFLOAD_NDP, 72, versioned, offloadNDPFields},
-    {MORVANE80211_IOC_OFFLOAD_SCAN, 5404, versioned, offloadScanFields, readOffloadSSIDs},
+    {MORVANE80211_IOC_OFFLOAD_SCAN, 5404, versioned, offloadScanFields},
     {MORVANE80211_IOC_MCS_VHT, 20, versioned, mcsVHTFields},
     {MORVANE80211_IOC_PRIVATE_MAC, 28, versioned, privateMACFields},
     {MORVANE80211_IOC_LQM_CONFIG, 36, zeroed, lqmConfigFields, {}, Size::notZero},
@@ -205,29 +198,14 @@ std::int32_t getCustomElement(Query& query, Dictionary& dictionary) {
 }
 
 std::int32_t getWakeParameters(Query& query, Dictionary& into) {
-  constexpr std::size_t conditionsOffset = 4, countOffset = 12, slotsOffset = 16;
-  constexpr std::uint32_t conditionCount = 6, mostPatterns = 10, longestPattern = 1500, slotSize = 4 + longestPattern;
-  static constexpr Field table[] = {
-      {8, i32, "WOW_BEACON_LOSS_TIME", keepExisting | unlessZero},
-      {15'056, boolean32, "WOW_ENABLE_LPAS", keepExisting},
-      {15'060, boolean32, "WOW_ENABLE_CAPTIVE", keepExisting},
-  };
   // The count and the lengths go in as the room there is.
-  auto record = makeRecord(15'064, versioned);
-  RecordWriter{record}.put<std::uint32_t>(countOffset, mostPatterns);
-  for (std::size_t index = 0; index < mostPatterns; ++index) {
-    RecordWriter{record}.put<std::uint32_t>(slotsOffset + index * slotSize, longestPattern);
-  }
-  if (const auto status = fetchFields(query, record, table, into)) return status;
+  auto record = makeRecord(wakeParametersLength, versioned);
+  const Array emptyPatterns(wakePatterns.kind.room, ByteString(wakePattern.kind.size));
+  std::ignore = writeValue(record, wakePatterns.offset, wakePatterns.kind, emptyPatterns);
 
-  const RecordReader answer{record};
-  Array patterns;
-  for (const auto entry : answer.entries(slotsOffset, slotSize, answer.at<std::uint32_t>(countOffset), mostPatterns)) {
-    if (const auto length = entry.at<std::uint32_t>(0); length <= longestPattern)
-      patterns.push_back(entry.bytes(4, length));
-  }
-  into.add("WOW_WAKE_CONDITIONS", numbersOfSetBits(answer.bytes(conditionsOffset), conditionCount));
-  into.add("WOW_PATTERNS", std::move(patterns));
+  if (const auto status = fetchFields(query, record, wakeFields, into)) return status;
+  into.add("WOW_WAKE_CONDITIONS",
+           numbersOfSetBits(RecordReader{record}.bytes(wakeConditionsOffset), wakeConditionCount));
   return 0;
 }
 

@@ -47,6 +47,10 @@ const Row* rowFor(const Row (&table)[count], std::int32_t type) {
   return row != std::end(table) ? row : nullptr;
 }
 
+inline bool isOneOf(std::int32_t type, std::span<const std::int32_t> types) {
+  return std::ranges::count(types, type) > 0;
+}
+
 /// `bitmap` must hold `bitCount` bits.
 Array numbersOfSetBits(ByteView bitmap, std::int32_t bitCount);
 

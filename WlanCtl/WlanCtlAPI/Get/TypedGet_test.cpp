@@ -142,6 +142,17 @@ TEST_P(TypedGet, SendsTheArgumentsOfItsDictionary) {
   EXPECT_EQ(asText(lastRecord()).substr(12, 9), asText(ByteString{1, 0, 0, 0, 0, 8, 0, 0, 5}));
 }
 
+TEST_P(TypedGet, TellsTheDriverItsRoomForWakePatterns) {
+  Value parameters = Dictionary{};
+  Morvane80211Get(handle, MORVANE80211_IOC_WOW_PARAMETERS, 0, borrowedRef(parameters), 8);
+  const auto record = radio.requests().back().data;
+  const auto wordAt = [&](std::size_t offset) { return loadPrefix<std::uint32_t>(ByteView{record}.subspan(offset)); };
+  ASSERT_EQ(record.size(), 15'064U);
+  EXPECT_EQ(wordAt(12), 10U);
+  EXPECT_EQ(wordAt(16), 1500U);
+  EXPECT_EQ(wordAt(16 + 9 * 1504), 1500U);
+}
+
 TEST_P(TypedGet, RoamProfilesTakeTheBoostOfTheirBand) {
   answer(MORVANE80211_IOC_ROAM_PROFILE, {{8, {9}}, {12 + 7, {127, 20, 1, 2, 3, 4}}});
   const auto profiles = got(MORVANE80211_IOC_ROAM_PROFILE, Dictionary{{"ROAM_PROF_BAND", 2}});

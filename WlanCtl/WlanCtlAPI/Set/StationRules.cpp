@@ -12,19 +12,11 @@ namespace {
 using namespace fields;
 using namespace setFlags;
 
-constexpr Field wakePattern{4, data(1500).countedAt(0), nullptr};
-constexpr Field wakeFields[] = {
-    {8, i32, "WOW_BEACON_LOSS_TIME", mayBeAbsent},
-    {16, slot(1504, wakePattern).times(10).countedAt(12), "WOW_PATTERNS", mayBeAbsent},
-    {15'056, boolean32, "WOW_ENABLE_LPAS", mayBeAbsent},
-    {15'060, boolean32, "WOW_ENABLE_CAPTIVE", mayBeAbsent},
-};
-
 std::int32_t fillWakeConditions(SetCall& call) {
-  constexpr std::size_t conditionCount = 6;
   const auto& conditions = call.object()["WOW_WAKE_CONDITIONS"];
-  return require(conditions.isNull() || (elementCount(conditions) <= conditionCount &&
-                                         writeBitNumbers(call.record().bytes(4, 1), conditions, conditionCount)));
+  const auto bitmap = call.record().bytes(wakeConditionsOffset, 1);
+  return require(conditions.isNull() || (elementCount(conditions) <= wakeConditionCount &&
+                                         writeBitNumbers(bitmap, conditions, wakeConditionCount)));
 }
 
 /// Like `writeFields`, but a list that is too long for its room is cut.
@@ -37,28 +29,24 @@ bool writeCuttingLists(RecordWriter record, Fields table, Dictionary from) {
   return writeFields(record, table, from);
 }
 
-void writeOffloadSSIDs(RecordWriter record, const Array& given) {
-  constexpr std::size_t countOffset = 20, firstSlot = 24, slotSize = 36, mostSSIDs = 16;
-  std::uint32_t count = 0;
-  for (std::size_t index = 0; index < given.size() && count < mostSSIDs; ++index) {
-    const auto name = given[index].as<ByteString>().value_or(ByteString{});
-    if (name.empty() || name.size() > longestSSID) {
-      logger.log("_getOffloadScanParams(): Index[{:3}], Invalid SSID length[{}] ... skipping", index, name.size());
-      continue;
+/// As many of the valid ones as there is room for.
+Array usableOffloadSSIDs(const Array& given) {
+  Array usable;
+  for (std::size_t index = 0; index < given.size() && usable.size() < offloadSSIDList.room; ++index) {
+    const auto* name = given[index].get<ByteString>();
+    if (const auto length = name != nullptr ? name->size() : 0; length == 0 || length > longestSSID) {
+      logger.log("_getOffloadScanParams(): Index[{:3}], Invalid SSID length[{}] ... skipping", index, length);
+    } else {
+      usable.emplace_back(*name);
     }
-    const RecordWriter entry = record.bytes(firstSlot + count++ * slotSize, slotSize);
-    entry.put<std::uint32_t>(0, name.size());
-    entry.putBytes(4, name);
   }
-  record.put<std::uint32_t>(countOffset, count);
+  return usable;
 }
 
 std::int32_t fillOffloadScan(SetCall& call) {
-  const auto& names = call.object()["SSID_LIST"];
-  const auto* list = names.get<Array>();
-  if (list != nullptr) writeOffloadSSIDs(call.record(), *list);
-  return require((list != nullptr || names.isNull()) &&
-                 writeCuttingLists(call.record(), offloadScanFields, call.dictionary()));
+  auto parameters = call.dictionary();
+  if (const auto* names = parameters["SSID_LIST"].get<Array>()) parameters.set("SSID_LIST", usableOffloadSSIDs(*names));
+  return require(writeCuttingLists(call.record(), offloadScanFields, std::move(parameters)));
 }
 
 std::int32_t fillBackgroundScan(SetCall& call) {
@@ -140,7 +128,7 @@ constexpr SetRule rules[] = {
     {MORVANE80211_IOC_IBSS_MODE, Takes::anything, 0, {}, sendsItself, changeAPMode},
     {MORVANE80211_IOC_HOST_AP_MODE, Takes::anything, 0, {}, sendsItself, changeAPMode},
     {MORVANE80211_IOC_BACKGROUND_SCAN, Takes::dictionary, 0, {}, needsSize, fillBackgroundScan},
-    {MORVANE80211_IOC_WOW_PARAMETERS, Takes::dictionary, 15'064, wakeFields, quiet, fillWakeConditions},
+    {MORVANE80211_IOC_WOW_PARAMETERS, Takes::dictionary, wakeParametersLength, wakeFields, quiet, fillWakeConditions},
     {MORVANE80211_IOC_OFFLOAD_SCAN, Takes::dictionary, 5404, {}, quiet, fillOffloadScan},
     {MORVANE80211_IOC_RESET_CHIP, Takes::anything, 132, {}, quiet, fillResetReason},
     {MORVANE80211_IOC_LEAKY_AP_SSID_STATS, Takes::dictionary, 1244, leakySSIDFields, 0, fillLeakyAccessPoints},
