@@ -11,7 +11,8 @@ struct OWEKeys {
 
   P256PrivateKey privateKey;
 
-  static OWEKeys generate() { return {P256PrivateKey::generate()}; }
+  /// Throws `WiFiError` when the crypto library fails.
+  static OWEKeys generate();
 
   const P256PublicKey& publicKey() const { return privateKey.publicKey(); }
 

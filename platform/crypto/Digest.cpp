@@ -2,6 +2,7 @@
 
 #include <boost/crc.hpp>
 
+#include "platform/base/Fatal.h"
 #include "platform/crypto/Library.h"
 
 namespace platform::crypto {

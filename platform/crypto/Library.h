@@ -3,17 +3,18 @@
 #include <memory>
 #include <source_location>
 
+#include <fmt/format.h>
 #include <openssl/evp.h>
 
-#include "platform/base/Fatal.h"
 #include "platform/crypto/Digest.h"
+#include "platform/crypto/Failure.h"
 
 /// What the sources of this folder share in their use of OpenSSL. No header includes it.
 namespace platform::crypto {
 
 /// For calls that fail only on a wrong parameter or without memory, never on what the input holds.
 inline void require(bool succeeded, std::source_location where = std::source_location::current()) {
-  if (!succeeded) fatal("The crypto library failed", where);
+  if (!succeeded) throw Failure{fmt::format("The crypto library failed at {}:{}", where.file_name(), where.line())};
 }
 
 template <auto release, class T>

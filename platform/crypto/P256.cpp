@@ -16,7 +16,7 @@ constexpr std::size_t numberLength = 32;
 using Pair = std::array<std::uint8_t, 2 * numberLength>;
 
 const EC_GROUP* curve() {
-  static const EC_GROUP* const group = EC_GROUP_new_by_curve_name(NID_X9_62_prime256v1);
+  static const EC_GROUP* const group = owned<EC_GROUP_free>(EC_GROUP_new_by_curve_name(NID_X9_62_prime256v1)).release();
   return group;
 }
 
@@ -75,7 +75,8 @@ ECDSA_SIG* signWithSeededNonce(const SHA256Digest& digest, EC_KEY* key) {
   const auto nonce = P256PrivateKey::generate();
   const auto* order = EC_GROUP_get0_order(curve());
   const auto context = owned<BN_CTX_free>(BN_CTX_new());
-  const auto inverse = owned<BN_free>(BN_mod_inverse(nullptr, secretNumberFrom(nonce.raw()).get(), order, context.get()));
+  const auto inverse =
+      owned<BN_free>(BN_mod_inverse(nullptr, secretNumberFrom(nonce.raw()).get(), order, context.get()));
   const auto r = firstOf(nonce.publicKey().raw());
   require(BN_nnmod(r.get(), r.get(), order, context.get()));
   return ECDSA_do_sign_ex(digest.data(), sizeof digest, inverse.get(), r.get(), key);
@@ -129,9 +130,9 @@ P256Signature P256PrivateKey::sign(ByteView message) const {
   const auto digest = sha256(message);
   const auto key = keyFrom(raw_);
   // On the host the library draws the nonce, and guards it against side channels.
-  const auto numbers = owned<ECDSA_SIG_free>(World::current().isSimulated()
-                                                 ? signWithSeededNonce(digest, key.get())
-                                                 : ECDSA_do_sign(digest.data(), sizeof digest, key.get()));
+  const auto numbers =
+      owned<ECDSA_SIG_free>(World::current().isSimulated() ? signWithSeededNonce(digest, key.get())
+                                                           : ECDSA_do_sign(digest.data(), sizeof digest, key.get()));
   return {pairOf(ECDSA_SIG_get0_r(numbers.get()), ECDSA_SIG_get0_s(numbers.get()))};
 }
 
