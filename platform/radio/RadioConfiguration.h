@@ -20,6 +20,13 @@ constexpr std::string_view interfaceName(Role role) {
   return names[static_cast<std::size_t>(role)];
 }
 
+struct ANQPElement {
+  std::uint16_t infoID = 0;
+  std::vector<std::uint8_t> body;
+
+  bool operator==(const ANQPElement&) const = default;
+};
+
 /// An access point.
 struct Network {
   std::string ssid;
@@ -29,6 +36,8 @@ struct Network {
   std::int8_t signalStrength = -55;  ///< In dBm.
   bool isClosed = false;             ///< Its beacons hide its SSID.
   std::vector<std::uint8_t> furtherElements{};
+  std::vector<ANQPElement> anqpElements{};
+  std::optional<float> distance{};  ///< In metres; absent when it takes no part in ranging.
 
   bool operator==(const Network&) const = default;
 };

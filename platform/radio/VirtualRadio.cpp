@@ -1,10 +1,12 @@
 #include "platform/radio/VirtualRadio.h"
 
 #include "platform/queue/Process.h"
+#include "platform/radio/ANQPClient.h"
 #include "platform/radio/Diagnostics.h"
 #include "platform/radio/FennelDevice.h"
 #include "platform/radio/Housekeeping.h"
 #include "platform/radio/NANDevice.h"
+#include "platform/radio/Ranger.h"
 #include "platform/radio/Scanner.h"
 #include "platform/radio/Station.h"
 
@@ -23,6 +25,8 @@ VirtualRadio::VirtualRadio(RadioConfiguration configuration)
   chip_->add<Housekeeping>();
   chip_->add<Diagnostics>(station_);
   chip_->add<Scanner>(station_);
+  chip_->add<ANQPClient>();
+  chip_->add<Ranger>();
   chip_->add<NANDevice>(station_);
   chip_->add<FennelDevice>(station_);
   if (chip_->configuration.isPluggedIn) plugIn();

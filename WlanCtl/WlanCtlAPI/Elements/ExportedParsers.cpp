@@ -94,6 +94,14 @@ int32_t Morvane80211ParseMorvaneGABLEIE(const void* bytes, uint32_t length, Morv
   return length == 0 ? kM11ParamErr : run(parseSharingAccessPoint, bytes, length, result);
 }
 
+int32_t Morvane80211ParseMorvaneP2PIE(const void* bytes, uint32_t length, MorvaneValueRef result) {
+  return run(parseMakerP2P, bytes, length, result);
+}
+
+int32_t Morvane80211ParseP2PIE(const void* bytes, uint32_t length, MorvaneValueRef result) {
+  return run(parseP2P, bytes, length, result);
+}
+
 int32_t Morvane80211ParseWPS_IE(const void* bytes, uint32_t length, MorvaneValueRef result) {
   return run(parseWPS, bytes, length, result);
 }

@@ -16,6 +16,8 @@ constexpr Parser* commonParsers[] = {
     parseSES,
     parseHTCapabilities,
     parseHTOperation,
+    parseP2P,
+    parseMakerP2P,
     parseInterworking,
     parseHotspotIndication,
     parseVHTCapabilities,

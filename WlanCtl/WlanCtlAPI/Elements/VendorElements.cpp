@@ -1,5 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Elements/ElementLayout.h"
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
+#include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeReaders.h"
 
 namespace wlanctl {
 namespace {
@@ -131,6 +132,13 @@ std::int32_t parseSubelements(const ElementKind& kind, std::span<const Attribute
   return 0;
 }
 
+/// A list that is malformed is no failure of the blob.
+std::int32_t addJoinedList(ByteView contents, Value (*read)(ByteView), const char* key, Dictionary& result) {
+  if (contents.empty()) return 0;
+  if (auto list = read(contents); !list.isNull()) result.add(key, std::move(list));
+  return 0;
+}
+
 }  // namespace
 
 std::int32_t parseBaseStation(ByteView blob, Dictionary& result) {
@@ -148,6 +156,14 @@ std::int32_t parseSharingAccessPoint(ByteView blob, Dictionary& result) {
 
 std::int32_t parseDevice(ByteView blob, Dictionary& result) {
   return ElementLayout{deviceElement, "MORVANE_DEVICE_IE", {}, readDevice}.parse(blob, result);
+}
+
+std::int32_t parseP2P(ByteView blob, Dictionary& result) {
+  return addJoinedList(p2pElement.joinedContents(blob), readP2PAttributes, "P2P_IE", result);
+}
+
+std::int32_t parseMakerP2P(ByteView blob, Dictionary& result) {
+  return addJoinedList(makerP2PElement.joinedContents(blob), readMakerSubtypes, "MORVANE_P2P_IE", result);
 }
 
 std::int32_t parseSES(ByteView blob, Dictionary& result) {

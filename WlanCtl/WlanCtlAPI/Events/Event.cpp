@@ -1,6 +1,9 @@
 #include "WlanCtl/WlanCtlAPI/Events/Event.h"
 
+#include "WlanCtl/WlanCtlAPI/ANQP/DriverQuery.h"
+#include "WlanCtl/WlanCtlAPI/Ranging/ResultEvents.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+#include "WlanCtl/WlanCtlAPI/Scan/ColocatedNetworks.h"
 #include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
 #include "platform/value/ValueRef.h"
 
@@ -23,6 +26,10 @@ struct Decoder {
 constexpr Decoder decoders[] = {
     {drvbus::Event::associationDone, dispatchAssociationDone},
     {drvbus::Event::scanDone, dispatchScanDone},
+    {drvbus::Event::gasDone, dispatchGASResults},
+    {drvbus::Event::rangingDone, dispatchRangingResults},
+    {drvbus::Event::sensingDone, dispatchSensingResults},
+    {drvbus::Event::colocatedNetworks, dispatchColocatedNetworks},
 };
 
 }  // namespace

@@ -52,6 +52,9 @@ struct Kind {
     return list;
   }
 
+  /// An array of as many as there are bytes for. Only for reading.
+  constexpr Kind toTheEnd() const { return times(UINT32_MAX); }
+
   /// The number of entries of a list, or of bytes of `data` or `ssid`, stands at `offset` of the same record.
   constexpr Kind countedAt(std::uint32_t offset, std::uint8_t width = 4) const {
     auto counted = *this;

@@ -37,4 +37,7 @@ inline std::int32_t statusForCaller(const Reply& reply) {
   return reply.status;
 }
 
+/// The same for a call that gives the error itself on either road.
+inline std::int32_t errorForCaller(const Reply& reply) { return statusForCaller(reply) != 0 ? reply.error : 0; }
+
 }  // namespace wlanctl

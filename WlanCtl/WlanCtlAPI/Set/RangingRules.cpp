@@ -1,3 +1,4 @@
+#include "WlanCtl/WlanCtlAPI/Ranging/RangingRecord.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 
 // Ranging and sensing.
@@ -11,6 +12,12 @@ constexpr Field followModeFields[] = {
     {4, i32, "MORVANE80211KEY_RANGING_FOLLOW_MODE", mayBeAbsent},
     {8, i32, "MORVANE80211KEY_RANGING_FOLLOW_MODE_BAND", mayBeAbsent},
 };
+
+/// The index switches ranging on or off for the peers, of which there may be none.
+std::int32_t fillRangingPeers(SetCall& call) {
+  call.word = call.index;
+  return require(ranging::writePeers(call.record(), call.object()));
+}
 
 /// The index switches the identifier on or off. It is the first six bytes of a text or of data.
 std::int32_t fillRangingIdentifier(SetCall& call) {
@@ -55,6 +62,7 @@ std::int32_t noteSensing(SetCall& call) {
 }
 
 constexpr SetRule rules[] = {
+    {MORVANE80211_IOC_RANGING_ENABLE, Takes::anything, ranging::recordSize, {}, 0, fillRangingPeers},
     {MORVANE80211_IOC_SET_RANGING_IDENTIFIER, Takes::anything, 16, {}, 0, fillRangingIdentifier},
     {MORVANE80211_IOC_SET_RANGING_FOLLOW_MODE, Takes::dictionary, 12, followModeFields, needsSize},
     {MORVANE80211_IOC_SENSING_ENABLE, Takes::anything, sensingLength, {}, 0, fillSensing, noteSensing},

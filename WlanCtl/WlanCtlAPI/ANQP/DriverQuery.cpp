@@ -1,0 +1,137 @@
+#include "WlanCtl/WlanCtlAPI/ANQP/DriverQuery.h"
+
+#include "WlanCtl/WlanCtlAPI/ANQP/ANQPElements.h"
+#include "WlanCtl/WlanCtlAPI/Elements/TLVReader.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Field.h"
+#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211ANQP.h"
+#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+#include "platform/drvbus/GASRecords.h"
+#include "platform/value/ValueRef.h"
+
+namespace wlanctl {
+namespace {
+
+using namespace fields;
+using RequestRecord = drvbus::morvane80211_gas_request;
+using ResultRecord = drvbus::morvane80211_gas_result;
+
+constexpr int anqpProtocol = 0;
+constexpr std::size_t mostQueries = 255;
+
+/// Null unless it is an array of 1 to `most` elements.
+const Array* listOf(const Value& value, std::size_t most) {
+  const auto* list = value.get<Array>();
+  return list != nullptr && !list->empty() && list->size() <= most ? list : nullptr;
+}
+
+/// The query lists, each from the highest number down.
+std::optional<ByteString> queryOf(const Array& wanted) {
+  std::vector<std::uint16_t> infoIDs;
+  ByteString hotspotSubtypes;
+  for (const auto& value : wanted) {
+    if (!value.isNumber()) continue;
+    const auto number = fieldNumber<std::uint16_t>(value);
+    if (!number) return std::nullopt;
+    if (*number < anqp::queryList) {
+      hotspotSubtypes.push_back(static_cast<std::uint8_t>(*number));
+    } else {
+      infoIDs.push_back(*number);
+    }
+  }
+  std::ranges::sort(infoIDs, std::greater{});
+  std::ranges::sort(hotspotSubtypes, std::greater{});
+  auto query = anqp::queryListElement(infoIDs);
+  if (!hotspotSubtypes.empty()) platform::append(query, anqp::hotspotQueryListElement(hotspotSubtypes));
+  return query;
+}
+
+bool writeQuery(const Value& value, RequestRecord& record) {
+  const auto* wanted = listOf(value, mostQueries);
+  const auto query = wanted != nullptr ? queryOf(*wanted) : std::nullopt;
+  if (!query || query->size() > record.query.size()) return false;
+  record.query_size = platform::copyPrefix(record.query, *query) + RequestRecord::querySizeExcess;
+  return true;
+}
+
+bool writeNetworks(const Value& networks, RequestRecord& record) {
+  static constexpr Field networkFields[] = {{offsetof(RequestRecord::Network, channel), i16, "CHANNEL"},
+                                            {offsetof(RequestRecord::Network, bssid), mac, "BSSID"}};
+  constexpr auto list = nested(sizeof(RequestRecord::Network), networkFields)
+                            .times(RequestRecord::mostNetworks)
+                            .countedAt(offsetof(RequestRecord, num_networks));
+  return writeValue(platform::mutableBytesOf(record), offsetof(RequestRecord, networks), list, networks) &&
+         record.num_networks != 0;
+}
+
+std::int32_t requestQuery(Handle& handle, const Dictionary& parameters) {
+  const auto* protocol = parameters.find("GAS_PROTOCOL");
+  if (protocol != nullptr && !protocol->isNumber()) return kM11ParamErr;
+  if (protocol == nullptr || *protocol != Value{anqpProtocol}) return kM11NotSupportedErr;
+
+  RequestRecord record;
+  if (!writeQuery(parameters["GAS_QUERY"], record) || !writeNetworks(parameters["GAS_NETWORKS"], record)) {
+    return kM11ParamErr;
+  }
+  const auto reply = transact(handle, Direction::set, Request::gasRequest, platform::mutableBytesOf(record));
+  if (reply.error == 0) handle.gasRequestPending = true;
+  return errorForCaller(reply);
+}
+
+std::int32_t statusOf(drvbus::GASStatus status) {
+  switch (status) {
+    case drvbus::GASStatus::success:
+      return 0;
+    case drvbus::GASStatus::failed:
+      return kM11UnspecifiedFailureErr;
+    case drvbus::GASStatus::timedOut:
+      return kM11TimeoutErr;
+    case drvbus::GASStatus::poweredOff:
+      return errors::poweredOff;
+    default:
+      return kM11UnknownErr;
+  }
+}
+
+Dictionary resultOf(const ResultRecord& record) {
+  Dictionary result{{"ANQP_STATUS", record.status},
+                    {"CHANNEL", std::int32_t{record.channel}},
+                    {"CHANNEL_FLAGS", 0},
+                    {"BSSID", macText(record.bssid)}};
+  if (record.status == 0) {
+    anqp::readElements(RecordReader{ByteView{record.elements}}.bytes(0, record.length), anqp::Detail::basic, result);
+  }
+  return result;
+}
+
+std::int32_t fetchResults(const Event& event, Array& results) {
+  const auto done = platform::loadPrefix<drvbus::morvane80211_gas_done>(event.payload);
+  if (!done) return kM11ParamErr;
+  if (const auto status = statusOf(done->status)) return status;
+  if (done->data_size == 0 || done->data_size > ResultRecord::elementRoom) return kM11ParamErr;
+
+  auto bytes = makeRecord(sizeof(ResultRecord), Fill::marked);
+  for (auto left = std::min(done->num_results, RequestRecord::mostNetworks); left > 0; --left) {
+    if (transact(event.handle, Direction::get, Request::gasResults, bytes).error != 0) return kM11UnknownErr;
+    const auto record = *platform::loadPrefix<ResultRecord>(bytes);
+    if (record.length >= tlv::anqpElements.headerSize()) results.emplace_back(resultOf(record));
+  }
+  return 0;
+}
+
+}  // namespace
+
+void dispatchGASResults(const Event& event) {
+  Array results;
+  const auto status = fetchResults(event, results);
+  event.handle.gasRequestPending = false;
+  event.deliver(status, std::move(results));
+}
+
+extern "C" int32_t Morvane80211GasRequest(Morvane80211Ref handle, MorvaneValueRef parameters) {
+  const auto* dictionary = platform::payloadOf<Dictionary>(parameters);
+  if (!isBound(handle) || dictionary == nullptr) return kM11ParamErr;
+  return exported([&] { return requestQuery(*handle, *dictionary); });
+}
+
+}  // namespace wlanctl

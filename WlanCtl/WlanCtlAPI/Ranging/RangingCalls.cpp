@@ -1,0 +1,114 @@
+#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Ranging.h"
+#include "WlanCtl/WlanCtlAPI/Ranging/RangingRecord.h"
+#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+#include "platform/crypto/SecretBytes.h"
+#include "platform/value/ValueRef.h"
+
+namespace wlanctl {
+namespace {
+
+using namespace fields;
+
+/// In place of the timeout, this stops the run.
+constexpr std::int32_t stop = 0;
+constexpr std::int32_t defaultTimeout = 5;
+
+std::int32_t wholeSeconds(double timeout) {
+  return timeout >= 1 ? static_cast<std::int32_t>(std::min<double>(timeout, INT32_MAX)) : defaultTimeout;
+}
+
+std::int32_t sendPeers(Handle& handle, MorvaneValueRef peers, std::int32_t timeout) {
+  platform::crypto::SecretArray<ranging::recordSize> record;
+  const MutableBytes bytes = record.mutableBytes();
+  const Value none;
+  if (!ranging::writePeers(bytes, peers != nullptr ? *platform::valueOf(peers) : none)) return kM11ParamErr;
+  const auto reply = transact(handle, Direction::set, Request::ranging, bytes, timeout);
+  if (reply.error == 0) handle.rangingPending = timeout != stop;
+  return errorForCaller(reply);
+}
+
+/// A get whose record becomes a dictionary.
+struct LinkQuery {
+  Request type;
+  std::size_t length;
+  Fill fill;
+  Fields fields;
+
+  std::int32_t copy(Handle* handle, MorvaneValueRef* result) const {
+    if (result != nullptr) *result = nullptr;
+    if (!isBound(handle) || result == nullptr) return kM11ParamErr;
+    return exported([&] {
+      auto record = makeRecord(length, fill);
+      const auto reply = transact(*handle, Direction::get, type, record);
+      if (reply.error == 0) *result = platform::ownedRef(readFields(record, fields));
+      return errorForCaller(reply);
+    });
+  }
+};
+
+constexpr Field rangingChannelFields[] = {{4, i32, "RANGING_CHANNEL"}, {8, i32, "RANGING_CHANNEL_FLAGS"}};
+constexpr Field capabilityFields[] = {
+    {4, i32, "RANGING_FEATURES"},
+    {12, nested(channelEntry.size, rangingChannelFields).times(1).countedAt(8), "RANGING_SUPP_CHANNELS"},
+};
+constexpr LinkQuery capabilitiesQuery{Request::rangingCapabilities, 24, Fill::versioned, capabilityFields};
+
+constexpr Field preferredChannelFields[] = {
+    {4, i16, "FENNEL_INFO_PREFERRED_CHANNEL"},
+    {6, i16, "FENNEL_INFO_PEER_MASTER_CHANNEL"},
+    {8, data(2), "FENNEL_INFO_EXT"},
+};
+constexpr LinkQuery preferredChannelsQuery{Request::fennelPreferredChannels, 12, Fill::zeroed, preferredChannelFields};
+
+constexpr std::pair<std::uint32_t, std::string_view> phyErrors[] = {
+    {0x1, "correlation/lo"}, {0x2, "correlation/rx"}, {0x4, "peak_power/lo"}, {0x8, "peak_power/rx"},
+    {0x10, "bit_error"},     {0x20, "snr"},           {0x40, "start_win"},    {0x80, "end_win"},
+    {0x8000, "group_delay"}, {0x100, "timing"},       {0x200, "EVM"},         {0x400, "LTE"},
+    {0x800, "throttling"},
+};
+
+std::string phyErrorText(std::uint32_t errorBits) {
+  if (errorBits == 0) return "no error";
+  std::vector<std::string> names;
+  for (const auto& [mask, name] : phyErrors) {
+    if ((errorBits & mask) != 0) names.emplace_back(name);
+    errorBits &= ~mask;
+  }
+  if (errorBits != 0) names.push_back(fmt::format("{:#x}", errorBits));
+  return fmt::format("({})", fmt::join(names, ","));
+}
+
+}  // namespace
+
+extern "C" {
+
+int32_t Morvane80211RangeAsync(Morvane80211Ref handle, MorvaneValueRef peers, double timeout) {
+  const auto* list = platform::payloadOf<Array>(peers);
+  if (!isBound(handle) || list == nullptr || list->empty()) return kM11ParamErr;
+  return exported([&] { return sendPeers(*handle, peers, wholeSeconds(timeout)); });
+}
+
+int32_t Morvane80211RangingStopAsync(Morvane80211Ref handle, MorvaneValueRef peers) {
+  if (!isBound(handle)) return kM11ParamErr;
+  return exported([&] { return sendPeers(*handle, peers, stop); });
+}
+
+int32_t Morvane80211CopyRangingCapabilities(Morvane80211Ref handle, MorvaneValueRef* capabilities) {
+  return capabilitiesQuery.copy(handle, capabilities);
+}
+
+int32_t Morvane80211CopyFennelPreferredChannels(Morvane80211Ref handle, MorvaneValueRef* channels) {
+  return preferredChannelsQuery.copy(handle, channels);
+}
+
+int32_t Morvane80211GetRangingPhyErrorString(uint32_t errorBits, char* buffer, size_t size) {
+  if (buffer == nullptr || size == 0) return kM11ParamErr;
+  return exported([&] {
+    platform::setFixedFieldText({buffer, size}, phyErrorText(errorBits));
+    return 0;
+  });
+}
+
+}  // extern "C"
+}  // namespace wlanctl

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+
+namespace wlanctl {
+
+/// Delivers, as an array, the networks that the driver knows to share an access point. A radio without 6 GHz has no
+/// use for them, so there the event is dropped.
+void dispatchColocatedNetworks(const Event& event);
+
+}  // namespace wlanctl
