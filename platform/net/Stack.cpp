@@ -192,8 +192,10 @@ std::int32_t Stack::changeNeighbor(const NeighborMessage& message) {
     return errors::invalidArgument;
   }
   if (found == interfaces_.end()) return errors::networkUnreachable;
+  if (found->neighbors.contains(address)) return errors::exists;
   if (found->neighbors.size() >= mostNeighbors) return errors::noBufferSpace;
-  return found->neighbors.emplace(address, *loadPrefix<MACAddress>(message.gateway.data)).second ? 0 : errors::exists;
+  found->neighbors.emplace(address, *loadPrefix<MACAddress>(message.gateway.data));
+  return 0;
 }
 
 void Stack::attach(Interface interface) {

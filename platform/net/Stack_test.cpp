@@ -99,6 +99,19 @@ TEST_F(StackTest, ADumpedNeighborCanBeDeletedAsItIs) {
   EXPECT_EQ(socket.write(dumped), errors::noSuchProcess);
 }
 
+TEST_F(StackTest, AFullNeighborTableRefusesOnlyNewEntries) {
+  RoutingSocket socket;
+  const auto add = [&](std::uint16_t host) {
+    NeighborMessage message{.destination{.address = linkLocal},
+                            .gateway{.index = static_cast<std::uint16_t>(stack.indexForName("eth0"))}};
+    copyPrefix(std::span{message.destination.address}.last(sizeof host), bytesOf(host));
+    return socket.write(message);
+  };
+  for (std::uint16_t host = 0; host < 1024; ++host) ASSERT_EQ(add(host), 0);
+  EXPECT_EQ(add(1024), errors::noBufferSpace);
+  EXPECT_EQ(add(0), errors::exists);
+}
+
 TEST_F(StackTest, KernelEventsReachReadersAndHandlersUntilTheyGo) {
   const auto expected =
       "2a000000 01000000 06000000 01000000 01000000 0a000000 65746830 000000000000000000000000 abcd"_hex;

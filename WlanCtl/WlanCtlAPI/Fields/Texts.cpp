@@ -4,8 +4,6 @@
 
 #include <fmt/format.h>
 
-#include "platform/text/Unicode.h"
-
 namespace wlanctl {
 
 std::string macText(platform::ByteView address) { return fmt::format("{:x}", fmt::join(address, ":")); }
@@ -25,11 +23,6 @@ std::optional<MACAddress> parseMAC(std::string_view text) {
     text.remove_prefix(static_cast<std::size_t>(end - digits.data()));
   }
   return text.empty() ? std::optional{address} : std::nullopt;
-}
-
-std::string ssidText(platform::ByteView ssid) {
-  const auto text = platform::asText(ssid);
-  return platform::isValidUTF8(text) ? std::string{text} : platform::fromCodePage1252(ssid);
 }
 
 }  // namespace wlanctl

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "platform/base/Bytes.h"
+#include "platform/text/Unicode.h"
 
 namespace wlanctl {
 
@@ -16,7 +17,6 @@ std::string paddedMACText(platform::ByteView address);  ///< "02:00:5e:0a:45:e6"
 /// Takes both forms, in either case.
 std::optional<MACAddress> parseMAC(std::string_view text);
 
-/// An SSID is any bytes: they are read as UTF-8 if they are that, else as code page 1252.
-std::string ssidText(platform::ByteView ssid);
+using platform::ssidText;
 
 }  // namespace wlanctl

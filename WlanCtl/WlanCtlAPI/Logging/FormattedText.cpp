@@ -26,14 +26,20 @@ class Arguments {
   /// `conversion` reaches from the percent sign to the letter.
   std::optional<std::string> convert(std::string conversion) {
     for (auto star = conversion.find('*'); star != std::string::npos; star = conversion.find('*')) {
-      conversion.replace(star, 1, std::to_string(next<int>()));
+      const auto number = next<int>();
+      if (number < 0 && conversion[star - 1] == '.') {
+        conversion.erase(star - 1, 2);  // a negative precision is none
+      } else {
+        conversion.replace(star, 1, std::to_string(number));
+      }
     }
     const auto has = [&](const char* letters) { return conversion.find_first_of(letters) != std::string::npos; };
     if (conversion == "%%") return "%";
     if (has("@")) return describe(next<MorvaneValueRef>());
     if (has("s")) return printed(conversion, next<const char*>());
     if (has("p")) return printed(conversion, next<const void*>());
-    if (has("aAeEfFgG")) return has("L") ? printed(conversion, next<long double>()) : printed(conversion, next<double>());
+    if (has("aAeEfFgG"))
+      return has("L") ? printed(conversion, next<long double>()) : printed(conversion, next<double>());
     if (has("cdiouxX")) return has("lqjzt") ? printed(conversion, next<long long>()) : printed(conversion, next<int>());
     return std::nullopt;
   }

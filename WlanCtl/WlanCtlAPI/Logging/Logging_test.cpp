@@ -25,8 +25,9 @@ TEST_F(Logging, TakesPrefixAndLevelFromTheFlags) {
   EXPECT_STREQ(nrv_tag(), "zevovaze");
 
   const std::tuple<std::uint32_t, LogLevel, std::string> cases[] = {
-      {0x4004, LogLevel::normal, "Info: x"}, {0x800, LogLevel::normal, "x"},   {0x380000, LogLevel::info, "x"},
-      {0x100200, LogLevel::error, "8021X: x"}, {0x200000, LogLevel::fault, "x"}, {0x400004, LogLevel::normal, "<private>"},
+      {0x4004, LogLevel::normal, "Info: x"}, {0x800, LogLevel::normal, "x"},
+      {0x380000, LogLevel::info, "x"},       {0x100200, LogLevel::error, "8021X: x"},
+      {0x200000, LogLevel::fault, "x"},      {0x400004, LogLevel::normal, "<private>"},
   };
   for (const auto& [flags, level, message] : cases) {
     WlcLog2(flags, "x");
@@ -38,15 +39,15 @@ TEST_F(Logging, TakesPrefixAndLevelFromTheFlags) {
 TEST_F(Logging, FormatsAsPrintfDoesAndObjectsToo) {
   Value list = platform::Array{1, 2};
   const std::string lengthy(300, 'x');
-  NRV_LOG(3, "%-3d|%llx|%.*s|%.1f|%@|%@|100%%|%s", 7, 1ULL << 40, 2, "abc", 2.5, platform::borrowedRef(list),
-          MorvaneValueRef{}, lengthy.c_str());
+  NRV_LOG(3, "%-3d|%llx|%.*s|%.*s|%.1f|%@|%@|100%%|%s", 7, 1ULL << 40, 2, "abc", -1, "abc", 2.5,
+          platform::borrowedRef(list), MorvaneValueRef{}, lengthy.c_str());
   int written = 0;
   NRV_LOG(3, "abc%n", &written);
   NRV_LOG(3, "cut %l");
 
   ASSERT_EQ(log.entries().size(), 1U);
   const auto entry = log.entries().front();
-  EXPECT_EQ(entry.message, "7  |10000000000|ab|2.5|[1, 2]|(null)|100%|" + lengthy);
+  EXPECT_EQ(entry.message, "7  |10000000000|ab|abc|2.5|[1, 2]|(null)|100%|" + lengthy);
   EXPECT_EQ(entry.subsystem, "Morvane80211 framework");
   EXPECT_EQ(entry.level, LogLevel::error);
 }
