@@ -29,8 +29,20 @@ bool admit(const std::shared_ptr<Connection>& connection) {
   return true;
 }
 
+/// A simulation costs a thousand times as much as the decoder, so most damaged inputs meet only that.
+bool isWorthAConversation(ByteView input) {
+  try {
+    Decoder{input}.read<Everything>();
+    return true;
+  } catch (const Malformed&) {
+    const auto length = loadPrefix<std::uint32_t>(input);
+    return length > 0U && length <= input.size();
+  }
+}
+
 /// The input is tried as a whole conversation, and as the arguments and the result of well-framed calls.
 void fuzz(ByteView input) {
+  if (!isWorthAConversation(input)) return;
   Simulation simulation;
   auto listener = Listener::anonymous(SerialQueue{"server"}, admit);
   listener.resume();

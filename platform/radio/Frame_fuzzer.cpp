@@ -7,8 +7,24 @@ using namespace platform;
 using namespace platform::radio;
 using drvbus::Request;
 
-/// Plays datagrams, each behind a 16-bit length, to a radio with services on both links.
+/// The input is datagrams without their mark, each behind a byte of length.
+static std::vector<Frame> framesIn(ByteView input) {
+  std::vector<Frame> frames;
+  while (!input.empty()) {
+    const auto body = input.subspan(1, std::min<std::size_t>(input[0], input.size() - 1));
+    input = input.subspan(1 + body.size());
+    auto datagram = copyOf(asBytes("AIR1"));
+    append(datagram, body);
+    if (auto frame = Frame::fromDatagram(datagram)) frames.push_back(*std::move(frame));
+  }
+  return frames;
+}
+
+/// Plays the frames to a radio with services on both links.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  auto frames = framesIn({data, size});
+  if (frames.empty()) return 0;  // a simulation costs a thousand times as much
+
   using Publish = drvbus::morvane80211_nan_publish_data;
   Simulation simulation;
   RadioHost host{simulation};
@@ -20,15 +36,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   host.set(Role::fennel, Request::fennelPeerTrafficRegistration,
            drvbus::morvane80211_fennel_peer_traffic_registration{.active = 1});
 
-  ByteView rest{data, size};
-  while (const auto length = loadPrefix<std::uint16_t>(rest)) {
-    const auto datagram = rest.subspan(2, std::min<std::size_t>(*length, rest.size() - 2));
-    rest = rest.subspan(2 + datagram.size());
-    auto frame = Frame::fromDatagram(datagram);
-    if (!frame) continue;
-    if (!isGroupAddress(frame->destination))
-      frame->destination = host.radio.address(frame->link == Role::nan ? Role::nan : Role::fennel);
-    host.radio.injectFrame(*frame);
+  for (auto& frame : frames) {
+    if (!isGroupAddress(frame.destination))
+      frame.destination = host.radio.address(frame.link == Role::nan ? Role::nan : Role::fennel);
+    host.radio.injectFrame(frame);
     for (const auto& asked :
          host.take<drvbus::morvane80211_nan_dp_host_assist_event_data>(drvbus::Event::nanDatapathHostAssist)) {
       host.set(Role::nan, Request::nanDatapathResponse,
