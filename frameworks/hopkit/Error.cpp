@@ -13,7 +13,7 @@ using platform::msgport::Failure;
 std::string_view adviceFor(PeerlinkError code) {
   switch (code) {
     case PeerlinkError::invalidRequest:
-      return "check the service name and the rest of the configuration";
+      return "check the service name and the rest of the request, which may be too long";
     case PeerlinkError::invalidHandle:
       return "the service, peer or data session that it names is not there, or not any more";
     case PeerlinkError::noInstanceIDsAvailable:

@@ -57,7 +57,7 @@ struct WiFiAwarePublishDatapathSecurityConfiguration {
 
   std::vector<platform::crypto::SecretBytes> pmkList;
   std::optional<platform::ByteString> pmkID;
-  std::vector<platform::crypto::SecretBytes> passphraseList;  ///< UTF-8
+  std::vector<platform::crypto::SecretBytes> passphraseList;  ///< UTF-8; at most 16.
 };
 BOOST_DESCRIBE_STRUCT(WiFiAwarePublishDatapathSecurityConfiguration, (), (pmkList, pmkID, passphraseList))
 

@@ -17,7 +17,7 @@ struct WiFiAwarePeer {
   std::string description() const { return address.description() + '[' + std::to_string(instanceID) + ']'; }
 };
 
-/// A few bytes from a peer, sent without a datapath.
+/// Up to 2041 bytes from a peer, sent without a datapath.
 struct WiFiAwareMessage {
   WiFiAwarePeer sender;
   platform::ByteString data;

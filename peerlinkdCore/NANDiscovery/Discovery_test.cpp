@@ -95,6 +95,21 @@ TEST_F(Discovery, NewInformationOfAnyLengthReachesEverySubscriber) {
   EXPECT_EQ(first.found.size(), count);
 }
 
+TEST_F(Discovery, AMessageArrivesOrIsRefusedForItsLength) {
+  Publication chat{{"chat"}, alice.client.queue};
+  Subscription search{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(finds(search));
+  std::vector<std::optional<hopkit::Error>> errors;
+  for (const std::size_t length : {2041, 2042, 70'000}) {
+    search.subscriber.sendMessage(hopkit::WiFiAwarePeer::of(search.found[0]), ByteString(length, 'x'),
+                                  [&](auto error) { errors.push_back(error); });
+  }
+  simulation.runFor(1s);
+  const hopkit::Error refusal{PeerlinkError::invalidRequest};
+  EXPECT_TRUE(errors == (decltype(errors){std::nullopt, refusal, refusal}));
+  EXPECT_EQ(chat.messages.size(), 1U);
+}
+
 TEST_F(Discovery, MessagesGetThroughBadAir) {
   Publication chat{{"chat"}, alice.client.queue};
   Subscription search{{"chat"}, bob.client.queue};

@@ -22,6 +22,8 @@ TEST_F(NANDiscoveryEngineTest, ARefusedRequestLeavesNothingBehind) {
   constexpr auto pairing = hopkit::WiFiAwareAuthenticationType::credstore;
   const hopkit::WiFiAwarePublishDatapathConfiguration emptyPassphrase{
       .securityConfiguration = {{.passphraseList = {SecretBytes{}}}}};
+  const hopkit::WiFiAwarePublishDatapathConfiguration manyPassphrases{
+      .securityConfiguration = {{.passphraseList = std::vector(17, SecretBytes{asBytes("sesame")})}}};
   const hopkit::WiFiAwarePublishDatapathConfiguration lowLatency{hopkit::WiFiAwareServiceType::lowLatency};
   EXPECT_THAT([&] { subscribe({""}); }, failsWith(PeerlinkError::invalidRequest));
   EXPECT_THAT([&] { publish({std::string(255, 'a')}); }, failsWith(PeerlinkError::invalidRequest));
@@ -31,6 +33,14 @@ TEST_F(NANDiscoveryEngineTest, ARefusedRequestLeavesNothingBehind) {
               failsWith(PeerlinkError::invalidSecurityParameters));
   EXPECT_THAT([&] { publish({.serviceName = "chat", .datapathConfiguration = emptyPassphrase}); },
               failsWith(PeerlinkError::invalidSecurityParameters));
+  EXPECT_THAT([&] { publish({.serviceName = "chat", .datapathConfiguration = manyPassphrases}); },
+              failsWith(PeerlinkError::invalidSecurityParameters));
+  EXPECT_THAT(
+      [&] {
+        publish({"chat", {{.txtRecordData = ByteString(1500), .blob = ByteString(1500)}}});
+      },
+      failsWith(PeerlinkError::invalidRequest));
+  EXPECT_THAT([&] { subscribe({"chat", ByteString(70'000)}); }, failsWith(PeerlinkError::invalidRequest));
   EXPECT_THAT([&] { publish({.serviceName = "chat", .datapathConfiguration = lowLatency}); },
               failsWith(ScriptedDriver::refusal));
   EXPECT_THAT([&] { engine().createDatapath({}, {{"chat"}}); }, failsWith(PeerlinkError::unavailable));

@@ -2,10 +2,20 @@
 
 #include "PeerFabric/NAN/NANTimeouts.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "platform/drvbus/NANRequestRecords.h"
 
 namespace peerlink {
 
 using hopkit::WiFiAwareTerminationReason;
+
+/// Counted, since the encoder leaves out a value that is too long for an attribute.
+bool fitsIntoOneRequest(const NANGenericServiceProtocol& info) {
+  constexpr std::size_t envelopeSize = 4;
+  constexpr std::size_t attributeHeaderSize = 3;
+  const auto sizeOf = [](const auto& value) { return value ? attributeHeaderSize + value->size() : 0; };
+  return envelopeSize + sizeOf(info.instanceName) + sizeOf(info.textInfo) + sizeOf(info.blob) <=
+         sizeof(platform::drvbus::morvane80211_nan_service_info::info);
+}
 
 NANDiscoveryInstance::~NANDiscoveryInstance() { logger.logInfo("Destroyed {}", description_); }
 
@@ -111,7 +121,12 @@ PeerlinkError NANDiscoveryInstance::sendClientMessage(const ByteString& message,
                                                       std::uint8_t peerInstanceID) {
   nanMain().assertCurrent();
   if (!isActive_) return PeerlinkError::invalidHandle;
-  const bool isTaken = sendFollowUp({.blob = message}, NANGenericServiceProtocol::AttributeFilter::all,
+  const NANGenericServiceProtocol followUp{.blob = message};
+  if (!fitsIntoOneRequest(followUp)) {
+    logger.logError("{} cannot send a message of {} bytes", description_, message.size());
+    return PeerlinkError::invalidRequest;
+  }
+  const bool isTaken = sendFollowUp(followUp, NANGenericServiceProtocol::AttributeFilter::all,
                                     {peerInstanceID, WiFiAddress::fromMacAddress(peer)});
   return isTaken ? PeerlinkError::success : PeerlinkError::insufficientResources;
 }

@@ -7,6 +7,10 @@
 
 namespace peerlink {
 
+/// Whether the driver can be given the name, text and blob of a client in one piece. What is longer would be taken and
+/// never sent.
+bool fitsIntoOneRequest(const NANGenericServiceProtocol& info);
+
 /// The life cycle that publishes and subscribes share. An instance is active from its start until it is stopped or
 /// ends; meanwhile it is given to the driver again after each reset of the chip, and after an end that nobody asked
 /// for. However it ends, its client is told once.

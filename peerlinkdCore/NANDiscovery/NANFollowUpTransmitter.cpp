@@ -45,7 +45,7 @@ NANFollowUpTransmitter::NANFollowUpTransmitter(NANInterface& interface)
 bool NANFollowUpTransmitter::enqueue(NANServiceInfo information, const NANPeerServiceIdentifier& peer,
                                      std::uint8_t localInstanceID) {
   const FollowUpIdentifier key{peer.peerAddress, peer.instanceID, localInstanceID};
-  if (queuedFollowUps_.size() >= mostQueued && !queuedFollowUps_.contains(key)) {
+  if (!hasRoomInQueue(key)) {
     logger.logError("Dropping follow up {} because the queue is full", key);
     return false;
   }
@@ -85,6 +85,12 @@ auto NANFollowUpTransmitter::transmitDecision(const FollowUpIdentifier& key) con
   const auto ahead = inTransitFollowUps_.find(key);
   const bool mayGo = ahead != inTransitFollowUps_.end() ? ahead->second.isExpired() : hasRoomInTransit(key.peerAddress);
   return mayGo ? Decision::transmit : Decision::wait;
+}
+
+bool NANFollowUpTransmitter::hasRoomInQueue(const FollowUpIdentifier& key) const {
+  if (queuedFollowUps_.size() < mostQueued || queuedFollowUps_.contains(key)) return true;
+  const auto isOfSender = [&](const auto& entry) { return entry.first.localInstanceID == key.localInstanceID; };
+  return std::ranges::count_if(queuedFollowUps_, isOfSender) < leastQueuedPerService;
 }
 
 bool NANFollowUpTransmitter::hasRoomInTransit(const WiFiAddress& peer) const {

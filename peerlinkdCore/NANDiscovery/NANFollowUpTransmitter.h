@@ -17,6 +17,8 @@ class NANFollowUpTransmitter {
  public:
   /// Peers can make us answer, so the queue has an end.
   static constexpr std::size_t mostQueued = 1024;
+  /// So many of each service may wait beyond that end, or one that fills the queue would silence all.
+  static constexpr std::ptrdiff_t leastQueuedPerService = 8;
 
   explicit NANFollowUpTransmitter(NANInterface& interface);
   NANFollowUpTransmitter(const NANFollowUpTransmitter&) = delete;
@@ -61,6 +63,7 @@ class NANFollowUpTransmitter {
 
   void advance(const FollowUpIdentifier& key);
   Decision transmitDecision(const FollowUpIdentifier& key) const;
+  bool hasRoomInQueue(const FollowUpIdentifier& key) const;
   bool hasRoomInTransit(const WiFiAddress& peer) const;
   void transmit(const FollowUpIdentifier& key);
   void updateMonitor();

@@ -63,6 +63,15 @@ TEST_F(NANFollowUpTest, ASingleBandRadioTakesFourInAllAndTheQueueHasAnEnd) {
   EXPECT_EQ(sent(), "aaaab");
 }
 
+TEST_F(NANFollowUpTest, AServiceThatFillsTheQueueDoesNotSilenceAnother) {
+  driver->features = WiFiDriverCapability::flag01;
+  for (std::uint16_t peer = 0; peer < 4 + NANFollowUpTransmitter::mostQueued; ++peer) send('a', peer);
+  service = publish();
+  for (std::uint8_t id = 0; id < NANFollowUpTransmitter::leastQueuedPerService; ++id)
+    EXPECT_EQ(send('b', 1, id), PeerlinkError::success);
+  EXPECT_EQ(send('b', 2), PeerlinkError::insufficientResources);
+}
+
 TEST_F(NANFollowUpTest, FailuresAreRepeatedForSeventeenSeconds) {
   send('a');
   for (int i = 0; i < 6; ++i) {

@@ -90,6 +90,7 @@ void Instance::updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePu
       attributes.instanceName = given.instanceName;
       attributes.textInfo = given.txtRecordData;
       attributes.blob = given.blob;
+      if (!fitsIntoOneRequest(attributes)) throw WiFiError{PeerlinkError::invalidRequest};
     });
     updateFurtherServiceDiscoveryFunction();
     startUnsolicitedWindow();

@@ -50,6 +50,7 @@ TEST_F(NANPublishTest, AWindowOfNoLengthThatCannotBeClosedIsTriedOnceASecond) {
 TEST_F(NANPublishTest, AFailedUpdateChangesNothing) {
   const auto service = publish({"chat", Info{"Hall"}});
   const auto before = service.instance->configuration();
+  EXPECT_EQ(update(service, Info{.blob = ByteString(3000)}), PeerlinkError::invalidRequest);
   driver->refusals["updatePublish"] = 1;
   EXPECT_EQ(update(service, Info{"Kitchen"}), PeerlinkError::unavailable);
   report(WatchdogResetStatus::inProgress);

@@ -9,6 +9,8 @@ namespace {
 using SecurityList = std::vector<NANDatapath::SecurityConfiguration>;
 
 constexpr auto logger = loggerFor(LogCategory::discoveryEngine);
+/// Each costs milliseconds on the queue that all clients share.
+constexpr std::size_t mostPassphrases = 16;
 
 template <class T>
 T orRefuse(std::optional<T> value, PeerlinkError code) {
@@ -25,6 +27,12 @@ NANServiceName admit(std::string_view kind, std::string_view text, std::size_t r
   }
   logger.log("New client requesting a {} with service name {}", kind, name);
   return name;
+}
+
+NANGenericServiceProtocol admitInfo(NANGenericServiceProtocol info) {
+  if (fitsIntoOneRequest(info)) return info;
+  logger.logError("Cannot create new service because its service specific info is too long");
+  throw WiFiError{PeerlinkError::invalidRequest};
 }
 
 std::optional<PairingAuthenticationType> authenticationFor(hopkit::WiFiAwareAuthenticationType asked,
@@ -45,6 +53,7 @@ SecurityList securityFromClient(const hopkit::WiFiAwarePublishDatapathSecurityCo
   if (const auto suite = preferredPublicKeySuite(suites); suite && firstKey && pmkID)
     return {{*suite, *firstKey, pmkID}};
 
+  if (client.passphraseList.size() > mostPassphrases) throw WiFiError{PeerlinkError::invalidSecurityParameters};
   const auto suite = sharedKeySuite(suites);
   SecurityList list;
   for (const auto& bytes : client.pmkList) {
@@ -153,7 +162,7 @@ std::shared_ptr<NANSubscribe::Instance> NANDiscoveryEngine::createSubscribe(
   NANSubscribe::Configuration configuration{
       .instanceID = unassignedInstanceID,
       .serviceName = admit(Instance::kind, request.serviceName, subscribes_.size(), limit),
-      .serviceSpecificInfo = {.blob = request.serviceSpecificInfo},
+      .serviceSpecificInfo = admitInfo({.blob = request.serviceSpecificInfo}),
       .enableFastDiscovery = request.fastDiscoveryConfiguration.has_value(),
       .authenticationType = authenticationFor(request.authenticationType, discoveryInterface_.components->preferences)};
   return create<Instance>(subscribes_, client, std::move(configuration));
@@ -165,12 +174,11 @@ std::shared_ptr<NANPublish::Instance> NANDiscoveryEngine::createPublish(
   using NANPublish::Instance;
   const auto limit = discoveryInterface_.nanCapabilities.maximumPublisherCount;
   auto name = admit(Instance::kind, request.serviceName, publishes_.size(), limit);
+  const auto given = request.serviceSpecificInfo.value_or(hopkit::WiFiAwarePublishServiceSpecificInfo{});
+  auto info = admitInfo({.instanceName = given.instanceName, .textInfo = given.txtRecordData, .blob = given.blob});
   auto settings = settingsFromClient(request, std::move(name), discoveryInterface_);
   createDatapathInterface(settings, discoveryInterface_);
-  const auto info = request.serviceSpecificInfo.value_or(hopkit::WiFiAwarePublishServiceSpecificInfo{});
-  NANPublish::Configuration configuration{
-      std::move(settings), {.instanceName = info.instanceName, .textInfo = info.txtRecordData, .blob = info.blob}};
-  return create<Instance>(publishes_, client, std::move(configuration));
+  return create<Instance>(publishes_, client, NANPublish::Configuration{std::move(settings), std::move(info)});
 }
 
 std::shared_ptr<NANDatapathInstance> NANDiscoveryEngine::createDatapath(

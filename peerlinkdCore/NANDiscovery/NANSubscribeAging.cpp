@@ -95,7 +95,10 @@ Instance::Presence Instance::age(const NANPeerServiceIdentifier& publisher, Disc
 
   const auto threshold = sincePeer > peerSilentAfter ? staleAfterWhenSilent : staleAfter;
   const bool wasLetThrough = std::exchange(discovered.wasLetThroughFilter, sinceService > threshold);
-  if (sinceService <= threshold) return Presence::fresh;
+  if (sinceService <= threshold) {
+    // New information that we have asked for in vain is asked for again only when the publisher speaks.
+    return found->infoMarker().differsFrom(discovered.marker) ? Presence::stale : Presence::fresh;
+  }
   if (!wasLetThrough && bloomFilterGenerator_.macAddressList.contains(publisher.peerAddress)) {
     logger.logInfo(
         "Reset the peer {} from the bloom filter because its been {} since we last saw the advertised service "

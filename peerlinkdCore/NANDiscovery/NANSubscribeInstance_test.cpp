@@ -122,6 +122,26 @@ TEST_F(NANSubscribeTest, AServiceThatAnswersStaysAndOneBesideItThatHasEndedIsLos
   EXPECT_THAT(news(), ElementsAre("lost 8"));
 }
 
+TEST_F(NANSubscribeTest, APublisherWhoseNumberHasGoneToASubscribeIsLost) {
+  using Descriptor = NANAttribute::ServiceDescriptor;
+  hear(7);
+  Descriptor successor{.serviceID = NANServiceName::validate("chat")->serviceID(), .instanceID = 7};
+  successor.serviceControl.rawValue = rawValue(Descriptor::ControlType::subscribe);
+  const auto ours = publish();
+  for (int seconds = 0; seconds < 10; ++seconds) {
+    report(NANPublishRepliedEvent{ours.instance->instanceID(), 7, peer, {}, {successor}});
+    simulation.runFor(1s);
+  }
+  EXPECT_THAT(news(), ElementsAre("found 7 a", "lost 7"));
+}
+
+TEST_F(NANSubscribeTest, APublisherWhoseNewInformationNeverCameIsLetThroughTheFilter) {
+  hear(7);
+  hearLongService(1);
+  runWithBeacons(5);
+  EXPECT_FALSE(isFiltered());
+}
+
 TEST_F(NANSubscribeTest, AgesWithoutAFilterToo) {
   components->preferences.subscribeFilterEnabled.set(false);
   hear(7);
@@ -141,7 +161,7 @@ TEST_F(NANSubscribeTest, AFilterThatCouldNotBeLiftedIsTriedAgain) {
 TEST_F(NANSubscribeTest, ACrowdDoesNotFillTheFilter) {
   const auto clearBits = [&] {
     int count = 0;
-    for (const auto byte : driver->lastSubscribe->bloomFilter->data) count += 8 - std::popcount(byte);
+    for (const auto byte : driver->lastSubscribe->bloomFilter.value().data) count += 8 - std::popcount(byte);
     return count;
   };
   for (std::uint16_t number = 0; number < 1000; ++number)
@@ -150,7 +170,7 @@ TEST_F(NANSubscribeTest, ACrowdDoesNotFillTheFilter) {
   EXPECT_LE(driver->count("updateSubscribe"), Instance::mostFilteredAddresses);
   EXPECT_GT(clearBits(), 100);
   simulation.runFor(5s);
-  EXPECT_GT(clearBits(), 100);
+  EXPECT_FALSE(isFiltered());  // any filter would silence some of the others by accident
 }
 
 }  // namespace

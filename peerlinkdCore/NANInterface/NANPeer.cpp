@@ -115,7 +115,8 @@ void NANPeer::update(const NANBeacon& beacon, const NANBeacon::Metadata& metadat
 
 const NANPeer::Service* NANPeer::service(std::uint8_t instanceID, const NANServiceName::Hash& serviceID) const {
   const auto found = services.find(instanceID);
-  return found != services.end() && found->second.serviceDescriptor.serviceID == serviceID ? &found->second : nullptr;
+  if (found == services.end() || isInstanceOf(found->second, serviceID, ControlType::subscribe)) return nullptr;
+  return found->second.serviceDescriptor.serviceID == serviceID ? &found->second : nullptr;
 }
 
 std::size_t NANPeer::publishCount(const NANServiceName::Hash& serviceID) const {

@@ -49,7 +49,7 @@ struct NANPeer {
   void update(const NANAttribute::List& attributes, std::size_t room = SIZE_MAX);
   void update(const NANBeacon& beacon, const NANBeacon::Metadata& metadata, std::size_t room = SIZE_MAX);
 
-  /// Null also when that instance is another service by now.
+  /// Null also when that instance is another service by now, or a subscribe to this one.
   const Service* service(std::uint8_t instanceID, const NANServiceName::Hash& serviceID) const;
   /// How many publishes of that service it has been heard with, those that have ended included.
   std::size_t publishCount(const NANServiceName::Hash& serviceID) const;
