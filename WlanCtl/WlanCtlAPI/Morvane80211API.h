@@ -9,6 +9,7 @@
 #include "WlanCtl/WlanCtlAPI/Morvane80211Events.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Get.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Join.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Radiant.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211Ranging.h"

@@ -44,15 +44,24 @@ struct Network {
 
 /// What kind of radio a process finds, and what is around it.
 struct RadioConfiguration {
+  /// The usual radio among the networks of radio.json in the configuration directory, if there is one:
+  ///
+  ///     {"Networks": [{"SSID": "Attic", "Channel": 36, "Password": "optional", "RSSI": -50, "Hidden": false}]}
+  static RadioConfiguration fromFile();
+
   // These count when the radio is plugged in.
   bool isPluggedIn = true;
   std::optional<MACAddress> macAddress;  ///< Of the infrastructure interface; a random one when absent.
   bool hasFennelInterface = true;        ///< From the start, without being asked for one.
   std::string countryCode = "US";
 
-  std::vector<drvbus::Capability> capabilities{drvbus::Capability::simultaneousDualBand, drvbus::Capability::fennel,
-                                               drvbus::Capability::soloMode, drvbus::Capability::nanDataTransfer,
-                                               drvbus::Capability::nan};
+  std::vector<drvbus::Capability> capabilities{drvbus::Capability::simultaneousDualBand,
+                                               drvbus::Capability::fennel,
+                                               drvbus::Capability::soloMode,
+                                               drvbus::Capability::nanDataTransfer,
+                                               drvbus::Capability::nan,
+                                               drvbus::Capability::rsn,
+                                               drvbus::Capability::ccmp};
   std::uint8_t mostPublishes = 64;
   std::uint8_t mostSubscribes = 64;
   std::uint8_t mostDatapaths = 64;

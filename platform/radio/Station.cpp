@@ -1,6 +1,5 @@
 #include "platform/radio/Station.h"
 
-#include "platform/drvbus/InfrastructureRecords.h"
 #include "platform/radio/Channels.h"
 
 namespace platform::radio {
@@ -32,10 +31,16 @@ morvane80211_channels_info channelsInfo(ByteView countryCode) {
 
 }  // namespace
 
+morvane80211_join_status joinStatus(const MACAddress& bssid, bool isAdmitted) {
+  const auto outcome = isAdmitted ? 0 : unspecifiedFailure;
+  return {.joinAddr = bssid, .retVal = outcome, .ieeeStatus = outcome};
+}
+
 Station::Station(Chip& chip) : chip_{chip} {
   copyPrefix(std::span{countryCode_}.first(2), asBytes(chip.configuration.countryCode));
 
-  answerAboutNetwork(Request::ssid, [](const Network& joined) { return copyOf(asBytes(joined.ssid.substr(0, longestSSID))); });
+  answerAboutNetwork(Request::ssid,
+                     [](const Network& joined) { return copyOf(asBytes(joined.ssid.substr(0, longestSSID))); });
   answerAboutNetwork(Request::bssid, [](const Network& joined) { return copyOf(joined.bssid); });
   answerAboutNetwork(Request::channel, [](const Network& joined) {
     return copyOf(bytesOf(morvane80211_channel_data{1, channelRecord(joined.channel)}));
@@ -43,10 +48,6 @@ Station::Station(Chip& chip) : chip_{chip} {
 
   auto& requests = chip.requests;
   requests.onGet(Request::phyMode, {}, [this] { return PHYModes{1, PHYModes::ax, network_ ? PHYModes::ax : 0}; });
-  requests.on(Request::disassociate, Direction::set, Role::infrastructure, [this](Call&) {
-    leave();
-    return 0;
-  });
   for (const auto number : {Request::reassociate, Request::reassociateWithLogs}) {
     requests.on(number, Direction::set, Role::infrastructure, [this](Call&) -> std::int32_t {
       const auto joined = network_;
@@ -62,8 +63,9 @@ Station::Station(Chip& chip) : chip_{chip} {
 }
 
 void Station::answerAboutNetwork(Request number, ByteString (*read)(const Network&)) {
-  chip_.requests.on(number, Direction::get, Role::infrastructure,
-                    [this, read](Call& call) { return network_ ? call.answer(read(*network_)) : errors::notConnected; });
+  chip_.requests.on(number, Direction::get, Role::infrastructure, [this, read](Call& call) {
+    return network_ ? call.answer(read(*network_)) : errors::notConnected;
+  });
 }
 
 // NAN shares the radio with the station, so its interface is told of each step.
@@ -85,16 +87,18 @@ std::int32_t Station::join(std::string_view ssid, std::string_view password) {
   if (found == chip_.configuration.networks.end()) return errors::networkUnreachable;
 
   const bool isAdmitted = found->password.empty() || found->password == password;
-  const auto outcome = isAdmitted ? 0 : unspecifiedFailure;
-  chip_.post(Role::nan, Event::infraAssociationStarted, bytesOf(channelRecord(found->channel)));
-  chip_.post(Role::nan, Event::associationDone,
-             bytesOf(morvane80211_join_status{.joinAddr = found->bssid, .retVal = outcome, .ieeeStatus = outcome}));
-  if (!isAdmitted) return errors::accessDenied;
+  finishJoin(*found, isAdmitted);
+  return isAdmitted ? 0 : errors::accessDenied;
+}
+
+void Station::finishJoin(const Network& network, bool isAdmitted) {
+  chip_.post(Role::nan, Event::infraAssociationStarted, bytesOf(channelRecord(network.channel)));
+  chip_.post(Role::nan, Event::associationDone, bytesOf(joinStatus(network.bssid, isAdmitted)));
+  if (!isAdmitted) return;
 
   ++counts_.associations;
-  setNetwork(*found);
+  setNetwork(network);
   chip_.post(Role::nan, Event::associationReady, bytesOf(morvane80211_assoc_ready{}));
-  return 0;
 }
 
 void Station::leave() {

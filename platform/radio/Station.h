@@ -1,8 +1,12 @@
 #pragma once
 
+#include "platform/drvbus/InfrastructureRecords.h"
 #include "platform/radio/Chip.h"
 
 namespace platform::radio {
+
+/// The payload of `Event::associationDone`.
+drvbus::morvane80211_join_status joinStatus(const MACAddress& bssid, bool isAdmitted);
 
 /// The infrastructure side of the radio: the network that it has joined, its country and its channels. The networks
 /// around it are those of the configuration; no traffic passes to them.
@@ -20,7 +24,11 @@ class Station final : public Subject {
   std::vector<Network> scan();
   /// 0, `poweredOff`, `networkUnreachable` for a network that is not in range, or `accessDenied`.
   std::int32_t join(std::string_view ssid, std::string_view password);
+  /// The end of a join whose outcome the caller has decided.
+  void finishJoin(const Network& network, bool isAdmitted);
   void leave();
+  /// Tells the host of the change, whatever has led to it.
+  void setNetwork(std::optional<Network> network);
 
   const std::optional<Network>& network() const { return network_; }
   std::uint8_t channel() const { return network_ ? network_->channel : 0; }
@@ -32,7 +40,6 @@ class Station final : public Subject {
 
  private:
   void answerAboutNetwork(drvbus::Request number, ByteString (*read)(const Network&));
-  void setNetwork(std::optional<Network> network);
 
   Chip& chip_;
   std::optional<Network> network_;

@@ -2,6 +2,7 @@
 
 #include "platform/queue/Process.h"
 #include "platform/radio/ANQPClient.h"
+#include "platform/radio/Associator.h"
 #include "platform/radio/Diagnostics.h"
 #include "platform/radio/FennelDevice.h"
 #include "platform/radio/Housekeeping.h"
@@ -27,6 +28,7 @@ VirtualRadio::VirtualRadio(RadioConfiguration configuration)
   chip_->add<Scanner>(station_);
   chip_->add<ANQPClient>();
   chip_->add<Ranger>();
+  chip_->add<Associator>(station_);
   chip_->add<NANDevice>(station_);
   chip_->add<FennelDevice>(station_);
   if (chip_->configuration.isPluggedIn) plugIn();

@@ -16,7 +16,7 @@ class VirtualRadio {
  public:
   using Refusal = RequestTable::Refusal;
 
-  explicit VirtualRadio(RadioConfiguration configuration = {});
+  explicit VirtualRadio(RadioConfiguration configuration = RadioConfiguration::fromFile());
 
   static VirtualRadio& current();
   /// Brings it up as another kind of radio. Nothing in the process may have used it before.

@@ -1,6 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Events/Event.h"
 
 #include "WlanCtl/WlanCtlAPI/ANQP/DriverQuery.h"
+#include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
 #include "WlanCtl/WlanCtlAPI/Ranging/ResultEvents.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ColocatedNetworks.h"
@@ -15,14 +16,7 @@ void dispatchAssociationDone(const Event& event) {
   if (reply.status == 0) event.deliverPayload(errorForAssociateResult(reply.value));
 }
 
-struct Decoder {
-  drvbus::Event code;
-  void (*dispatch)(const Event&);
-  // An event whose payload is not within these is dropped.
-  std::size_t shortest = 0;
-  std::size_t longest = drvbus::largestEventPayload;
-};
-
+/// The events that bring results, many of which the decoder has to fetch from the driver.
 constexpr Decoder decoders[] = {
     {drvbus::Event::associationDone, dispatchAssociationDone},
     {drvbus::Event::scanDone, dispatchScanDone},
@@ -31,6 +25,13 @@ constexpr Decoder decoders[] = {
     {drvbus::Event::sensingDone, dispatchSensingResults},
     {drvbus::Event::colocatedNetworks, dispatchColocatedNetworks},
 };
+
+const Decoder* findDecoder(drvbus::Event code) {
+  for (const auto table : {std::span<const Decoder>{decoders}, connectionDecoders(), diagnosticDecoders()}) {
+    if (const auto found = std::ranges::find(table, code, &Decoder::code); found != table.end()) return &*found;
+  }
+  return nullptr;
+}
 
 }  // namespace
 
@@ -45,8 +46,8 @@ void Event::deliver(std::int32_t status, std::optional<platform::Value> object) 
 }
 
 void decodeAndDeliver(const Event& event) {
-  const auto* decoder = std::ranges::find(decoders, static_cast<drvbus::Event>(event.code), &Decoder::code);
-  if (decoder == std::end(decoders)) return event.deliverPayload();
+  const auto* decoder = findDecoder(static_cast<drvbus::Event>(event.code));
+  if (decoder == nullptr) return event.deliverPayload();
   if (event.payload.size() >= decoder->shortest && event.payload.size() <= decoder->longest) decoder->dispatch(event);
 }
 

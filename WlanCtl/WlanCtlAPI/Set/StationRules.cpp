@@ -1,6 +1,7 @@
 #include <ranges>
 
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
+#include "WlanCtl/WlanCtlAPI/Join/OwnNetwork.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ScanParameters.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 #include "platform/text/Unicode.h"
@@ -118,9 +119,11 @@ std::int32_t logReassociation(SetCall&) {
 
 /// Without a value the mode is stopped.
 std::int32_t changeAPMode(SetCall& call) {
-  constexpr std::int32_t stop = 2;
-  if (call.value != nullptr) return kM11NotSupportedErr;
-  call.word = stop;
+  if (call.value != nullptr) {
+    const auto* parameters = call.object().get<Dictionary>();
+    return parameters != nullptr ? startAPMode(call.handle, *parameters, call.type) : kM11ParamErr;
+  }
+  call.word = drvbus::morvane80211_apmode_data::stop;
   return call.send();
 }
 

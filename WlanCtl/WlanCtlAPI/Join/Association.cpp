@@ -1,0 +1,53 @@
+#include "WlanCtl/WlanCtlAPI/Join/Association.h"
+
+#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+#include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
+#include "platform/queue/Condition.h"
+
+namespace wlanctl {
+namespace {
+
+constexpr auto pollInterval = 20ms;
+constexpr auto joinTimeout = 10s;
+
+const Value& rsnCapabilities(const Dictionary& network) { return network["RSN_IE"]["IE_KEY_RSN_CAPS"]; }
+
+}  // namespace
+
+bool Association::isMFPCapable() const {
+  return radioProtectsManagementFrames() && isTrue(rsnCapabilities(network)["MFP_CAPABLE"]);
+}
+
+bool Association::isMFPRequired() const {
+  return radioProtectsManagementFrames() && isTrue(rsnCapabilities(network)["MFP_REQUIRED"]);
+}
+
+bool Association::insistsOnMFP() const {
+  constexpr std::uint16_t bit12 = 0x1000;
+  const auto capabilities = fieldNumber<std::uint16_t>(rsnCapabilities(network)["RSN_CAPABILITIES"]).value_or(0);
+  return radioHas(Capability::mfpRequired) && (capabilities & bit12) != 0;
+}
+
+std::int32_t Association::send() { return transact(handle, Direction::set, Request::associate, record.bytes()).error; }
+
+std::int32_t Association::waitForJoinResult() const {
+  for (const auto deadline = now() + joinTimeout; now() < deadline;) {
+    platform::sleepFor(pollInterval);
+    const auto reply = transact(handle, Direction::get, Request::associateResult);
+    if (reply.error != 0) return reply.error;
+    if (reply.value != rawValue(drvbus::AssociationResult::pending)) return errorForAssociateResult(reply.value);
+  }
+  return kM11TimeoutErr;
+}
+
+std::int32_t Association::attempt() {
+  const auto error = send();
+  return error != 0 ? error : waitForJoinResult();
+}
+
+bool listsSuite(const Value& suites, std::int32_t type) {
+  const auto* types = suites.get<Array>();
+  return types != nullptr && std::ranges::count(*types, Value{type}) != 0;
+}
+
+}  // namespace wlanctl

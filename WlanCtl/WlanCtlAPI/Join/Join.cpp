@@ -1,0 +1,123 @@
+#include "WlanCtl/WlanCtlAPI/Join/OwnNetwork.h"
+#include "WlanCtl/WlanCtlAPI/Join/WEPJoin.h"
+#include "WlanCtl/WlanCtlAPI/Join/WPAJoin.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Join.h"
+#include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
+#include "platform/text/Unicode.h"
+#include "platform/value/ValueRef.h"
+
+namespace wlanctl {
+namespace {
+
+using namespace fields;
+using Record = AssociationRecord;
+
+constexpr unsigned ifReadable = mayBeAbsent | lenient;
+constexpr Field networkFields[] = {
+    {offsetof(Record, ssid), data(longestSSID).countedAt(offsetof(Record, ssid_len)), "SSID"},
+    {offsetof(Record, mode), i16, "AP_MODE", ifReadable},
+    {offsetof(Record, transition_disabled_flags), i32, "TRANS_DISABLED_FLAGS_ASSOC", ifReadable},
+    {offsetof(Record, band_preference), i32, "BAND_PREFERENCE", ifReadable},
+};
+
+/// A bad one is left out, and the join goes ahead.
+void takeColocatedScope(Record& record, const Value& value) {
+  const auto scope = value.as<std::string>().value_or("");
+  const auto room = record.colocated_scope.size();
+  if (const auto length = platform::utf16Length(scope); length == 0 || length >= room) {
+    logger.logError("{}: Invalid length for colocatedNetworkScopeId = {}. Max allowed = {}", joinFunctionName, length,
+                    room);
+  } else if (scope.size() >= room || !platform::isValidUTF8(scope)) {
+    logger.logError("{}: Invalid colocatedNetworkScopeId", joinFunctionName);
+  } else {
+    record.colocated_scope_len = platform::setFixedFieldText(record.colocated_scope, scope);
+    platform::setBitInBytes(record.flag_bits, Record::hasColocatedScope);
+  }
+}
+
+/// What does not depend on the kind of security.
+bool takeNetwork(SecretRecord<Record>& record, const Dictionary& network) {
+  record.version = 1;
+  record.mode = Record::infrastructure;
+  if (!writeFields(record.bytes(), networkFields, network) || record.ssid_len == 0) return false;
+  if (isTrue(network["FORCE_BSSID"]) && !writeValue(record.bytes(), offsetof(Record, bssid), mac, network["BSSID"]))
+    return false;
+  if (const auto* scope = network.find("COLOCATED_NETWORK_SCOPE_ID")) takeColocatedScope(record, *scope);
+  return true;
+}
+
+bool takeFlagBits(Record& record, const Value& value) {
+  const auto flags = value.number<std::int32_t>();
+  if (!flags || value != *flags) {
+    logger.logError("{}::{}[{}] Error: Assert failure", __FILE_NAME__, joinFunctionName, __LINE__);
+    return false;
+  }
+  record.flag_bits[0] |= *flags;
+  record.flag_bits[1] |= *flags >> 8;
+  return true;
+}
+
+bool isAcceptablePassword(std::string_view password) {
+  constexpr std::size_t mostUTF16Units = 85;
+  return platform::isValidUTF8(password) && platform::utf16Length(password) <= mostUTF16Units;
+}
+
+std::int32_t joinWithoutSecurity(Association& association) {
+  auto& record = association.record;
+  record.auth_lower = LowerAuthentication::openSystem;
+  if (isTrue(association.network["WPS_ASSOCIATE"])) {
+    record.auth_upper = upperAuthentication::wps;
+  } else if (association.radioHas(Capability::owe) && record.mode == Record::infrastructure) {
+    record.flags = Record::oweTransition | Record::allowsOpen;
+    record.owe = 1;
+  }
+  return association.attempt();
+}
+
+std::int32_t report(const JoinOutcome& outcome, Dictionary* details) {
+  if (details != nullptr) {
+    details->add("ASSOC_RET_OPEN_SYSTEM", outcome.isOpenSystem);
+    details->add("ASSOC_RET_40_BIT_WEP", outcome.is40Bit);
+  }
+  return outcome.status;
+}
+
+std::int32_t join(Association& association, Dictionary* details) {
+  const auto& network = association.network;
+  if (!takeNetwork(association.record, network) || !isAcceptablePassword(association.password.value_or(""))) {
+    return report({kM11ParamErr}, details);
+  }
+
+  const bool isSecured = network.contains("RSN_IE") || network.contains("WPA_IE");
+  if (isSecured && association.record.mode == Record::ibss) return joinSecuredIBSS(association);
+  const auto* flags = network.find("ASSOC_FLAGS");
+  if (flags != nullptr && !takeFlagBits(association.record, *flags)) return kM11ParamErr;
+
+  if (isSecured && !isTrue(network["WPS_ASSOCIATE"])) return report({joinWithWPA(association)}, details);
+  if (isTrue(network["WEP"])) return report(joinWithWEP(association), details);
+  return report({joinWithoutSecurity(association)}, details);
+}
+
+}  // namespace
+
+extern "C" std::int32_t Morvane80211Associate2(Morvane80211Ref handle, MorvaneValueRef network, const char* password,
+                                               MorvaneValueRef details) {
+  return exported([&] {
+    const auto* description = platform::payloadOf<Dictionary>(network);
+    auto* detailsOut = platform::payloadOf<Dictionary>(details);
+    if (!isBound(handle) || description == nullptr) return report({kM11ParamErr}, detailsOut);
+    Association association{*handle, *description};
+    if (password != nullptr) association.password = password;
+    return join(association, detailsOut);
+  });
+}
+
+extern "C" std::int32_t Morvane80211Associate(Morvane80211Ref handle, MorvaneValueRef network, const char* password) {
+  return Morvane80211Associate2(handle, network, password, nullptr);
+}
+
+extern "C" std::int32_t Morvane80211Disassociate(Morvane80211Ref handle) {
+  return Morvane80211Set(handle, MORVANE80211_IOC_DISASSOCIATE, 0, nullptr, 0);
+}
+
+}  // namespace wlanctl

@@ -1,0 +1,130 @@
+#include "WlanCtl/WlanCtlAPI/Join/OwnNetwork.h"
+
+#include "WlanCtl/WlanCtlAPI/Join/SecurityElement.h"
+#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+#include "platform/drvbus/ChannelFlags.h"
+
+namespace wlanctl {
+namespace {
+
+using namespace fields;
+using Record = drvbus::morvane80211_apmode_data;
+
+constexpr Field parameterFields[] = {
+    {offsetof(Record, auth_lower), i16, "AP_MODE_AUTH_LOWER"},
+    {offsetof(Record, auth_upper), i16, "AP_MODE_AUTH_UPPER", mayBeAbsent},
+    {offsetof(Record, channel.channel), i32, "CHANNEL"},
+    {offsetof(Record, key.key_cipher), i32, "AP_MODE_CYPHER_TYPE"},
+    {offsetof(Record, elements), data(sizeof(Record::elements)).countedAt(offsetof(Record, elements_len)),
+     "AP_MODE_IE_LIST", mayBeAbsent},
+};
+
+/// CCMP for group and pairwise, PSK, four pairwise replay counters.
+constexpr std::uint8_t ibssRSNElement[] = {0x30, 0x14, 0x01, 0x00, 0x00, 0x0F, 0xAC, 0x04, 0x01, 0x00, 0x00,
+                                           0x0F, 0xAC, 0x04, 0x01, 0x00, 0x00, 0x0F, 0xAC, 0x02, 0x08, 0x00};
+
+bool matchesIBSSElement(const Value& rsn) {
+  const auto& capabilities = rsn["IE_KEY_RSN_CAPS"];
+  return rsn["IE_KEY_RSN_VERSION"] == 1 && rsn["IE_KEY_RSN_MCIPHER"] == rawValue(cipherType::ccmp) &&
+         listsSuite(rsn["IE_KEY_RSN_UCIPHERS"], cipherType::ccmp) &&
+         listsSuite(rsn["IE_KEY_RSN_AUTHSELS"], keyManagementType::psk) && !isTrue(capabilities["PRE_AUTH"]) &&
+         !isTrue(capabilities["NO_PAIRWISE"]) && capabilities["PTKSA_REPLAY_COUNTERS"] == 4 &&
+         capabilities["GTKSA_REPLAY_COUNTERS"] == 1;
+}
+
+std::uint32_t defaultChannelFlags(std::uint32_t channel) {
+  using enum drvbus::ChannelFlag;
+  return rawValue(width20MHz) | rawValue(channel <= drvbus::last2_4GHzChannel ? band2_4GHz : band5GHz);
+}
+
+bool takeSSID(SecretRecord<Record>& record, const Dictionary& parameters) {
+  const auto write = [&](const Kind& kind, const Value& value) {
+    return writeValue(record.bytes(), offsetof(Record, ssid), kind.countedAt(offsetof(Record, ssid_len)), value);
+  };
+  const auto* bytes = parameters.find("AP_MODE_SSID_BYTES");
+  return bytes != nullptr ? write(data(longestSSID), *bytes) && record.ssid_len != 0 : write(ssid, parameters["SSID"]);
+}
+
+/// Everything but the key.
+bool takeParameters(SecretRecord<Record>& record, const Dictionary& parameters) {
+  constexpr std::uint32_t automaticPHYMode = 1;
+  if (!writeFields(record.bytes(), parameterFields, parameters) || !takeSSID(record, parameters)) return false;
+  record.version = record.channel.version = 1;
+  record.channel.flags =
+      fieldNumber<std::uint32_t>(parameters["CHANNEL_FLAGS"]).value_or(defaultChannelFlags(record.channel.channel));
+  record.phy_mode = fieldNumber<std::uint32_t>(parameters["AP_MODE_PHY_MODE"]).value_or(automaticPHYMode);
+  return true;
+}
+
+/// The library cannot set up SAE on a network of its own. Where the radio or the key could not either, the other
+/// kinds of key management that were asked for go ahead without it.
+bool leaveOutSAE(Record& record, const Handle& handle, std::string_view password) {
+  if ((record.auth_upper & upperAuthentication::sae) == 0) return true;
+  if (hasCapability(handle.binding()->capabilities, Capability::sae) && password.size() != hexadecimalPMKLength)
+    return false;
+  record.auth_upper &= ~upperAuthentication::sae;
+  if (record.auth_upper != upperAuthentication::none) return true;
+  logger.logError("_startAPMode: SAE-only mode but device not supporting SAE, or wrong keyLen ({})", password.size());
+  return false;
+}
+
+std::int32_t takeKey(Record& record, const Handle& handle, std::optional<std::string_view> password) {
+  constexpr std::size_t longestPassword = 127;
+  const auto cipher = record.key.key_cipher;
+  const bool usesPSK = (record.auth_upper & upperAuthentication::wpa2PSK) != 0;
+  if (cipher == KeyCipher::none) return usesPSK ? kM11ParamErr : 0;
+  if (!password || password->size() > longestPassword) return kM11ParamErr;
+  if (!leaveOutSAE(record, handle, *password)) return kM11NotSupportedErr;
+
+  if (cipher == KeyCipher::wep40 || cipher == KeyCipher::wep104) {
+    const auto key = parseWEPPassword(*password, cipher, WEPHashing::allowed);
+    if (!key) return kM11ParamErr;
+    storeKey(record.key, cipher, key->bytes());
+    record.key.key_flags = drvbus::morvane80211_key::forAllTraffic;
+  } else if (cipher != KeyCipher::pmk) {
+    return kM11NotSupportedErr;
+  }
+  if (!usesPSK) return 0;
+
+  const auto pmk = parseWPAPassword(*password, ByteView{record.ssid}.first(record.ssid_len));
+  if (!pmk) return kM11ParamErr;
+  storeKey(record.key, KeyCipher::pmk, pmk->bytes());
+  if (record.mode == Record::ibss) platform::copyPrefix(record.rsn_element, ibssRSNElement);
+  return 0;
+}
+
+/// The password comes apart from the parameters, so that a join need not copy it into a dictionary.
+std::int32_t start(const Handle& handle, const Dictionary& parameters, std::optional<std::string_view> password,
+                   Request type) {
+  SecretRecord<Record> record;
+  record.mode = type == Request::ibssMode ? Record::ibss : Record::hostAP;
+  if (!takeParameters(record, parameters)) return kM11ParamErr;
+  if (const auto status = takeKey(record, handle, password)) return status;
+
+  const auto error = transact(handle, Direction::set, type, record.bytes(), Record::start).error;
+  return error == errors::operationNotSupported ? error : mappedStatus(error);
+}
+
+}  // namespace
+
+std::int32_t startAPMode(const Handle& handle, const Dictionary& parameters, Request type) {
+  std::optional<std::string_view> password;
+  if (const auto* key = parameters["AP_MODE_KEY"].get<std::string>()) password = *key;
+  return start(handle, parameters, password, type);
+}
+
+std::int32_t joinSecuredIBSS(const Association& association) {
+  const auto& network = association.network;
+  if (!matchesIBSSElement(network["RSN_IE"]) || !network.contains("CHANNEL_FLAGS")) return kM11ParamErr;
+  const Dictionary parameters{
+      {"AP_MODE_AUTH_LOWER", rawValue(LowerAuthentication::openSystem)},
+      {"AP_MODE_AUTH_UPPER", rawValue(upperAuthentication::wpa2PSK)},
+      {"AP_MODE_CYPHER_TYPE", rawValue(KeyCipher::pmk)},
+      {"AP_MODE_SSID_BYTES", network["SSID"]},
+      {"CHANNEL", network["CHANNEL"]},
+      {"CHANNEL_FLAGS", network["CHANNEL_FLAGS"]},
+  };
+  return start(association.handle, parameters, association.password, Request::ibssMode);
+}
+
+}  // namespace wlanctl
