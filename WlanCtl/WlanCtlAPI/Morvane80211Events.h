@@ -25,6 +25,7 @@ typedef struct {
 
 // Each of the next six halts the monitoring that is running and starts anew, without subscriptions. Events arrive one
 // at a time, through the driver's event pipe where it has one and else through the kernel's event socket.
+// The library keeps a reference of its own to the queue or run loop, so the caller may release theirs at once.
 
 /// Decoded events. `context` stays the caller's and must last until the halt.
 int32_t Morvane80211EventMonitoringInit(Morvane80211Ref handle, Morvane80211EventCallback callback, void* context,

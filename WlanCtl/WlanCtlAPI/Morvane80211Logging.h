@@ -62,8 +62,8 @@ void unified_temp_logger_deinit(void);
 const void* get_morvane80211_log(void);
 
 /// The preferences "RadiantUserLandDebug" and "RadiantGlobalDebug", as last read; 0 when absent.
-uint32_t WlcUserLandDebugFlags(void);
-uint32_t WlcGlobalDebugFlags(void);
+uint32_t gUserLandDebugFlags(void);
+uint32_t gGlobalDebugFlags(void);
 void updateDebugFlagPreferences(void);
 
 /// What the network configuration holds for an interface of its current set: the caller's, or null.

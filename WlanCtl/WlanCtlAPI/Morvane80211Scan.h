@@ -26,7 +26,7 @@ extern "C" {
 /// Blocks for up to 20 seconds a pass. `*results` becomes an array that the caller releases, or null on failure.
 int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, MorvaneValueRef parameters);
 
-/// Only starts the scan. The handle's event callback is lent the array of results with the scan-done event.
+/// Only starts the scan, with a copy of `parameters`. The event callback is lent the array of results at scan-done.
 int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters);
 
 /// `results` holds all that was found so far, and is lent for the call.

@@ -51,7 +51,8 @@ bool setInterfaceFlags(const char* interfaceName, const char* key, MorvaneValueR
 
 platform::Files::Token watchDebugFlagPreferences() {
   const platform::SerialQueue queue{"morvanesys.lib80211.preferences"};
-  auto token = platform::SettingsStore{preferencesIdentifier}.observeChanges(queue, [] { updateDebugFlagPreferences(); });
+  auto token =
+      platform::SettingsStore{preferencesIdentifier}.observeChanges(queue, [] { updateDebugFlagPreferences(); });
   updateDebugFlagPreferences();
   return token;
 }
@@ -69,8 +70,8 @@ extern "C" void updateDebugFlagPreferences() {
   });
 }
 
-extern "C" std::uint32_t WlcUserLandDebugFlags() { return debugFlags().userLand; }
-extern "C" std::uint32_t WlcGlobalDebugFlags() { return debugFlags().global; }
+extern "C" std::uint32_t gUserLandDebugFlags() { return debugFlags().userLand; }
+extern "C" std::uint32_t gGlobalDebugFlags() { return debugFlags().global; }
 
 extern "C" MorvaneValueRef copyFamilyDebugFlagsForInterface(const char* interfaceName) {
   return copyInterfaceFlags(interfaceName, familyKey);

@@ -61,13 +61,13 @@ TEST_F(Logging, FollowsTheDebugFlagsUntilItIsStopped) {
   };
   store(1);
   nrv_init("client", "Daemon");
-  EXPECT_EQ(WlcGlobalDebugFlags(), 1U);
-  EXPECT_EQ(WlcUserLandDebugFlags(), 0U);
+  EXPECT_EQ(gGlobalDebugFlags(), 1U);
+  EXPECT_EQ(gUserLandDebugFlags(), 0U);
   store(-1);
-  EXPECT_EQ(WlcGlobalDebugFlags(), 0xFFFF'FFFFU);
+  EXPECT_EQ(gGlobalDebugFlags(), 0xFFFF'FFFFU);
   nrv_stop();
   store(2);
-  EXPECT_EQ(WlcGlobalDebugFlags(), 0xFFFF'FFFFU);
+  EXPECT_EQ(gGlobalDebugFlags(), 0xFFFF'FFFFU);
 }
 
 TEST_F(Logging, KeepsFlagsForTheInterfaceAtTheBottomOfAService) {
