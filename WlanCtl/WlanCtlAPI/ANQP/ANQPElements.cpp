@@ -15,7 +15,6 @@ using Entries = Dictionary;
 enum class HotspotSubtype : std::uint8_t { queryList = 1, capabilityList, operatorName, wanMetrics, connections };
 
 /// The subtype and a reserved byte follow.
-constexpr std::uint8_t hotspotType = 0x11;
 ByteString hotspotPrefix() { return joined(platform::wifiAllianceOUI, hotspotType); }
 constexpr std::size_t hotspotHeaderSize = 6;
 constexpr std::size_t shortestHotspotElement = 10;

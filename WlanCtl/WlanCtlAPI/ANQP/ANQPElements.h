@@ -20,6 +20,9 @@ enum InfoID : std::uint16_t {
   vendorSpecific = 0xDDDD,
 };
 
+/// Behind the OUI of a vendor-specific element of Hotspot 2.0.
+inline constexpr std::uint8_t hotspotType = 0x11;
+
 /// Both throw `std::invalid_argument` for more than an element holds.
 ByteString queryListElement(std::span<const std::uint16_t> infoIDs);
 ByteString hotspotQueryListElement(ByteView subtypes);

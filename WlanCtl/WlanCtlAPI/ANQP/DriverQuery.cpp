@@ -6,7 +6,6 @@
 #include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Morvane80211ANQP.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
-#include "platform/drvbus/GASRecords.h"
 #include "platform/value/ValueRef.h"
 
 namespace wlanctl {
@@ -93,17 +92,6 @@ std::int32_t statusOf(drvbus::GASStatus status) {
   }
 }
 
-Dictionary resultOf(const ResultRecord& record) {
-  Dictionary result{{"ANQP_STATUS", record.status},
-                    {"CHANNEL", std::int32_t{record.channel}},
-                    {"CHANNEL_FLAGS", 0},
-                    {"BSSID", macText(record.bssid)}};
-  if (record.status == 0) {
-    anqp::readElements(RecordReader{ByteView{record.elements}}.bytes(0, record.length), anqp::Detail::basic, result);
-  }
-  return result;
-}
-
 std::int32_t fetchResults(const Event& event, Array& results) {
   const auto done = platform::loadPrefix<drvbus::morvane80211_gas_done>(event.payload);
   if (!done) return kM11ParamErr;
@@ -114,12 +102,23 @@ std::int32_t fetchResults(const Event& event, Array& results) {
   for (auto left = std::min(done->num_results, RequestRecord::mostNetworks); left > 0; --left) {
     if (transact(event.handle, Direction::get, Request::gasResults, bytes).error != 0) return kM11UnknownErr;
     const auto record = *platform::loadPrefix<ResultRecord>(bytes);
-    if (record.length >= tlv::anqpElements.headerSize()) results.emplace_back(resultOf(record));
+    if (record.length >= tlv::anqpElements.headerSize()) results.emplace_back(readGASResult(record));
   }
   return 0;
 }
 
 }  // namespace
+
+Dictionary readGASResult(const ResultRecord& record) {
+  Dictionary result{{"ANQP_STATUS", record.status},
+                    {"CHANNEL", std::int32_t{record.channel}},
+                    {"CHANNEL_FLAGS", 0},
+                    {"BSSID", macText(record.bssid)}};
+  if (record.status == 0) {
+    anqp::readElements(RecordReader{ByteView{record.elements}}.bytes(0, record.length), anqp::Detail::basic, result);
+  }
+  return result;
+}
 
 void dispatchGASResults(const Event& event) {
   Array results;

@@ -76,17 +76,6 @@ Dictionary resultOf(RecordReader peer, bool isPartial) {
   return result;
 }
 
-/// The last peer that was either measured or not reached decides the status.
-std::int32_t readResults(RecordReader record, bool isPartial, Array& results) {
-  std::int32_t status = kM11UnspecifiedFailureErr;
-  for (const auto peer : record.entries(peersOffset, peerSize, record.at<std::uint32_t>(countOffset), mostPeers)) {
-    results.emplace_back(resultOf(peer, isPartial));
-    if ((peer.at<std::uint16_t>(flagsOffset) & drvbus::rangingFlags::peerReached) == 0) status = peerNotReached;
-    if (peer.at<std::int8_t>(validCountOffset) != 0) status = 0;
-  }
-  return status;
-}
-
 void logFailure(std::string_view function, std::string_view message,
                 std::source_location where = std::source_location::current()) {
   logger.logError("{}:{}: {}", function, where.line(), message);
@@ -125,7 +114,7 @@ std::int32_t fetchResults(const Event& event, Array& results) {
   RecordWriter{record}.put<std::uint32_t>(0, version);
   RecordWriter{record}.put<std::uint32_t>(countOffset, std::min(done->num_peers, mostPeers));
   const auto reply = transact(event.handle, Direction::get, Request::ranging, record, isPartial);
-  if (reply.status == 0) return readResults(record, isPartial, results);
+  if (reply.status == 0) return readRangingResults(record, isPartial, results);
   logFailure(
       "_getAsyncRangingResults",
       fmt::format("[kM11UnknownErr] MORVANE80211_IOC_RANGING_START returned {} (errno:{})", reply.status, reply.error));
@@ -133,6 +122,16 @@ std::int32_t fetchResults(const Event& event, Array& results) {
 }
 
 }  // namespace
+
+std::int32_t readRangingResults(RecordReader record, bool isPartial, Array& results) {
+  std::int32_t status = kM11UnspecifiedFailureErr;
+  for (const auto peer : record.entries(peersOffset, peerSize, record.at<std::uint32_t>(countOffset), mostPeers)) {
+    results.emplace_back(resultOf(peer, isPartial));
+    if ((peer.at<std::uint16_t>(flagsOffset) & drvbus::rangingFlags::peerReached) == 0) status = peerNotReached;
+    if (peer.at<std::int8_t>(validCountOffset) != 0) status = 0;
+  }
+  return status;
+}
 
 void dispatchRangingResults(const Event& event) {
   Array results;

@@ -1,22 +1,36 @@
-#include "WlanCtl/WlanCtlAPI/Events/Event.h"
-#include "testing/BoundLibrary.h"
+#include "WlanCtl/WlanCtlAPI/Ranging/ResultEvents.h"
 
-/// The events whose decoders fetch results. One byte chooses the event and one the length of its payload; what follows
-/// the payload is the record that the driver answers with.
+#include "WlanCtl/WlanCtlAPI/ANQP/DriverQuery.h"
+#include "WlanCtl/WlanCtlAPI/Ranging/RangingRecord.h"
+#include "WlanCtl/WlanCtlAPI/Scan/ColocatedNetworks.h"
+#include "platform/queue/Simulation.h"
+
+/// The first byte chooses a reader. The rest repeats through its record, so that a short input reaches the counts near
+/// the record's end.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   using namespace wlanctl;
-  constexpr std::pair<drvbus::Event, Request> fetches[] = {{drvbus::Event::gasDone, Request::gasResults},
-                                                           {drvbus::Event::rangingDone, Request::ranging},
-                                                           {drvbus::Event::sensingDone, Request::sensingData}};
-  if (size < 2 || size - 2 < data[1]) return 0;
-  const auto [code, request] = fetches[data[0] % std::size(fetches)];
-  const ByteView payload{data + 2, data[1]};
+  using GASResult = drvbus::morvane80211_gas_result;
+  enum Reader { finalRanging, partialRanging, sensing, gas, colocated, readerCount };
+  static const platform::Simulation keepsTheLogSilent;
+  if (size < 2) return 0;
 
-  BoundLibrary library{{.capabilities{drvbus::Capability::band6GHz}}};
-  library.answer(rawValue(request), {{0, ByteString(data + 2 + payload.size(), data + size)}});
-  const EventListener ignore = [](auto...) {};
-  for (const auto event : {code, drvbus::Event::colocatedNetworks}) {
-    decodeAndDeliver({*library.handle, static_cast<std::uint32_t>(event), payload, ignore});
+  const ByteView input{data + 1, size - 1};
+  const auto recordOf = [&](std::size_t length) {
+    ByteString record(length);
+    for (MutableBytes rest = record; !rest.empty();) rest = rest.subspan(platform::copyPrefix(rest, input));
+    return record;
+  };
+
+  const auto reader = data[0] % readerCount;
+  if (reader == sensing) {
+    readSensingResults(recordOf(sensingRecordSize));
+  } else if (reader == gas) {
+    readGASResult(*platform::loadPrefix<GASResult>(recordOf(sizeof(GASResult))));
+  } else if (reader == colocated) {
+    readColocatedNetworks(input);
+  } else {
+    platform::Array peers;
+    readRangingResults(recordOf(ranging::recordSize), reader == partialRanging, peers);
   }
   return 0;
 }

@@ -7,7 +7,6 @@ namespace {
 
 using namespace fields;
 
-constexpr std::size_t recordSize = 4180;
 constexpr std::size_t rssiCountOffset = 60;
 constexpr std::uint32_t mostRSSIs = 4;
 constexpr std::size_t bufferOffset = 80;
@@ -30,8 +29,9 @@ constexpr Field infoFields[] = {
     {64, i32.times(mostRSSIs).countedAt(rssiCountOffset), "SENSING_RESULTS_DATA_INFO_RSSI"},
 };
 
-/// The counts that it reports are cut like their arrays, since clients index by them.
-Dictionary resultOf(RecordReader record) {
+}  // namespace
+
+Dictionary readSensingResults(RecordReader record) {
   const auto rssiCount = std::min(record.at<std::uint32_t>(rssiCountOffset), mostRSSIs);
   const auto length = std::min(record.at<std::uint32_t>(bufferLengthOffset), bufferRoom);
   auto result = readFields(record, infoFields);
@@ -42,15 +42,13 @@ Dictionary resultOf(RecordReader record) {
   return result;
 }
 
-}  // namespace
-
 void dispatchSensingResults(const Event& event) {
   const RecordReader payload{event.payload};
   auto status = payload.size() == sizeof(std::int32_t) ? payload.at<std::int32_t>(0) : std::int32_t{kM11ParamErr};
-  auto record = makeRecord(recordSize, Fill::zeroed);
+  auto record = makeRecord(sensingRecordSize, Fill::zeroed);
   if (status == 0) status = transact(event.handle, Direction::get, Request::sensingData, record).status;
   event.handle.sensingActive = false;
-  event.deliver(status, status == 0 ? std::optional<Value>{resultOf(record)} : std::nullopt);
+  event.deliver(status, status == 0 ? std::optional<Value>{readSensingResults(record)} : std::nullopt);
 }
 
 }  // namespace wlanctl

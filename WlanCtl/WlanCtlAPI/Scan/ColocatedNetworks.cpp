@@ -27,15 +27,17 @@ Dictionary networkOf(RecordReader entry) {
 
 }  // namespace
 
-void dispatchColocatedNetworks(const Event& event) {
-  if (!hasCapability(event.handle.binding()->capabilities, drvbus::Capability::band6GHz)) return;
-  if (event.payload.empty()) return event.deliver(0, std::nullopt);
-
-  const RecordReader list{event.payload};
+Array readColocatedNetworks(RecordReader list) {
   const std::int32_t count = std::max(list.at<std::int32_t>(0), 0);
   Array networks;
   for (const auto entry : list.entries(sizeof count, entrySize, count, count)) networks.emplace_back(networkOf(entry));
-  event.deliver(0, std::move(networks));
+  return networks;
+}
+
+void dispatchColocatedNetworks(const Event& event) {
+  if (!hasCapability(event.handle.binding()->capabilities, drvbus::Capability::band6GHz)) return;
+  if (event.payload.empty()) return event.deliver(0, std::nullopt);
+  event.deliver(0, readColocatedNetworks(event.payload));
 }
 
 }  // namespace wlanctl
