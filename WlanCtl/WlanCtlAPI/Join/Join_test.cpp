@@ -247,6 +247,7 @@ TEST_F(Join, SendsNothingWhenItCannotWork) {
       {fullRadio, {{"WPA_IE", merged(wpa, {{"IE_KEY_WPA_MCIPHER", 9}})}}, kM11ParamErr},
       {fullRadio, {{"RSN_IE", rsn({8})}}, kM11ParamErr, keyInDigits.c_str()},
       {fullRadio, {{"RSN_IE", rsn({8})}, {"WPA_IE", wpa}}, kM11NotSupportedErr},
+      {fullRadio, {{"RSN_IE", rsn({2, 8})}, {"WPA_IE", wpa}, {"TRANS_DISABLED_FLAGS_ASSOC", 1}}, kM11NotSupportedErr},
       {ccmpOnly, {{"RSN_IE", rsn({2}, {{"IE_KEY_RSN_MCIPHER", 2}})}}, kM11NotSupportedErr},
       {noSecurity, {{"RSN_IE", rsn({2})}, {"WPA_IE", wpa}}, kM11NotSupportedErr},
   };

@@ -8,10 +8,15 @@ namespace {
 
 using Family = KeyManagement::Family;
 
+/// The network has said, at an earlier join, that it is to be joined with SAE only.
+bool isWPA2PersonalDisabled(const Association& association) {
+  constexpr std::uint32_t wpa2Personal = 0x1;
+  return (association.record.transition_disabled_flags & wpa2Personal) != 0;
+}
+
 /// What else the driver may settle for, now or when it roams.
 std::uint32_t transitionFlags(const Association& association, const KeyManagementChoice& choice) {
   using enum AssociationRecord::Flag;
-  constexpr std::uint32_t wpa2PersonalIsDisabled = 0x1;
   const auto& network = association.network;
   switch (choice.chosen.family) {
     case Family::enterprise:
@@ -19,7 +24,7 @@ std::uint32_t transitionFlags(const Association& association, const KeyManagemen
     case Family::psk:
       return association.radioHas(Capability::sae) ? saeTransition | allowsPSK : allowsPSK;
     case Family::sae:
-      if ((association.record.transition_disabled_flags & wpa2PersonalIsDisabled) != 0) return saeTransition | saeOnly;
+      if (isWPA2PersonalDisabled(association)) return saeTransition | saeOnly;
       return choice.pskFallback || isTrue(network["ALLOW_WPA2_PSK"]) ? saeTransition | allowsPSK : saeOnly;
     case Family::owe:
       return isTrue(network["ALLOW_OWE_TSN"]) ? oweTransition | allowsOpen : oweOnly;
@@ -46,6 +51,8 @@ std::int32_t storePassword(Association& association, bool mayUseSAE) {
 
 /// Keeps to WPA2-Personal where the password or the network rules out anything newer.
 std::int32_t fallBackWhereNeeded(Association& association, KeyManagementChoice& choice) {
+  // Or whoever forges a beacon could force the weaker handshake.
+  if (choice.chosen.family == Family::sae && isWPA2PersonalDisabled(association)) choice.pskFallback.reset();
   const auto fallbackAuth = choice.pskFallback.value_or(KeyManagement{}).authUpper;
   const auto fallBack = [&]() -> std::int32_t {
     if (!choice.pskFallback) return kM11NotSupportedErr;
