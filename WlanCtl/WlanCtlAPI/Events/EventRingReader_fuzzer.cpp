@@ -1,12 +1,15 @@
 #include "WlanCtl/WlanCtlAPI/Events/EventRingReader.h"
+
 #include "platform/queue/Simulation.h"
 
 /// The input is a kernel event message, and also the two offsets of a ring followed by its bytes.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   using namespace wlanctl;
-  const platform::Simulation quiet;
+  static const platform::Simulation quiet;
   const ByteView input{data, size};
-  const auto touch = [](const EventMessage& message) { return platform::hexString(message.payload) != message.interfaceName; };
+  const auto touch = [](const EventMessage& message) {
+    return platform::hexString(message.payload) != message.interfaceName;
+  };
   if (const auto message = EventMessage::fromKernelEvent(input)) touch(*message);
 
   const auto offsets = platform::loadPrefix<std::array<std::uint16_t, 2>>(input);

@@ -8,7 +8,7 @@ using namespace wlanctl;
 /// The first byte holds the switches. The records follow, each behind a length and filled up with zeros.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   if (size == 0) return 0;
-  const platform::Simulation simulation;  // which keeps the log quiet
+  static const platform::Simulation simulation;  // which keeps the log quiet
   const auto isOn = [&](int bit) { return (data[0] >> bit & 1) != 0; };
   ScanParameters parameters{.flags = isOn(0) ? ~0U : 0, .merges = isOn(1), .includesClosed = isOn(2)};
   if (isOn(3)) parameters.target.ssid = "a";
