@@ -16,6 +16,7 @@
 #include "platform/queue/Simulation.h"
 #include "platform/radio/Air.h"
 #include "platform/radio/VirtualRadio.h"
+#include "testing/Seeds.h"
 
 namespace peerlink {
 namespace {
