@@ -14,9 +14,6 @@ using namespace drvbus;
 
 namespace {
 
-constexpr Request accessPointElements{48};
-constexpr Request currentNetwork{103};
-
 constexpr std::uint32_t version = 1;
 constexpr std::int32_t noiseFloor = -92;
 
@@ -72,8 +69,8 @@ void Diagnostics::enterLinkState() {
     call.value = station_.network() ? running : idle;
     return 0;
   });
-  answerAboutLink(currentNetwork, [this] { return copyOf(bytesOf(scanResultOf(*station_.network(), true))); });
-  answerAboutLink(accessPointElements, [this] {
+  answerAboutLink(Request::currentNetwork, [this] { return copyOf(bytesOf(scanResultOf(*station_.network(), true))); });
+  answerAboutLink(Request::accessPointElements, [this] {
     const auto heard = scanResultOf(*station_.network(), true);
     return Writer{}.u32(version).u32(heard.ie_len).bytes(std::span{heard.elements}.first(heard.ie_len)).take();
   });

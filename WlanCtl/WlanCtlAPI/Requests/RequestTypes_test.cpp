@@ -20,6 +20,8 @@ TEST(RequestTypes, ClientsAndDriverAgreeOnTheirNumbers) {
       {Request::rssi, MORVANE80211_IOC_RSSI},
       {Request::noise, MORVANE80211_IOC_NOISE},
       {Request::power, MORVANE80211_IOC_POWER},
+      {Request::accessPointElements, MORVANE80211_IOC_AP_IE_LIST},
+      {Request::currentNetwork, MORVANE80211_IOC_CURRENT_NETWORK},
       {Request::associateResult, MORVANE80211_IOC_ASSOCIATE_RESULT},
       {Request::disassociate, MORVANE80211_IOC_DISASSOCIATE},
       {Request::supportedChannels, MORVANE80211_IOC_SUPPORTED_CHANNELS},
