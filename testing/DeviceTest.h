@@ -17,8 +17,8 @@ class DeviceTest : public testing::Test {
 
   platform::Simulation simulation;
   platform::LogCapture log;
-  platform::radio::VirtualRadio& radio =
-      platform::radio::VirtualRadio::start({.networks{{"home", {2, 0, 0, 0, 0, 1}, 52, "secret"}, {"cafe", {2, 0, 0, 0, 0, 2}, 6}}});
+  platform::radio::VirtualRadio& radio = platform::radio::VirtualRadio::start(
+      {.networks{{"home", {2, 0, 0, 0, 0, 1}, 52, "secret"}, {"cafe", {2, 0, 0, 0, 0, 2}, 6}}});
   platform::net::Stack& stack = platform::net::Stack::current();
   std::shared_ptr<MorvaneDevice> device = MorvaneDevice::make();
 };

@@ -68,7 +68,8 @@ class TypedSetTest : public testing::Test {
 
   std::size_t failureLines() const {
     return std::ranges::count_if(log.entries(), [](const auto& entry) {
-      return entry.message.starts_with("Morvane80211SetWithIOCTL:") && entry.message.find(" return ") != std::string::npos;
+      return entry.message.starts_with("Morvane80211SetWithIOCTL:") &&
+             entry.message.find(" return ") != std::string::npos;
     });
   }
 

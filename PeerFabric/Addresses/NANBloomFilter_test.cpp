@@ -16,7 +16,8 @@ constexpr WiFiAddress first{{0x02, 0x11, 0x22, 0x33, 0x44, 0x55}};
 constexpr WiFiAddress second{{0x0A, 0x1B, 0x2C, 0x3D, 0x4E, 0x5F}};
 
 TEST(NANBloomFilter, SetsTheBitsThatPeersCompute) {
-  EXPECT_EQ(textOf(Generator{{first}, {}, Index::zero}.generate()), "Bloom Filter<(Not In : 000480400800, index: zero>");
+  EXPECT_EQ(textOf(Generator{{first}, {}, Index::zero}.generate()),
+            "Bloom Filter<(Not In : 000480400800, index: zero>");
   EXPECT_EQ((Generator{{first}, {}, Index::two}.generate().data), "002211000000"_hex);
   EXPECT_EQ((Generator{{first, second}, {}, Index::one}.generate().data), "133100022000"_hex);
   // The hashes 0x2CBE, 0x270A, 0x3D97 and 0x3623, modulo 64.

@@ -26,7 +26,8 @@ TEST(Channel, KnowsTheChannelsOfEachBand) {
 }
 
 TEST(Band, YieldsEveryBitLowestFirst) {
-  EXPECT_EQ(NANBitmap::eachBand(NANBitmap::Band{0x94}), (std::vector{BandFlag::band2_4GHz, BandFlag::band5GHz, BandFlag{0x80}}));
+  EXPECT_EQ(NANBitmap::eachBand(NANBitmap::Band{0x94}),
+            (std::vector{BandFlag::band2_4GHz, BandFlag::band5GHz, BandFlag{0x80}}));
 }
 
 TEST(ChannelInformation, FlagsFollowTheNumberAndTheBandSeesThroughThem) {
@@ -69,7 +70,8 @@ TEST(ChannelInformation, TellsClientsTheWidestWidthAndTheTrueBand) {
   using Bandwidth = hopkit::WiFiChannel::Bandwidth;
   EXPECT_EQ(ChannelInformation(52, {width20MHz, width80MHz, extensionChannelAbove}).platformChannel(),
             (hopkit::WiFiChannel{52, Bandwidth::width80MHz, false, true, true, true}));
-  EXPECT_EQ(ChannelInformation(5, {band6GHz, width10MHz}).platformChannel(), (hopkit::WiFiChannel{5, Bandwidth::other}));
+  EXPECT_EQ(ChannelInformation(5, {band6GHz, width10MHz}).platformChannel(),
+            (hopkit::WiFiChannel{5, Bandwidth::other}));
 }
 
 TEST(ChannelSequence, GivesBareNumbersTheirFlags) {
@@ -82,8 +84,9 @@ TEST(CountryCode, PrintsANameOrItsLettersOrNothing) {
     char letters[3];
     std::string_view text;
     bool isInRegionList;
-  } rows[] = {{"GB", "UK", true},  {"X3", "X3", true},  {"ZA", "South Africa", true},
-              {"US", "United States of America", false}, {"de", "de", false}, {"\xC3\x28", "", false}};
+  } rows[] = {{"GB", "UK", true},           {"X3", "X3", true},
+              {"ZA", "South Africa", true}, {"US", "United States of America", false},
+              {"de", "de", false},          {"\xC3\x28", "", false}};
   for (const auto& row : rows) {
     const auto code = decodeValue<CountryCode>(asBytes(row.letters));
     EXPECT_EQ(textOf(code), row.text);

@@ -36,12 +36,19 @@ TEST(FennelActionFrame, ReadsAMasterIndication) {
       "06 0B00 40 1000 0700 05000000 AABB"
       "02 0C00 0300 C001 0C 0300 0000 02 5456"
       "10 0700 03 03 64656E C00C"_hex);
-  const Frame expected{
-      ActionCategory::masterIndication, OUI::deviceVendor, 8, {0x34}, OUISubtype::masterIndication, 1, 1200, 1000,
-      {{ElectionParameter{alice, bob, 1, 2, Metric::Named::nonLoungeboxSoloAndPrivateElectionCapable, Metric::custom(506), 3, 4, 5}},
-       {ServiceParameter{ServiceParameter::Flag::wifiAwareMigration, 16, 7, {0x5, {0xAA, 0xBB}}}},
-       {ServiceResponse{DNSRecords::PTR{"TV", DNSRecords::Identifier::vidcast}}},
-       {Arpa{3, "den"}}}};
+  const Frame expected{ActionCategory::masterIndication,
+                       OUI::deviceVendor,
+                       8,
+                       {0x34},
+                       OUISubtype::masterIndication,
+                       1,
+                       1200,
+                       1000,
+                       {{ElectionParameter{alice, bob, 1, 2, Metric::Named::nonLoungeboxSoloAndPrivateElectionCapable,
+                                           Metric::custom(506), 3, 4, 5}},
+                        {ServiceParameter{ServiceParameter::Flag::wifiAwareMigration, 16, 7, {0x5, {0xAA, 0xBB}}}},
+                        {ServiceResponse{DNSRecords::PTR{"TV", DNSRecords::Identifier::vidcast}}},
+                        {Arpa{3, "den"}}}};
   EXPECT_EQ(textOf(frame), textOf(expected));
   EXPECT_EQ(frame, expected);
   EXPECT_EQ(boost::hash<Frame>{}(frame), boost::hash<Frame>{}(expected));
@@ -70,7 +77,8 @@ TEST(FennelActionFrame, ReadsEachAttributeAndGoesOnBehindIt) {
       {4,
        "01 0200 03 04 0500 0600 0700 0800 0900 0A00 0B 0C 0D 0E 02000000000A 0F 10 1100 FFFF  00 00 EEEEEEEE 06"_hex,
        {SynchronizationParameter{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, alice, 15, 16, 17, -1, {{Info{6}}}}}},
-      {5, "01 0200 03 04 02000000000A 3D000000 3E000000"_hex,
+      {5,
+       "01 0200 03 04 02000000000A 3D000000 3E000000"_hex,
        {DeprecatedElectionParameter{1, 2, 3, 4, alice, Metric::Named::initial, Metric::custom(62)}}},
       {6, "00 0100 0200 00000000 EEEE"_hex, {ServiceParameter{{}, 1, 2, {}}}},
       {7, "0100 0200 03 FFFF"_hex, {EnhancedDataRateCapabilities{1, 2, 3, {0xFF, 0xFF}}}},
@@ -79,9 +87,11 @@ TEST(FennelActionFrame, ReadsEachAttributeAndGoesOnBehindIt) {
       {20, "02000000000A 02000000000B"_hex, {SyncTreePath{{alice, bob}}}},
       {22, "01 C8 AA"_hex, {PeerMACAddressListBloomFilter{1, 200, {0xAA}}}},
       {23, "0201 EE"_hex, {NANSynchronization{0x0102}}},
-      {31, "81 02000000000A 95 C4 0600 24FF 3400 0000"_hex,
+      {31,
+       "81 02000000000A 95 C4 0600 24FF 3400 0000"_hex,
        {RealtimeGroup{0x81, alice, {149}, {-60}, {Info{6}, Info{36}, Info{52}, Info::none}}}},
-      {33, "EEEEEEEE 06 51 03 25 83 05 95 83 FB 25 85 00"_hex,
+      {33,
+       "EEEEEEEE 06 51 03 25 83 05 95 83 FB 25 85 00"_hex,
        {PreferredChannels{Info{6, width20MHz},
                           {{Info{37, {band6GHz, width20MHz}}, 5},
                            {Info{149, {band6GHz, width20MHz}}, -5},
@@ -148,7 +158,8 @@ TEST(FennelActionFrame, ReadsThePartsOfADataPathStateThatItsFlagsName) {
   const std::pair<ByteString, DataPathState> rows[] = {
       {"0F93 555300 0700 02000000000A 2C00 02000000000B 02000000000C 02 6162 0400 03000000"
        "7500 0100 02000000 DC050000 03000000 04000000"_hex,
-       {CountryCode::unitedStates, Channel{7}, alice, Channel{44}, bob, "ab", carol, legacyVidcastStart, true, 1, 2, true, true, 1500ms, 3, 4}},
+       {CountryCode::unitedStates, Channel{7}, alice, Channel{44}, bob, "ab", carol, legacyVidcastStart, true, 1, 2,
+        true, true, 1500ms, 3, 4}},
       {"F06C"_hex, {}},
       {"0800 02 FFFE"_hex, {}},
       {"0010 0000 00000003"_hex, {.unicastOptions = fastDiscovery}},

@@ -24,7 +24,8 @@ class FennelPeerTest : public testing::Test {
     peer.update({.attributes = std::move(attributes)}, {});
     std::vector<std::string> texts;
     for (const auto& one : peer.advertisedServices) {
-      texts.push_back(fmt::format("{}={}{}", one.service.instanceName, one.instanceID, one.advertisementInfo ? "+" : ""));
+      texts.push_back(
+          fmt::format("{}={}{}", one.service.instanceName, one.instanceID, one.advertisementInfo ? "+" : ""));
     }
     return fmt::to_string(fmt::join(texts, " "));
   }
@@ -60,9 +61,16 @@ TEST_F(FennelPeerTest, KeepsTheLatestOfEachParameter) {
   EXPECT_EQ(peer.countryCode(), CountryCode::xz);
   EXPECT_EQ(peer.infrastructureChannel(), ChannelInformation::none);
 
-  receive({{DataPathState{.countryCode = CountryCode::unitedStates, .infraChannel = Channel{52}, .supportsDFSProxy = true}}});
-  receive({{Arpa{0, "old"}}, {Arpa{0, "new"}}, {ElectionParameter{}}, {DeprecatedElectionParameter{}},
-           {SynchronizationParameter{}}, {NANSynchronization{}}, {Version{}}, {RealtimeGroup{}}});
+  receive({{DataPathState{
+      .countryCode = CountryCode::unitedStates, .infraChannel = Channel{52}, .supportsDFSProxy = true}}});
+  receive({{Arpa{0, "old"}},
+           {Arpa{0, "new"}},
+           {ElectionParameter{}},
+           {DeprecatedElectionParameter{}},
+           {SynchronizationParameter{}},
+           {NANSynchronization{}},
+           {Version{}},
+           {RealtimeGroup{}}});
   EXPECT_EQ(peer.arpa.value().hostname, "new");
   EXPECT_TRUE(peer.electionParameter && peer.deprecatedElectionParameter && peer.synchronizationParameter &&
               peer.nanSynchronization && peer.version && peer.realtimeGroup);

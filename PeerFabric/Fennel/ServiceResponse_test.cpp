@@ -15,7 +15,8 @@ using enum ParsingError;
 const PTR television{"TV", Identifier::vidcast};
 
 ServiceResponse pointerFrom(ByteView name) {
-  return decodeValue<ServiceResponse>(encode(static_cast<std::uint16_t>(name.size() + 1), name, "0C 0300 0000 02 5456"_hex));
+  return decodeValue<ServiceResponse>(
+      encode(static_cast<std::uint16_t>(name.size() + 1), name, "0C 0300 0000 02 5456"_hex));
 }
 
 TEST(ServiceResponse, ReadsServiceTypesOfCodesAndLabels) {
@@ -53,11 +54,13 @@ TEST(ServiceResponse, RefusesMalformedServiceTypes) {
       {"C003 03 746370 C00A"_hex, incorrectType},
       {"C003 03 746370 02 6C6F"_hex, incorrectType},
   };
-  for (const auto& row : rows) EXPECT_THAT([&] { pointerFrom(row.first); }, failsWith(row.second)) << hexString(row.first);
+  for (const auto& row : rows)
+    EXPECT_THAT([&] { pointerFrom(row.first); }, failsWith(row.second)) << hexString(row.first);
 }
 
 TEST(ServiceResponse, ReadsTextAndServiceRecords) {
-  EXPECT_EQ(decodeValue<ServiceResponse>("0600 02 5456 C001 10 0400 0200 0178 EEEE"_hex), (ServiceResponse{TXT{television, {1, 'x'}}}));
+  EXPECT_EQ(decodeValue<ServiceResponse>("0600 02 5456 C001 10 0400 0200 0178 EEEE"_hex),
+            (ServiceResponse{TXT{television, {1, 'x'}}}));
   for (const auto& domain : {"C00C"_hex, "C011"_hex, "05 6C6F63616C"_hex}) {
     const auto value = encode("0600 02 5456 C001 21 0C00 0000 0100 0200 1F90 03 64656E"_hex, domain);
     EXPECT_EQ(decodeValue<ServiceResponse>(value), (ServiceResponse{SRV{television, 8080, "den", 1, 2}}));

@@ -26,16 +26,18 @@ TEST(IEEE80211InformationElement, ReadsFourKindsAndLetsAListSkipTheOthers) {
       "3D 17 24 0102030405 FF000000000000000000000000000000 EE"
       "BF 0C 01020304 0506 0708 090A 0B0C"
       "C0 05 0102030405"_hex;
-  EXPECT_THAT(BinaryDecoder{elements}.readKnown<Element>(),
-              testing::ElementsAre(Element{Element::HighThroughputCapability{0x0201, 0x0403, 5, {6}}},
-                                   Element{Element::HighThroughputOperation{36, {1, 2, 3, 4, 5}, {0xFF}}},
-                                   Element{Element::VeryHighThroughputCapability{0x04030201, 0x0605, 0x0807, 0x0A09, 0x0C0B}},
-                                   Element{Element::VeryHighThroughputOperation{}}));
+  EXPECT_THAT(
+      BinaryDecoder{elements}.readKnown<Element>(),
+      testing::ElementsAre(Element{Element::HighThroughputCapability{0x0201, 0x0403, 5, {6}}},
+                           Element{Element::HighThroughputOperation{36, {1, 2, 3, 4, 5}, {0xFF}}},
+                           Element{Element::VeryHighThroughputCapability{0x04030201, 0x0605, 0x0807, 0x0A09, 0x0C0B}},
+                           Element{Element::VeryHighThroughputOperation{}}));
 }
 
 TEST(IEEE80211InformationElement, RefusesABodyThatIsCutShort) {
   for (const auto& element : {"2D 05 0102030405"_hex, "3D 06 24 0102030405"_hex, "BF 04 01020304"_hex, "C0 01"_hex}) {
-    EXPECT_THAT([&] { decodeValue<Element>(element); }, failsWith(ParsingError::lengthOutOfBounds)) << hexString(element);
+    EXPECT_THAT([&] { decodeValue<Element>(element); }, failsWith(ParsingError::lengthOutOfBounds))
+        << hexString(element);
   }
 }
 

@@ -61,7 +61,8 @@ TEST_F(Infrastructure, KeepsAllOfAnSSID) {
 
 TEST_F(Infrastructure, HoldsEachActivityOnce) {
   radio.join("cafe");
-  for (const auto reason : {InfrastructureDisableReason::lowLatencyRequired, InfrastructureDisableReason::unspecified}) {
+  for (const auto reason :
+       {InfrastructureDisableReason::lowLatencyRequired, InfrastructureDisableReason::unspecified}) {
     link.disableInfrastructure(reason);
     link.setLinkRecoveryDisabled(true);
     link.setVidcastingOverInfrastructure(true);

@@ -123,7 +123,7 @@ std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Servi
   if (!role) return std::nullopt;
 
   // The low-latency interface takes no requests: only its creator wants to hear of it.
-  const NameAndRole interface { *name, *role };
+  const auto interface = NameAndRole{*name, *role};
   if (role != WiFiInterfaceRole::lowLatency && !registerHandle(interface, service)) return std::nullopt;
   return interface;
 }

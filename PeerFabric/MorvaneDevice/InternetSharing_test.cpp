@@ -41,7 +41,9 @@ class Sharing : public DeviceTest {
   SharingBroker& broker = SharingBroker::current();
   InternetSharing& sharing = device->internetSharing();
   std::vector<std::string> outcomes;
-  InternetSharing::FailureHandler onFailure = [this](const WiFiError& error) { outcomes.push_back(error.description()); };
+  InternetSharing::FailureHandler onFailure = [this](const WiFiError& error) {
+    outcomes.push_back(error.description());
+  };
 };
 
 TEST_F(Sharing, BridgesTheInfrastructureLinkUntilItsAccessPointChanges) {
@@ -49,8 +51,8 @@ TEST_F(Sharing, BridgesTheInfrastructureLinkUntilItsAccessPointChanges) {
   request();
   EXPECT_THAT(take(), ElementsAre("bridged", occupied));
   const Dictionary options{{"sharebrokerClientInterfaceName", "nandata0"}, {"sharebrokerClientDeviceType", 2}};
-  EXPECT_THAT(broker.runningServices(),
-              ElementsAre(SharingBroker::Service{"wlan0", SharingBroker::Type{204}, SharingBroker::Mode{300}, options}));
+  EXPECT_THAT(broker.runningServices(), ElementsAre(SharingBroker::Service{"wlan0", SharingBroker::Type{204},
+                                                                           SharingBroker::Mode{300}, options}));
 
   radio.join("cafe");
   EXPECT_THAT(take(), IsEmpty());

@@ -29,7 +29,8 @@ TEST_F(SoftErrors, FailWhenNobodyTakesThem) {
 
   for (const bool isAvailable : {false, true}) {
     policy.isAvailable = isAvailable;
-    EXPECT_THAT([&] { orphan.reportLeakedServiceRegistration("_a", 0, false); }, failsWith(Morvane80211Status::notSupported));
+    EXPECT_THAT([&] { orphan.reportLeakedServiceRegistration("_a", 0, false); },
+                failsWith(Morvane80211Status::notSupported));
   }
 }
 

@@ -33,7 +33,8 @@ struct EnableUserspaceP2POptions : BitSet<UserspaceP2POption> {
 
   /// "33 (Locale Manager, Infra Real Time Packet Threshold)", "64 (All Disabled)"
   std::string description() const {
-    const bool hasNames = std::ranges::any_of(userspaceP2POptionCases, [&](auto known) { return contains(known.value); });
+    const bool hasNames =
+        std::ranges::any_of(userspaceP2POptionCases, [&](auto known) { return contains(known.value); });
     return fmt::format("{} ({})", rawValue, hasNames ? BitSet::description() : "All Disabled");
   }
 };

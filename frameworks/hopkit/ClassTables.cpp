@@ -29,7 +29,8 @@ T ask(void (PeerlinkClient::*query)(ResultHandler<T>) const) {
 template <auto method>
 std::optional<platform::ErrorObject> changeRegistration(FennelServiceDiscoveryManager& manager,
                                                         const FennelTrafficRegistrationConfiguration& configuration) {
-  return waitForResult<std::optional<platform::ErrorObject>>([&](auto done) { (manager.*method)(configuration, done); });
+  return waitForResult<std::optional<platform::ErrorObject>>(
+      [&](auto done) { (manager.*method)(configuration, done); });
 }
 
 template <auto method>

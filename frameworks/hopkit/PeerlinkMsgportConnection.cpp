@@ -63,7 +63,8 @@ void PeerlinkMsgportConnection::invalidate() const { whenConnected(&Connection::
 
 bool PeerlinkMsgportConnection::supportsPeerlink() {
   const auto& self = platform::Process::current().identity();
-  return platform::msgport::isEntitled({self.processID, self.userID, self.groupID, self.executable}, peerlinkEntitlement);
+  return platform::msgport::isEntitled({self.processID, self.userID, self.groupID, self.executable},
+                                       peerlinkEntitlement);
 }
 
 platform::ErrorObject PeerlinkMsgportConnection::convertError(PeerlinkError code) {

@@ -18,11 +18,11 @@ class ResponderConnection {
   template <auto method, class T, class... Argument>
   void request(ResultHandler<T> handler, Argument... argument) {
     const auto [connection, fate] = currentAttempt();
-    connection.template call<method>(
-        std::move(argument)..., [fate = fate, handler = std::move(handler)](const platform::msgport::Answer<T>& answer) {
-          if (const auto* result = std::get_if<T>(&answer)) return handler({boost::system::in_place_value, *result});
-          handler(fate->refusal.value_or(Error{std::get<platform::msgport::Failure>(answer)}));
-        });
+    connection.template call<method>(std::move(argument)..., [fate = fate, handler = std::move(handler)](
+                                                                 const platform::msgport::Answer<T>& answer) {
+      if (const auto* result = std::get_if<T>(&answer)) return handler({boost::system::in_place_value, *result});
+      handler(fate->refusal.value_or(Error{std::get<platform::msgport::Failure>(answer)}));
+    });
   }
 
  private:

@@ -14,15 +14,13 @@ std::shared_ptr<InfrastructureWiFiInterface> InfrastructureWiFiInterface::make(
   MutableDriverProperty<Options> options{"EnableUserspaceP2POptions", std::nullopt,
                                          preferences.enableUserspaceP2POptions.get(),
                                          std::bind_front(&InfrastructureWiFiDriver::setUserspaceP2POptions, driver)};
-  std::shared_ptr<InfrastructureWiFiInterface> interface {
-    new InfrastructureWiFiInterface { driver, std::move(options) }
-  };
+  std::shared_ptr<InfrastructureWiFiInterface> made{new InfrastructureWiFiInterface{driver, std::move(options)}};
   try {
-    driver->setPowerChangeHandler(weakly(interface->weak_from_this(), &InfrastructureWiFiInterface::powerChanged));
+    driver->setPowerChangeHandler(weakly(made->weak_from_this(), &InfrastructureWiFiInterface::powerChanged));
   } catch (const WiFiError&) {
     logger.logError("Failed to start monitoring for power changes");
   }
-  return interface;
+  return made;
 }
 
 // The connection is the user's: a setting that cannot be read must not be overwritten with a default.

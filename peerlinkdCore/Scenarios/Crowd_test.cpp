@@ -42,7 +42,8 @@ struct Offer : Service {
         publisher{{.serviceName = serviceName, .serviceSpecificInfo = {{.instanceName = tag}}},
                   queue,
                   {.started = [this](auto) { hasStarted = true; },
- .receivedMessage = [this](const auto& message) { publisher.sendMessage(message.sender, asBytes(this->tag)); },
+                   .receivedMessage =
+                       [this](const auto& message) { publisher.sendMessage(message.sender, asBytes(this->tag)); },
                    .ended = [this](const auto&) { hasEnded = true; }}} {}
 
   const std::string serviceName;
@@ -57,7 +58,7 @@ struct Search : Service {
         subscriber{{.serviceName = serviceName},
                    queue,
                    {.started = [this](auto) { hasStarted = true; },
- .found = [&](const auto& result) { found(result, truth); },
+                    .found = [&](const auto& result) { found(result, truth); },
                     .lost = [this](const auto& peer) { EXPECT_EQ(known.erase(peer), 1) << "lost, yet never found"; },
                     .receivedMessage = [this](const auto& message) { answers.emplace(asText(message.data)); },
                     .ended = [this](const auto&) { hasEnded = true; }}} {}
@@ -187,9 +188,8 @@ TEST_P(Crowd, EverybodyLearnsTheTruthAndNothingIsLeftOver) {
     for (const auto& [peer, tag] : search.known) search.subscriber.sendMessage(peer, asBytes("who are you?"));
   });
   simulation.runFor(1s);
-  forEachRunningSearch([](Search& search, const Node&) {
-    EXPECT_THAT(search.answers, testing::ElementsAreArray(search.knownTags()));
-  });
+  forEachRunningSearch(
+      [](Search& search, const Node&) { EXPECT_THAT(search.answers, testing::ElementsAreArray(search.knownTags())); });
 
   programs.clear();
   simulation.runFor(10s);

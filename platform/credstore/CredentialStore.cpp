@@ -59,8 +59,9 @@ Dictionary attributesOf(const CredentialItem& item) {
 CredentialItem itemWith(const Value& attributes) {
   const auto text = [&](const char* key) { return intact(attributes[key].as<std::string>()); };
   const auto flag = [&](const char* key) { return intact(attributes[key].as<bool>()); };
-  return {text("accessGroup"),    text("service"),   text("account"),        text("label"),
-          flag("synchronizable"), flag("invisible"), flag("thisDeviceOnly"), attributes["syncViewHint"].as<std::string>()};
+  return {
+      text("accessGroup"),    text("service"),   text("account"),        text("label"),
+      flag("synchronizable"), flag("invisible"), flag("thisDeviceOnly"), attributes["syncViewHint"].as<std::string>()};
 }
 
 bool matches(const CredentialQuery& query, const CredentialItem& item) {

@@ -36,8 +36,9 @@ TEST(KeyDerivation, HMACMatchesRFC4231) {
 
 TEST(KeyDerivation, HKDFMatchesRFC5869) {
   const ByteString material(22, 0x0B);
-  EXPECT_EQ(plain(hkdf(HashFunction::sha256, material, "000102030405060708090a0b0c"_hex, "f0f1f2f3f4f5f6f7f8f9"_hex, 42)),
-            "3cb25f25faacd57a90434f64d0362f2a2d2d0a90cf1a5a4c5db02d56ecc4c5bf34007208d5b887185865"_hex);
+  EXPECT_EQ(
+      plain(hkdf(HashFunction::sha256, material, "000102030405060708090a0b0c"_hex, "f0f1f2f3f4f5f6f7f8f9"_hex, 42)),
+      "3cb25f25faacd57a90434f64d0362f2a2d2d0a90cf1a5a4c5db02d56ecc4c5bf34007208d5b887185865"_hex);
   EXPECT_EQ(plain(hkdf(HashFunction::sha256, material, {}, {}, 42)),
             "8da4e775a563c18f715f802a063c5a31b8a11f5c5ee1879ec3454e5f3c738d2d9d201395faa4b61a96c8"_hex);
   EXPECT_EQ(hkdf(HashFunction::sha384, {}, {}, {}, 16).size(), 16);
@@ -53,7 +54,8 @@ TEST(KeyDerivation, PBKDF2MatchesPublishedVectors) {
 
 TEST(AES, GCMMatchesPublishedVectors) {
   EXPECT_EQ(encryptGCM({}, {}, {}), "530f8afbc74536b9a963b4f1c4cb738b"_hex);
-  EXPECT_EQ(encryptGCM({}, {}, ByteString(16)), "cea7403d4d606b6e074ec5d3baf39d18 d0d1c8a799996bf0265b98b5d48ab919"_hex);
+  EXPECT_EQ(encryptGCM({}, {}, ByteString(16)),
+            "cea7403d4d606b6e074ec5d3baf39d18 d0d1c8a799996bf0265b98b5d48ab919"_hex);
 }
 
 TEST(AES, ASealedBoxOpensOnlyUntouched) {

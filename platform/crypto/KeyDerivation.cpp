@@ -18,8 +18,8 @@ int lengthOf(ByteView bytes) { return static_cast<int>(bytes.size()); }
 SecretBytes hmac(HashFunction function, ByteView key, ByteView message) {
   const auto* digest = messageDigest(function);
   SecretBytes code{static_cast<std::size_t>(EVP_MD_get_size(digest))};
-  require(HMAC(digest, pointerTo(key), lengthOf(key), message.data(), message.size(), code.mutableBytes().data(),
-               nullptr));
+  require(
+      HMAC(digest, pointerTo(key), lengthOf(key), message.data(), message.size(), code.mutableBytes().data(), nullptr));
   return code;
 }
 

@@ -25,7 +25,16 @@ Writer synchronizationParameter(const FennelNode& node) {
 Writer electionParameter(const FennelNode& node) {
   constexpr std::uint32_t metric = 510;
   const auto hopCount = node.master == node.address ? 0 : 1;
-  return Writer{}.bytes(node.master).bytes(node.master).u32(0).u32(hopCount).u32(metric).u32(metric).u32(0).u32(0).u32(0);
+  return Writer{}
+      .bytes(node.master)
+      .bytes(node.master)
+      .u32(0)
+      .u32(hopCount)
+      .u32(metric)
+      .u32(metric)
+      .u32(0)
+      .u32(0)
+      .u32(0);
 }
 
 Writer dataPathState(const FennelNode& node) {
@@ -34,8 +43,8 @@ Writer dataPathState(const FennelNode& node) {
   constexpr std::uint16_t simultaneousDualBand = 0x0010;
 
   Writer body;
-  body.u16(hasCountryCode | (node.network ? hasNetwork : 0) | hasInfrastructureAddress | hasFennelAddress | hasExtension |
-           (node.unicastOption != 0 ? hasUnicastOption : 0));
+  body.u16(hasCountryCode | (node.network ? hasNetwork : 0) | hasInfrastructureAddress | hasFennelAddress |
+           hasExtension | (node.unicastOption != 0 ? hasUnicastOption : 0));
   body.bytes(node.countryCode.first(2)).u8(0);
   if (node.network) body.bytes(node.network->bssid).u16(node.network->channel);
   body.bytes(node.infrastructureAddress).bytes(node.address);

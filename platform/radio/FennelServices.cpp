@@ -16,7 +16,9 @@ constexpr std::size_t keyTrailerSize = 3;  // the type, big-endian, and a versio
 bool endsWith(ByteView bytes, std::string_view end) { return asText(bytes).ends_with(end); }
 
 /// The first label of a name with its length byte; empty when it is cut off.
-ByteView firstLabel(ByteView name) { return !name.empty() && name[0] < name.size() ? name.first(name[0] + 1) : ByteView{}; }
+ByteView firstLabel(ByteView name) {
+  return !name.empty() && name[0] < name.size() ? name.first(name[0] + 1) : ByteView{};
+}
 
 ByteString responseAttribute(ByteView name, std::uint8_t type, ByteView value) {
   constexpr std::uint8_t tcpCode = 0x0A, udpCode = 0x0B;
@@ -85,8 +87,9 @@ std::int32_t FennelServices::changeRecord(ByteView key, ByteView value, bool rem
 
   // The instances of a service share the key of their pointers; any other key has one value.
   Record record{copyOf(key), copyOf(value), type == pointerType, responseAttribute(name, type, value)};
-  const auto known = std::ranges::find_if(
-      records_, [&](const Record& one) { return one.key == record.key && (!one.isPointer || one.value == record.value); });
+  const auto known = std::ranges::find_if(records_, [&](const Record& one) {
+    return one.key == record.key && (!one.isPointer || one.value == record.value);
+  });
   const auto freed = known != records_.end() ? known->attribute.size() : 0;
   if (!removes && !record.isPointer && attributeSize(false) - freed + record.attribute.size() > roomForResponses) {
     return errors::noSpace;

@@ -39,8 +39,8 @@ class NANDatapaths {
     bool isLowLatency = false;
     std::uint8_t cipherSuite = 0;
     MACAddress responderDataAddress{};
-    Key key;           ///< At the initiator, until the response has come.
-    KeyProof proof;    ///< The initiator's, at the responder.
+    Key key;         ///< At the initiator, until the response has come.
+    KeyProof proof;  ///< The initiator's, at the responder.
     TimePoint lastHeard = now();
   };
 

@@ -75,7 +75,12 @@ ByteString beaconBytes(const BeaconContent& content) {
   if (services.size() > 0) element.attribute(attributes::serviceIDList, services);
 
   Writer frame;
-  frame.u16(beaconFrameControl).u16(0).bytes(broadcastAddress).bytes(content.rank.address).bytes(content.clusterID).u16(0);
+  frame.u16(beaconFrameControl)
+      .u16(0)
+      .bytes(broadcastAddress)
+      .bytes(content.rank.address)
+      .bytes(content.clusterID)
+      .u16(0);
   frame.u64(content.timestamp).u16(intervalInTimeUnits).u16(capabilities);
   return frame.u8(vendorElement).u8(element.size()).bytes(element.view()).take();
 }

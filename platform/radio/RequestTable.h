@@ -12,7 +12,7 @@ enum class Direction { get, set };
 
 /// One request while it is answered, whichever road it came by.
 struct Call {
-  Role interface{};
+  Role interface {};
   drvbus::Request number{};
   Direction direction{};
   std::int32_t value = 0;
@@ -26,7 +26,7 @@ struct Call {
 
 /// A request that a radio has received.
 struct ReceivedRequest {
-  Role interface{};
+  Role interface {};
   drvbus::Request number{};
   Direction direction{};
   ByteString data;  ///< As it came in.

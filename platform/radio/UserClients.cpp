@@ -136,7 +136,11 @@ std::int32_t performBlock(Chip& chip, Role role, ByteView block, MutableBytes ou
 
   const auto direction = command == getCommand ? Direction::get : Direction::set;
   const bool wantsValue = direction == Direction::get && length == 0 && output.size() == sizeof record.value;
-  Call call{role, Request{record.type}, direction, record.value, block.subspan(offsetof(Block, data), length),
+  Call call{role,
+            Request{record.type},
+            direction,
+            record.value,
+            block.subspan(offsetof(Block, data), length),
             wantsValue ? MutableBytes{} : output};
   const auto status = chip.perform(call);
   outputSize = wantsValue && status == 0 ? copyPrefix(output, bytesOf(call.value)) : call.outputSize;

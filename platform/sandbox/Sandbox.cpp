@@ -13,7 +13,7 @@ namespace {
 constexpr LogHandle logger{"morvanesys.platform", "sandbox"};
 
 /// What the C library, OpenSSL and ICU load when they first need it.
-constexpr const char* systemPaths[] = {"/usr",           "/lib",     "/etc/ld.so.cache", "/etc/ssl/openssl.cnf",
+constexpr const char* systemPaths[] = {"/usr",           "/lib",      "/etc/ld.so.cache", "/etc/ssl/openssl.cnf",
                                        "/etc/localtime", "/proc/self"};
 
 struct SandboxState {

@@ -41,9 +41,9 @@ constexpr auto peerFields = [] {
 }();
 
 constexpr std::uint32_t mostPeers = 100;
-constexpr Field peerList{
-    fennelPeersOffset, nested(fennelPeerList.size, peerFields).times(mostPeers).countedAt(fennelPeerList.countOffset),
-    ""};
+constexpr Field peerList{fennelPeersOffset,
+                         nested(fennelPeerList.size, peerFields).times(mostPeers).countedAt(fennelPeerList.countOffset),
+                         ""};
 
 /// The fourth dynamic-SDB counter has no key of its own.
 constexpr Field repeatedStatisticsFields[] = {{2760, i16, "FENNEL_STATS_DYNSDB_ALLOWED"}};

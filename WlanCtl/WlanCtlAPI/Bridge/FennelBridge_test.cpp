@@ -243,9 +243,10 @@ TEST_F(Bridge, WritesOnlyTheFieldsThatTheStateGives) {
 }
 
 TEST_F(Bridge, TheChannelSequenceIsCutToItsRoom) {
-  script.state.channelSequence = {{.channelNumber = 52, .bandwidth = Bandwidth::width80MHz, .is5GHz = true, .isDFS = true},
-                                  {.channelNumber = 6, .bandwidth = Bandwidth::width20MHz, .is2_4GHz = true},
-                                  {.channelNumber = 5, .bandwidth = Bandwidth{9}}};
+  script.state.channelSequence = {
+      {.channelNumber = 52, .bandwidth = Bandwidth::width80MHz, .is5GHz = true, .isDFS = true},
+      {.channelNumber = 6, .bandwidth = Bandwidth::width20MHz, .is2_4GHz = true},
+      {.channelNumber = 5, .bandwidth = Bandwidth{9}}};
   EXPECT_EQ(got(129, 400),
             patched(400, {{5, {3}}, {16, {52, 0, 0, 0, 0x10, 0x05}}, {28, {6, 0, 0, 0, 0x0A}}, {40, {5}}}, 0));
 
@@ -353,11 +354,14 @@ TEST_F(Bridge, SocialTimeSlotsAreOneTransactionOfTheProcess) {
 }
 
 TEST_F(Bridge, RegistersAndClearsTraffic) {
-  EXPECT_EQ(set(164, patched(184, {{4, {2, 0, 0, 0, 0, 9}}, {12, {2}}, {16, {'a', 'b', 'c'}}, {168, {1}}, {172, {0xA}}}, 0)), 0);
+  EXPECT_EQ(
+      set(164, patched(184, {{4, {2, 0, 0, 0, 0, 9}}, {12, {2}}, {16, {'a', 'b', 'c'}}, {168, {1}}, {172, {0xA}}}, 0)),
+      0);
   auto overlong = patched(184, {{12, {200}}, {16, ByteString(128, 'x')}, {172, {0x7}}}, 0);
   EXPECT_EQ(send(Morvane80211RawSet, 164, overlong), 0);
   EXPECT_EQ(overlong[16 + 127], 0);
-  Value olderKeys = Dictionary{{"FENNEL_TR_UID", "Tandem"}, {"FENNEL_TR_IFNAME", "fennel0"}, {"FENNEL_TR_ACTIVE", true}};
+  Value olderKeys =
+      Dictionary{{"FENNEL_TR_UID", "Tandem"}, {"FENNEL_TR_IFNAME", "fennel0"}, {"FENNEL_TR_ACTIVE", true}};
   EXPECT_EQ(Morvane80211Set(handle, 164, 0, platform::borrowedRef(olderKeys), 0), 0);
   EXPECT_EQ(set(164, patched(184, {{16, {0xFF}}}, 0)), kM11ParamErr);
   EXPECT_THAT(script.calls, ElementsAre("set ab 020000000009 3", "clear " + std::string(127, 'x') + " 000000000000 1",

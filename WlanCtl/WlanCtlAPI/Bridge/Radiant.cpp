@@ -60,8 +60,8 @@ extern "C" std::int32_t radiantd_send_command(MorvaneValueRef command, MorvaneVa
   if (reply != nullptr) *reply = nullptr;
   const auto* given = platform::payloadOf<Dictionary>(parameters);
   if (command == nullptr || (parameters != nullptr && given == nullptr)) return commandFailed;
-  const auto status =
-      exported([&] { return sendCommand(*platform::valueOf(command), given != nullptr ? *given : Dictionary{}, reply); });
+  const auto status = exported(
+      [&] { return sendCommand(*platform::valueOf(command), given != nullptr ? *given : Dictionary{}, reply); });
   return status == 0 ? 0 : commandFailed;
 }
 

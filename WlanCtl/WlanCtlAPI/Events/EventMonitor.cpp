@@ -15,7 +15,8 @@ EventMonitor::EventMonitor(const Handle& handle, Delivery delivery, EventListene
 std::int32_t EventMonitor::startPipe(const platform::SerialQueue& queue) {
   logger.log("{}: Enter", pipeFunction);
   if (const auto status = checkPipeIsOffered()) return status;
-  pipePort_.emplace(queue, platform::weakly(weak_from_this(), [](EventMonitor& monitor, auto) { monitor.drainPipe(); }));
+  pipePort_.emplace(queue,
+                    platform::weakly(weak_from_this(), [](EventMonitor& monitor, auto) { monitor.drainPipe(); }));
   const auto status = connectPipe();
   if (status != 0) {
     stopPipe();

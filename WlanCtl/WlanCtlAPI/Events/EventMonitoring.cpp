@@ -51,7 +51,9 @@ std::int32_t monitorByBestRoad(Handle* handle, MorvaneQueueRef queue, bool isRun
   });
 }
 
-std::shared_ptr<EventMonitor> monitorOf(const Handle* handle) { return handle != nullptr ? handle->monitor() : nullptr; }
+std::shared_ptr<EventMonitor> monitorOf(const Handle* handle) {
+  return handle != nullptr ? handle->monitor() : nullptr;
+}
 
 std::int32_t setSubscribed(const Handle* handle, std::uint32_t code, bool isSubscribed) {
   const auto monitor = monitorOf(handle);
@@ -65,25 +67,29 @@ std::int32_t setSubscribed(const Handle* handle, std::uint32_t code, bool isSubs
 extern "C" std::int32_t Morvane80211EventMonitoringInit(Morvane80211Ref handle, Morvane80211EventCallback callback,
                                                         void* context, MorvaneRunLoopRef runLoop) {
   return exported([&] {
-    return monitorByBestRoad(handle, runLoop, /*isRunLoop=*/true, Delivery::decoded, listenerFor(handle, callback, context));
+    return monitorByBestRoad(handle, runLoop, /*isRunLoop=*/true, Delivery::decoded,
+                             listenerFor(handle, callback, context));
   });
 }
 
 extern "C" std::int32_t Morvane80211EventMonitoringInit2(Morvane80211Ref handle, Morvane80211EventCallback callback,
                                                          void* context, MorvaneQueueRef queue) {
   return exported([&] {
-    return monitorByBestRoad(handle, queue, /*isRunLoop=*/false, Delivery::decoded, listenerFor(handle, callback, context));
+    return monitorByBestRoad(handle, queue, /*isRunLoop=*/false, Delivery::decoded,
+                             listenerFor(handle, callback, context));
   });
 }
 
 extern "C" std::int32_t Morvane80211RawEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,
                                                            Morvane80211EventBlock block) {
-  return exported([&] { return monitorByBestRoad(handle, queue, /*isRunLoop=*/false, Delivery::raw, listenerFor(block)); });
+  return exported(
+      [&] { return monitorByBestRoad(handle, queue, /*isRunLoop=*/false, Delivery::raw, listenerFor(block)); });
 }
 
 extern "C" std::int32_t Morvane80211RawEventMonitoringInitWithRunLoop(Morvane80211Ref handle, MorvaneRunLoopRef runLoop,
                                                                       Morvane80211EventBlock block) {
-  return exported([&] { return monitorByBestRoad(handle, runLoop, /*isRunLoop=*/true, Delivery::raw, listenerFor(block)); });
+  return exported(
+      [&] { return monitorByBestRoad(handle, runLoop, /*isRunLoop=*/true, Delivery::raw, listenerFor(block)); });
 }
 
 extern "C" std::int32_t Morvane80211RawP2PEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,

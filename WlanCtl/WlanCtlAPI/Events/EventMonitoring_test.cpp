@@ -21,7 +21,8 @@ class Monitoring : public testing::TestWithParam<bool> {
     bool operator==(const Received&) const = default;
   };
 
-  static void callback(std::int32_t status, Morvane80211Ref, std::uint32_t code, void* data, std::uint32_t length, void* context) {
+  static void callback(std::int32_t status, Morvane80211Ref, std::uint32_t code, void* data, std::uint32_t length,
+                       void* context) {
     auto& test = *static_cast<Monitoring*>(context);
     EXPECT_TRUE(test.queue.queue.isCurrent());
     EXPECT_EQ(data == nullptr, length == 0);

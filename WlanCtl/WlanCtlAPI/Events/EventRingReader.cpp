@@ -96,7 +96,8 @@ EventRingReader::Step EventRingReader::consumeEntry(std::uint32_t offset, const 
   }
   const auto again = *platform::loadPrefix<Header>(ring_->bytes().subspan(offset));
   if (again.state != header.state) {
-    logger.log("{}:metadata state changed [{}->{}] while processing event, retrying", function, header.state, again.state);
+    logger.log("{}:metadata state changed [{}->{}] while processing event, retrying", function, header.state,
+               again.state);
     return Step::next;
   }
   if (again.payloadLength != header.payloadLength || again.paddingLength != header.paddingLength) {
@@ -119,7 +120,8 @@ EventRingReader::Step EventRingReader::consumeEntry(std::uint32_t offset, const 
 void EventRingReader::advance(std::uint32_t from, std::uint32_t to) {
   stalledAt_.reset();
   if (auto found = from; !ring_->readOffset.compare_exchange_strong(found, to)) {
-    logger.log("{}: Couldn't update read ptr, ringRead Offset {}, oldReadOffset {}, newOffset {}", function, found, from, to);
+    logger.log("{}: Couldn't update read ptr, ringRead Offset {}, oldReadOffset {}, newOffset {}", function, found,
+               from, to);
   }
 }
 

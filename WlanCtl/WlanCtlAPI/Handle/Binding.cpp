@@ -29,8 +29,8 @@ bool passesSanityTest(const Binding& binding) {
 
 bool bindWithUserClient(Handle& handle, const std::optional<drvbus::Service>& service, const std::string& name) {
   Binding binding{name};
-  if (const auto status = service ? service->open(drvbus::ConnectionType::requests, binding.userClient)
-                                  : platform::kernel::noDevice) {
+  if (const auto status =
+          service ? service->open(drvbus::ConnectionType::requests, binding.userClient) : platform::kernel::noDevice) {
     logger.log("{}: {} DrvServiceOpen failed with {}", bindFunction, name, LoggedStatus{status});
     return false;
   }
@@ -62,8 +62,9 @@ Reply bindWithIOCTL(Handle& handle, const std::optional<drvbus::Service>& servic
   if (!mayBindWithIOCTL(service, name)) return Reply::failure(kM11ParamErr);
   Binding binding{name};
   const auto reply = readCapabilities(handle, binding);
-  logger.log("Morvane80211BindToInterfaceWithIOCTL: @[{0}] WARNING: {1} Falling back to IOCTL path, ifname['{1}'] err {2}",
-             LoggedTime{}, name, LoggedStatus{reply.status});
+  logger.log(
+      "Morvane80211BindToInterfaceWithIOCTL: @[{0}] WARNING: {1} Falling back to IOCTL path, ifname['{1}'] err {2}",
+      LoggedTime{}, name, LoggedStatus{reply.status});
   if (reply.status == 0) handle.setBinding(std::move(binding));
   return reply;
 }
@@ -109,7 +110,8 @@ extern "C" std::int32_t Morvane80211BindToInterface(Morvane80211Ref handle, cons
   if (handle == nullptr || name == nullptr) return kM11ParamErr;
   return exported([&]() -> std::int32_t {
     const auto service = drvbus::Registry::current().interfaceNamed(name);
-    if (service) return takesFennelBridge(*service) ? bindToFennelBridge(*handle, name) : bindHandle(*handle, service, name);
+    if (service)
+      return takesFennelBridge(*service) ? bindToFennelBridge(*handle, name) : bindHandle(*handle, service, name);
     logger.log("Morvane80211BindToInterface: {} Failed to find matching service in DrvRegistry", name);
     return kM11UnknownErr;
   });

@@ -57,7 +57,8 @@ struct Morvane80211Handle {
   std::atomic<bool> rangingPending = false;     ///< Likewise.
   wlanctl::PendingScan pendingScan;
 
-  /// Made by the first traffic registration that goes over the Fennel bridge. The registrations last as long as it does.
+  /// Made by the first traffic registration that goes over the Fennel bridge. The registrations last as long as it
+  /// does.
   mutable std::shared_ptr<hopkit::FennelServiceDiscoveryManager> fennelDiscoveryManager;
   mutable std::once_flag hasFennelDiscoveryManager;
 

@@ -31,7 +31,8 @@ bool isWireless(const std::string& name) {
   const auto error = net::Stack::current().ioctl(net::ioctls::getMedia, media);
   logIfSlow(name, "'SIOCGIFMEDIA'", start, 1s);
   if (error == errors::poweredOff) {
-    logger.logError("{}: Skipped interface '{}' EDEVOFF, SIOCGIFMEDIA/bsdErr[-1], errno[{}]", listFunction, name, error);
+    logger.logError("{}: Skipped interface '{}' EDEVOFF, SIOCGIFMEDIA/bsdErr[-1], errno[{}]", listFunction, name,
+                    error);
   }
   return error == 0 && (media.current & net::mediaTypeMask) == net::mediaIEEE80211;
 }

@@ -11,11 +11,23 @@ constexpr platform::LogHandle unifiedLog{"morvanesys.WiFiManager", ""};
 constexpr platform::LogHandle signpostLog{"morvanesys.lib80211", "signpost"};
 
 constexpr std::pair<std::uint32_t, std::string_view> categories[] = {
-    {kWlcLogDriverDiscovery, "Driver Discovery"}, {kWlcLogDriverEvent, "Driver Event"}, {kWlcLogInfo, "Info"},
-    {kWlcLogSC, "SC"}, {kWlcLogUserEvent, "User Event"}, {kWlcLogNetworkList, "Network List"},
-    {kWlcLogAutoJoin, "AutoJoin"}, {kWlcLogIPC, "IPC"}, {kWlcLogScan, "Scan"}, {kWlcLog8021X, "8021X"},
-    {kWlcLogAssoc, "Assoc"}, {kWlcLogRSNAuth, "RSN Auth"}, {kWlcLogWoW, "WoW"}, {kWlcLogP2P, "P2P"},
-    {kWlcLogRoam, "Roam"}, {kWlcLogBTC, "BTC"}, {kWlcLogOffload, "Offload"},
+    {kWlcLogDriverDiscovery, "Driver Discovery"},
+    {kWlcLogDriverEvent, "Driver Event"},
+    {kWlcLogInfo, "Info"},
+    {kWlcLogSC, "SC"},
+    {kWlcLogUserEvent, "User Event"},
+    {kWlcLogNetworkList, "Network List"},
+    {kWlcLogAutoJoin, "AutoJoin"},
+    {kWlcLogIPC, "IPC"},
+    {kWlcLogScan, "Scan"},
+    {kWlcLog8021X, "8021X"},
+    {kWlcLogAssoc, "Assoc"},
+    {kWlcLogRSNAuth, "RSN Auth"},
+    {kWlcLogWoW, "WoW"},
+    {kWlcLogP2P, "P2P"},
+    {kWlcLogRoam, "Roam"},
+    {kWlcLogBTC, "BTC"},
+    {kWlcLogOffload, "Offload"},
 };
 
 /// By the legacy log's level.
@@ -103,7 +115,8 @@ extern "C" void NRV_LOG(std::int32_t level, const char* format, ...) {
 extern "C" void WlcLogv2(std::uint32_t flags, const char* format, va_list arguments) {
   exported([&] {
     if (format == nullptr || !ClientLog::current().session() || !unifiedLog.isEnabled(levelOf(flags))) return 0;
-    if (const auto message = formattedText(format, arguments)) unifiedLog.write(levelOf(flags), lineFor(flags, *message));
+    if (const auto message = formattedText(format, arguments))
+      unifiedLog.write(levelOf(flags), lineFor(flags, *message));
     return 0;
   });
 }

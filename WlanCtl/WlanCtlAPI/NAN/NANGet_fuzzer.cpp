@@ -10,10 +10,12 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   library.answer(type, {{0, copyOf({data + 1, size - 1})}});
 
   Dictionary keys;
-  for (const auto* key : {"PUBLISH_ID", "SUBSCRIBE_ID", "LOCAL_SUBSCRIBE_ID", "PEER_PUBLISH_ID", "TOKEN", "LOCAL_SERVICE_ID", "ID"}) {
+  for (const auto* key :
+       {"PUBLISH_ID", "SUBSCRIBE_ID", "LOCAL_SUBSCRIBE_ID", "PEER_PUBLISH_ID", "TOKEN", "LOCAL_SERVICE_ID", "ID"}) {
     keys.set(key, 1);
   }
-  for (const auto* key : {"PEER_NAN_ADDRESS", "PEER_INFO_MAC_ADDRESS", "INITIATOR_DATA_ADDRESS"}) keys.set(key, ByteString(6));
+  for (const auto* key : {"PEER_NAN_ADDRESS", "PEER_INFO_MAC_ADDRESS", "INITIATOR_DATA_ADDRESS"})
+    keys.set(key, ByteString(6));
   Value question = std::move(keys);
   Morvane80211Get(library.handle, type, 0, borrowedRef(question), 8);
   return 0;

@@ -31,29 +31,63 @@ TEST_F(NANRequests, PublishAndSubscribeReadBackAsTheyWereSet) {
                            {"MATCHING_FILTER_TX", Array{"aa"_hex, ByteString(32, 1)}},
                            {"MATCHING_FILTER_RX", Array{"bb"_hex}},
                            {"SERVICE_SPECIFIC_INFO", ByteString(2048, 2)},
-                           {"MATCHING_FILTER_FLAG", 1}, {"AWAKE_DW_INTERVAL", 4}, {"DISCOVERY_RANGE", 5}, {"TTL", 7}, {"FLAGS", 9}};
-  auto head = recordBytes(3402, {{0, address}, {6, ByteString(255, 'n')}, {262, "ff00 aa"_hex}, {296, "0100"_hex},
-                                 {298, ByteString(32, 1)}, {330, "20"_hex}, {808, "bb"_hex}, {840, "01"_hex},
-                                 {1352, ByteString(2048, 2)}, {3400, "0008"_hex}});
+                           {"MATCHING_FILTER_FLAG", 1},
+                           {"AWAKE_DW_INTERVAL", 4},
+                           {"DISCOVERY_RANGE", 5},
+                           {"TTL", 7},
+                           {"FLAGS", 9}};
+  auto head = recordBytes(3402, {{0, address},
+                                 {6, ByteString(255, 'n')},
+                                 {262, "ff00 aa"_hex},
+                                 {296, "0100"_hex},
+                                 {298, ByteString(32, 1)},
+                                 {330, "20"_hex},
+                                 {808, "bb"_hex},
+                                 {840, "01"_hex},
+                                 {1352, ByteString(2048, 2)},
+                                 {3400, "0008"_hex}});
 
-  const auto publication = with(service, {{"PUBLISH_TYPE", 2}, {"SOLICITED_TX_TYPE", 3}, {"PUBLISH_ID", 17},
-                                          {"ANNOUNCEMENT_PERIOD", 6}, {"EVENT_CONDITION_FLAGS", 8}, {"CONTROL", 10},
-                                          {"INGRESS_RANGE_LIMIT", 11}, {"EGRESS_RANGE_LIMIT", 12},
+  const auto publication = with(service, {{"PUBLISH_TYPE", 2},
+                                          {"SOLICITED_TX_TYPE", 3},
+                                          {"PUBLISH_ID", 17},
+                                          {"ANNOUNCEMENT_PERIOD", 6},
+                                          {"EVENT_CONDITION_FLAGS", 8},
+                                          {"CONTROL", 10},
+                                          {"INGRESS_RANGE_LIMIT", 11},
+                                          {"EGRESS_RANGE_LIMIT", 12},
                                           {"NDP_SERVICE_SPECIFIC_INFO", "cc"_hex}});
-  const Dictionary onlySet{{"CIPHER_SUITE_ID", 1}, {"PMK", ByteString(32, 3)}, {"QOS_LOW_LATENCY", 1}, {"QOS_TYPE", 5},
-                           {"SERVICE_UPDATE_INDICATOR", 6}, {"INTERFACE_IDENTIFIER", "id"}, {"RESPONDER_DATA_ADDRESS", address}};
+  const Dictionary onlySet{{"CIPHER_SUITE_ID", 1},
+                           {"PMK", ByteString(32, 3)},
+                           {"QOS_LOW_LATENCY", 1},
+                           {"QOS_TYPE", 5},
+                           {"SERVICE_UPDATE_INDICATOR", 6},
+                           {"INTERFACE_IDENTIFIER", "id"},
+                           {"RESPONDER_DATA_ADDRESS", address}};
   const auto publishRecord = recordBytes(
-      5576, {{0, head}, {3402, "02 01 01 02 03 11 04 000000 05000000 06000000 07000000 08000000 09000000 0a00 0b00 0c00 01"_hex},
-             {3439, ByteString(32, 3)}, {3484, "01000000 05000000 06 6964"_hex}, {3502, "cc"_hex}, {5550, "0100"_hex}, {5552, address}});
+      5576, {{0, head},
+             {3402, "02 01 01 02 03 11 04 000000 05000000 06000000 07000000 08000000 09000000 0a00 0b00 0c00 01"_hex},
+             {3439, ByteString(32, 3)},
+             {3484, "01000000 05000000 06 6964"_hex},
+             {3502, "cc"_hex},
+             {5550, "0100"_hex},
+             {5552, address}});
   expectAccepted({{publish, with(publication, onlySet), publishRecord}});
-  EXPECT_EQ(get(publish, Dictionary{{"PUBLISH_ID", 17}}, recordBytes(5576, {{3407, "11"_hex}}), publishRecord), publication);
+  EXPECT_EQ(get(publish, Dictionary{{"PUBLISH_ID", 17}}, recordBytes(5576, {{3407, "11"_hex}}), publishRecord),
+            publication);
 
-  const auto subscription = with(service, {{"MAC_ADDR_FILTER_LIST", Array{address}}, {"SUBSCRIBE_TYPE", 2}, {"SUBSCRIBE_ID", 17},
-                                           {"BLOOM_INDEX", 3}, {"BLOOM_FILTER", "f00f"_hex}, {"QUERY_PERIOD", 6}});
-  const auto subscribeRecord = recordBytes(3604, {{0, head}, {3402, address}, {3498, "01 02 01 01 02 11 04 000000 02000000 03 f00f"_hex},
+  const auto subscription = with(service, {{"MAC_ADDR_FILTER_LIST", Array{address}},
+                                           {"SUBSCRIBE_TYPE", 2},
+                                           {"SUBSCRIBE_ID", 17},
+                                           {"BLOOM_INDEX", 3},
+                                           {"BLOOM_FILTER", "f00f"_hex},
+                                           {"QUERY_PERIOD", 6}});
+  const auto subscribeRecord = recordBytes(3604, {{0, head},
+                                                  {3402, address},
+                                                  {3498, "01 02 01 01 02 11 04 000000 02000000 03 f00f"_hex},
                                                   {3580, "05000000 06000000 07000000 09"_hex}});
   expectAccepted({{subscribe, with(subscription, {{"SERIVCE_NAME", service["SERVICE_NAME"]}}), subscribeRecord}});
-  EXPECT_EQ(get(subscribe, Dictionary{{"SUBSCRIBE_ID", 17}}, recordBytes(3604, {{3503, "11"_hex}}), subscribeRecord), subscription);
+  EXPECT_EQ(get(subscribe, Dictionary{{"SUBSCRIBE_ID", 17}}, recordBytes(3604, {{3503, "11"_hex}}), subscribeRecord),
+            subscription);
 }
 
 TEST_F(NANRequests, ServiceNeedsANameOrAnIdentifierAndFieldsThatFit) {
@@ -61,7 +95,9 @@ TEST_F(NANRequests, ServiceNeedsANameOrAnIdentifierAndFieldsThatFit) {
   const auto record = recordBytes(5576, {{0, hashOfABC}, {6, textBytes("abc")}, {262, "03"_hex}, {3407, "01"_hex}});
   expectAccepted({
       {publish, named, record},
-      {publish, with(named, {{"SERVICE_HASH", "01"_hex}, {"SERVICE_SPECIFIC_INFO", ByteString{}}, {"PMK", ByteString(32, 1)}}), record},
+      {publish,
+       with(named, {{"SERVICE_HASH", "01"_hex}, {"SERVICE_SPECIFIC_INFO", ByteString{}}, {"PMK", ByteString(32, 1)}}),
+       record},
   });
   ASSERT_EQ(set(publish, with(named, {{"SERVICE_NAME", "ABC"}})), 0);
   EXPECT_FALSE(std::ranges::equal(ByteView{sent[0].record}.first(6), hashOfABC));
@@ -82,15 +118,27 @@ TEST_F(NANRequests, BuildsTheSmallerRecords) {
   const Dictionary path{{"DATAPATH_ID", 3}, {"INITIATOR_DATA_ADDRESS", address}, {"STATUS", 2}, {"LINK_STATUS", 1}};
   expectAccepted({
       {followUp,
-       Dictionary{{"LOCAL_SERVICE_ID", 1}, {"REQUESTOR_INSTANCE_ID", 200}, {"PEER_ADDRESS", address}, {"SERVICE_SPECIFIC_INFO", "aa"_hex}},
+       Dictionary{{"LOCAL_SERVICE_ID", 1},
+                  {"REQUESTOR_INSTANCE_ID", 200},
+                  {"PEER_ADDRESS", address},
+                  {"SERVICE_SPECIFIC_INFO", "aa"_hex}},
        recordBytes(2060, {{0, "01 c8 0000 020304050607 aa"_hex}, {2058, "01"_hex}})},
       {313, Dictionary{{"AUTO_RESPONSE", true}}, "01"_hex},
       {313, Dictionary{}, "00"_hex},
       {314, -2, "fe000000"_hex},
       {datapath,
-       Dictionary{{"PUBLISH_ID", 9}, {"LOCAL_DATA_ADDRESS", address}, {"PUBLISHER_ADDRESS", hashOfABC}, {"CIPHER_SUITE_ID", 2},
-                  {"PMK", ByteString(32, 3)}, {"QOS_TYPE", 5}},
-       recordBytes(2152, {{2, "09"_hex}, {11, address}, {17, hashOfABC}, {2074, "02"_hex}, {2075, ByteString(32, 3)}, {2124, "05"_hex}})},
+       Dictionary{{"PUBLISH_ID", 9},
+                  {"LOCAL_DATA_ADDRESS", address},
+                  {"PUBLISHER_ADDRESS", hashOfABC},
+                  {"CIPHER_SUITE_ID", 2},
+                  {"PMK", ByteString(32, 3)},
+                  {"QOS_TYPE", 5}},
+       recordBytes(2152, {{2, "09"_hex},
+                          {11, address},
+                          {17, hashOfABC},
+                          {2074, "02"_hex},
+                          {2075, ByteString(32, 3)},
+                          {2124, "05"_hex}})},
       {318, path, "03000000 02000000 020304050607 000000000000"_hex},
       {385, path, "03 020304050607 00 01000000"_hex},
   });
@@ -99,12 +147,14 @@ TEST_F(NANRequests, BuildsTheSmallerRecords) {
 TEST_F(NANRequests, StoresWhatTheDriverWroteIntoTheRecordOnlyAfterASuccess) {
   radio.configure([](auto& configuration) { configuration.prefersUserClient = false; });
   ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
-  Value request = Dictionary{{"PEER_ADDR", address}, {"PUBLISHER_ID", 1}, {"INDICATION", 2}, {"RESOLUTION_MM", 3}, {"INTERVAL_TU", 4}};
+  Value request = Dictionary{
+      {"PEER_ADDR", address}, {"PUBLISHER_ID", 1}, {"INDICATION", 2}, {"RESOLUTION_MM", 3}, {"INTERVAL_TU", 4}};
   EXPECT_EQ(Morvane80211Set(handle, ranging, 0, borrowedRef(request), 8), errors::operationNotSupported);
   EXPECT_TRUE(request["RANGE_ID"].isNull());
 
   radio.script(Request{ranging}, Direction::set, [](auto& call) {
-    EXPECT_EQ(platform::copyOf(call.input), "020304050607 0100 02000000 03000000 00000000 00000000 04000000 00000000"_hex);
+    EXPECT_EQ(platform::copyOf(call.input),
+              "020304050607 0100 02000000 03000000 00000000 00000000 04000000 00000000"_hex);
     return call.answer(recordBytes(32, {{28, "2a"_hex}}));
   });
   EXPECT_EQ(Morvane80211Set(handle, ranging, 0, borrowedRef(request), 8), 0);
@@ -132,9 +182,13 @@ TEST_F(NANRequests, AnswersAreAddedToTheQuestion) {
   const Dictionary service{{"LOCAL_SUBSCRIBE_ID", 1}, {"PEER_PUBLISH_ID", 2}, {"PEER_NAN_ADDRESS", address}};
   const auto question = recordBytes(2070, {{0, "0102 020304050607"_hex}});
   EXPECT_EQ(get(discovered, service, question, recordBytes(2070, {{16, "0500"_hex}})), service);
-  EXPECT_EQ(get(discovered, service, question, recordBytes(2070, {{8, "00010000 00000002 0500 0600 aa"_hex}, {2068, "01"_hex}})),
-            with(service, {{"FSD_WITH_GAS", true}, {"RANGING_REQUIRED", true}, {"INGRESS_RANGE_LIMIT", 5},
-                           {"EGRESS_RANGE_LIMIT", 6}, {"SERVICE_SPECIFIC_INFO", "aa"_hex}}));
+  EXPECT_EQ(get(discovered, service, question,
+                recordBytes(2070, {{8, "00010000 00000002 0500 0600 aa"_hex}, {2068, "01"_hex}})),
+            with(service, {{"FSD_WITH_GAS", true},
+                           {"RANGING_REQUIRED", true},
+                           {"INGRESS_RANGE_LIMIT", 5},
+                           {"EGRESS_RANGE_LIMIT", 6},
+                           {"SERVICE_SPECIFIC_INFO", "aa"_hex}}));
 
   const Dictionary token{{"TOKEN", 7}, {"LOCAL_SERVICE_ID", 1}};
   EXPECT_EQ(get(received, token, recordBytes(2064, {{0, "07000000 01"_hex}}),
@@ -151,8 +205,13 @@ TEST_F(NANRequests, AnswersAreAddedToTheQuestion) {
 
 TEST_F(NANRequests, LeavesOutWhatTheDriverClaimsBeyondItsRoom) {
   const auto answer = get(subscribe, Dictionary{{"SUBSCRIBE_ID", 0}}, ByteString(3604),
-                          recordBytes(3604, {{6, ByteString(256, 'n')}, {262, "0001"_hex}, {296, "2100 aa"_hex}, {330, "01"_hex},
-                                             {3400, "0108"_hex}, {3498, "ff ff 02"_hex}, {3508, "41"_hex}}));
+                          recordBytes(3604, {{6, ByteString(256, 'n')},
+                                             {262, "0001"_hex},
+                                             {296, "2100 aa"_hex},
+                                             {330, "01"_hex},
+                                             {3400, "0108"_hex},
+                                             {3498, "ff ff 02"_hex},
+                                             {3508, "41"_hex}}));
   EXPECT_EQ(answer["MATCHING_FILTER_TX"], Array{"aa"_hex});
   EXPECT_EQ(answer["MAC_ADDR_FILTER_LIST"], Array(16, ByteString(6)));
   for (const auto* key : {"SERVICE_NAME", "MATCHING_FILTER_RX", "SERVICE_SPECIFIC_INFO", "BLOOM_FILTER"}) {

@@ -69,7 +69,8 @@ struct RecordingClient final : drvbus::UserClient {
 class UserClientRoad : public testing::Test {
  protected:
   UserClientRoad() {
-    inside.setBinding({"wlan0", Binding::Road::userClient, drvbus::Connection{std::unique_ptr<RecordingClient>{client}}});
+    inside.setBinding(
+        {"wlan0", Binding::Road::userClient, drvbus::Connection{std::unique_ptr<RecordingClient>{client}}});
   }
 
   platform::Simulation simulation;

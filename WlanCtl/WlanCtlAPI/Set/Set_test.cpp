@@ -82,10 +82,14 @@ TEST_F(Set, BuildsPlainRecords) {
        "01000000 03000000 010203040506 0000"_hex},
       {MORVANE80211_IOC_VENDOR_DBG_FLAGS, Dictionary{{"V_DBG_FLAG_P2P", true}}, "04"_hex},
       {MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS,
-       Dictionary{{"LQ_RSSI_DIVISOR", 2}, {"LQ_TX_RATE_DIVISOR", 3}, {"LQ_EVENT_MIN_INTERVAL", 4}, {"LQ_HYSTERESIS", 5}},
+       Dictionary{
+           {"LQ_RSSI_DIVISOR", 2}, {"LQ_TX_RATE_DIVISOR", 3}, {"LQ_EVENT_MIN_INTERVAL", 4}, {"LQ_HYSTERESIS", 5}},
        "01000000 02000000 03000000 04000000 00000000"_hex},
       {MORVANE80211_IOC_IE,
-       Dictionary{{"CUSTOM_IE_FRAME_TYPE", 2}, {"CUSTOM_IE_ADD", true}, {"CUSTOM_IE_SIG_LEN", 3}, {"CUSTOM_IE_DATA", "dd00"_hex}},
+       Dictionary{{"CUSTOM_IE_FRAME_TYPE", 2},
+                  {"CUSTOM_IE_ADD", true},
+                  {"CUSTOM_IE_SIG_LEN", 3},
+                  {"CUSTOM_IE_DATA", "dd00"_hex}},
        recordBytes(2068, {{0, "01000000 02000000 01000000 03000000 02000000 dd00"_hex}})},
       {MORVANE80211_IOC_DESENSE,
        Dictionary{{"DESENSE_2_4GHZ_ENABLE", 0}, {"DESENSE_5GHZ_ENABLE", 7}, {"DESENSE_5GHZ_LOW_RSSI", -70}},
@@ -132,7 +136,8 @@ TEST_F(Set, CreatesAndDeletesAnInterfaceOfTheRadio) {
   EXPECT_EQ(Value{radio.address(platform::radio::Role::nan)}, request["VIRT_IF_MAC"]);
 
   EXPECT_EQ(Morvane80211Set(handle, MORVANE80211_IOC_VIRTUAL_IF_DELETE, 0, borrowedRef(request), 8), 0);
-  EXPECT_EQ(Morvane80211Set(handle, MORVANE80211_IOC_VIRTUAL_IF_DELETE, 0, borrowedRef(request), 8), kM11NotSupportedErr);
+  EXPECT_EQ(Morvane80211Set(handle, MORVANE80211_IOC_VIRTUAL_IF_DELETE, 0, borrowedRef(request), 8),
+            kM11NotSupportedErr);
 }
 
 TEST_F(Set, SendsAPropertyAsXMLUpToTheRoomOfItsRecord) {

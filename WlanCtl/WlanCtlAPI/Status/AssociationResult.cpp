@@ -9,12 +9,30 @@ namespace {
 
 /// From result 1 on.
 constexpr std::int32_t namedStatuses[] = {
-    0, kM11UnspecifiedFailureErr, kM11UnsupportedCapabilitiesErr, kM11ReassociationDeniedErr, kM11AssociationDeniedErr,
-    kM11AuthAlgorithmUnsupportedErr, kM11InvalidAuthSequenceNumberErr, kM11ChallengeFailureErr, kM11TimeoutErr,
-    kM11APFullErr, kM11UnsupportedRateSetErr, kM11ShortSlotUnsupportedErr, kM11DSSSOFDMUnsupportedErr,
-    kM11InvalidElementErr, kM11InvalidGroupCipherErr, kM11InvalidPairwiseCipherErr, kM11InvalidAKMPErr,
-    kM11UnsupportedRSNVersionErr, kM11InvalidRSNCapabilitiesErr, kM11CipherSuiteRejectedErr, kM11InvalidPMKErr,
-    kM11SupplicantTimeoutErr, kM11HTFeaturesUnsupportedErr, kM11PCOTransitionUnsupportedErr,
+    0,
+    kM11UnspecifiedFailureErr,
+    kM11UnsupportedCapabilitiesErr,
+    kM11ReassociationDeniedErr,
+    kM11AssociationDeniedErr,
+    kM11AuthAlgorithmUnsupportedErr,
+    kM11InvalidAuthSequenceNumberErr,
+    kM11ChallengeFailureErr,
+    kM11TimeoutErr,
+    kM11APFullErr,
+    kM11UnsupportedRateSetErr,
+    kM11ShortSlotUnsupportedErr,
+    kM11DSSSOFDMUnsupportedErr,
+    kM11InvalidElementErr,
+    kM11InvalidGroupCipherErr,
+    kM11InvalidPairwiseCipherErr,
+    kM11InvalidAKMPErr,
+    kM11UnsupportedRSNVersionErr,
+    kM11InvalidRSNCapabilitiesErr,
+    kM11CipherSuiteRejectedErr,
+    kM11InvalidPMKErr,
+    kM11SupplicantTimeoutErr,
+    kM11HTFeaturesUnsupportedErr,
+    kM11PCOTransitionUnsupportedErr,
 };
 
 // The results that follow those count down from a status that has no text.
