@@ -86,7 +86,9 @@ class BinaryDecoder {
     } else if constexpr (platform::isInstanceOf<T, std::optional>) {
       return std::nullopt;
     } else if constexpr (platform::isArray<T>) {
-      return readArray<T>();
+      T array{};
+      readInto(array);
+      return array;
     } else {
       return readMembers<T>();
     }
@@ -97,7 +99,7 @@ class BinaryDecoder {
   T readMembers() {
     static_assert(platform::Record<T>, "describe the record or give it a reader");
     T record{};
-    platform::forEachMember(record, [&]<class Member>(const char*, Member& member) { member = read<Member>(); });
+    platform::forEachMember(record, [&](const char*, auto& member) { this->readInto(member); });
     return record;
   }
 
@@ -149,15 +151,18 @@ class BinaryDecoder {
     return element;
   }
 
-  template <class Array>
-  Array readArray() {
-    using Element = typename Array::value_type;
+  template <class T>
+  void readInto(T& value) {
+    value = read<T>();
+  }
+
+  /// In place: an array that is handed back by value is copied several times over.
+  template <class Element, std::size_t count>
+  void readInto(std::array<Element, count>& array) {
     if constexpr (std::integral<Element> && !std::same_as<Element, bool>) {
-      return load<Array>(readData(sizeof(Array)));
+      std::memcpy(array.data(), readData(sizeof array).data(), sizeof array);
     } else {
-      Array array{};
-      for (auto& element : array) element = read<Element>();
-      return array;
+      for (auto& element : array) readInto(element);
     }
   }
 
