@@ -1,5 +1,6 @@
 #include "PeerFabric/Errors/WiFiError.h"
 
+#include "PeerFabric/Errors/ErrorBridging.h"
 #include "platform/errors/ErrorNumber.h"
 #include "testing/Failures.h"
 
@@ -28,6 +29,14 @@ TEST(WiFiError, HasATextAndAClientCodeThatIsNeverSuccess) {
     EXPECT_EQ(clientErrorCode(error), PeerlinkError{code}) << text;
   }
   EXPECT_EQ(clientErrorCode(std::bad_alloc{}), PeerlinkError::unavailable);
+}
+
+TEST(WiFiError, AnErrorObjectTellsTheCaseAndNothingOfItsPayload) {
+  using platform::ErrorObject;
+  EXPECT_EQ(errorObject(WiFiError{PeerlinkError::unavailable}), (ErrorObject{"PeerFabric.WiFiError", 1}));
+  EXPECT_EQ(errorObject(WiFiError{ParsingError::lengthOutOfBounds}), (ErrorObject{"PeerFabric.WiFiError", 2}));
+  EXPECT_EQ(errorObject(ParsingError::incorrectType), (ErrorObject{"PeerFabric.ParsingError", 1}));
+  EXPECT_EQ(errorObject(TestingError{TestingError::Kind::timedOut}), (ErrorObject{"PeerFabric.TestingError", 3}));
 }
 
 TEST(WiFiError, MinusOneBecomesTheErrorNumberOfItsCall) {
