@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PeerFabric/Channels/RSSI.h"
-#include "PeerFabric/NAN/NANEventMetricsMetrics.h"
+#include "PeerFabric/Driver/NANEventMetricsMetrics.h"
 #include "PeerFabric/NAN/NANRole.h"
 #include "PeerFabric/NANAttribute/Attribute.h"
 #include "PeerFabric/NANFrames/NANActionFrame.h"

@@ -2,8 +2,8 @@
 
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
 #include "PeerFabric/Driver/NANDriverCapabilities.h"
+#include "PeerFabric/Driver/NANElectionParameters.h"
 #include "PeerFabric/Driver/WiFiDriver.h"
-#include "PeerFabric/NAN/NANElectionParameters.h"
 #include "PeerFabric/NANAttribute/Attribute.h"
 #include "PeerFabric/NANFrames/NANActionFrame.h"
 #include "PeerFabric/NANFrames/NANDiscoveryBeaconTransmissionSchedule.h"

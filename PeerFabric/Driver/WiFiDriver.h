@@ -8,7 +8,7 @@
 #include "PeerFabric/Channels/ChannelInformation.h"
 #include "PeerFabric/Channels/CountryCode.h"
 #include "PeerFabric/Driver/WiFiDriverCapabilities.h"
-#include "PeerFabric/Running/WiFiInterfaceRole.h"
+#include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
 
 namespace peerlink {
 

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "PeerFabric/Fennel/FennelActionFrame.h"
-#include "PeerFabric/Running/IDPool.h"
+#include "PeerFabric/Identifiers/IDPool.h"
 
 namespace peerlink {
 

@@ -1,6 +1,6 @@
 #include "PeerFabric/FennelStatistics/LowLatencyStatistics.h"
 
-#include "PeerFabric/Driver/RecordValues.h"
+#include "PeerFabric/Channels/RecordValues.h"
 #include "PeerFabric/FennelStatistics/AnalyticsPayload.h"
 
 namespace peerlink::FennelStatistics {

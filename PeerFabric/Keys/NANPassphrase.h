@@ -3,7 +3,7 @@
 #include "PeerFabric/Addresses/WiFiAddress.h"
 #include "PeerFabric/Keys/NANPMK.h"
 #include "PeerFabric/NAN/NANCipherSuite.h"
-#include "PeerFabric/NANService/NANServiceName.h"
+#include "PeerFabric/NAN/NANServiceName.h"
 #include "platform/crypto/SecretBytes.h"
 
 namespace peerlink {

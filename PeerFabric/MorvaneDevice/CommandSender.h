@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "PeerFabric/Running/WiFiInterfaceRole.h"
+#include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
 
 namespace peerlink {
 

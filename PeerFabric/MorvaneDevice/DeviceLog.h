@@ -1,7 +1,7 @@
 #pragma once
 
-#include "PeerFabric/Running/LogCategory.h"
-#include "PeerFabric/Running/WiFiInterfaceRole.h"
+#include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
+#include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
 

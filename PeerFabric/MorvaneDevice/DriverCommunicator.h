@@ -1,8 +1,8 @@
 #pragma once
 
 #include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/MorvaneDevice/CommandSender.h"
-#include "PeerFabric/Running/LogCategory.h"
 
 namespace peerlink {
 

@@ -1,8 +1,8 @@
 #include "PeerFabric/MorvaneDevice/InfrastructureLink.h"
 
 #include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/MorvaneDevice/InterfaceRegistry.h"
-#include "PeerFabric/Running/LogCategory.h"
 #include "platform/drvbus/InterfaceRecords.h"
 #include "platform/text/Unicode.h"
 

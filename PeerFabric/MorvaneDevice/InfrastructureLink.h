@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PeerFabric/Channels/WiFiNetwork.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "frameworks/sigbase/SgbInterface.h"
 
 namespace peerlink {

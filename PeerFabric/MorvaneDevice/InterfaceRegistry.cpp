@@ -3,7 +3,7 @@
 #include "PeerFabric/Errors/WiFiError.h"
 #include "PeerFabric/MorvaneDevice/DeviceLog.h"
 #include "PeerFabric/MorvaneDevice/NetworkServices.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "platform/net/Stack.h"
 
 namespace peerlink {

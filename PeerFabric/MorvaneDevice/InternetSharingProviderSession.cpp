@@ -1,6 +1,6 @@
 #include "PeerFabric/MorvaneDevice/InternetSharingProviderSession.h"
 
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "platform/net/Stack.h"
 
 namespace peerlink {

@@ -2,7 +2,7 @@
 
 #include "PeerFabric/Channels/WiFiNetwork.h"
 #include "PeerFabric/NANService/NANInternetSharingStatistics.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "platform/sharing/SharingBroker.h"
 
 namespace peerlink {

@@ -1,7 +1,7 @@
 #include "PeerFabric/MorvaneDevice/InternetSharingRequesterSession.h"
 
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/MorvaneDevice/NetworkServices.h"
-#include "PeerFabric/Running/LogCategory.h"
 
 namespace peerlink {
 namespace {

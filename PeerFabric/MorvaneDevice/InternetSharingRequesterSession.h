@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PeerFabric/MorvaneDevice/NetworkConnectivityMonitor.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 
 namespace peerlink {
 

@@ -1,7 +1,7 @@
 #include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
 
 #include "PeerFabric/MorvaneDevice/DriverCommunicator.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "platform/drvbus/InterfaceRecords.h"
 #include "testing/BothWorlds.h"
 #include "testing/DeviceTest.h"

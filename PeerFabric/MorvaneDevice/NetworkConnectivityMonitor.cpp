@@ -1,8 +1,8 @@
 #include "PeerFabric/MorvaneDevice/NetworkConnectivityMonitor.h"
 
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/MorvaneDevice/NetworkInterfaces.h"
-#include "PeerFabric/Running/LogCategory.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 
 namespace peerlink {
 namespace {

@@ -1,7 +1,7 @@
 #include "PeerFabric/MorvaneDevice/NetworkInterfaces.h"
 
 #include "PeerFabric/Errors/WiFiError.h"
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "PeerFabric/Addresses/WiFiAddress.h"
-#include "PeerFabric/Running/WiFiInterfaceRole.h"
+#include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
 #include "platform/net/RoutingSocket.h"
 
 namespace peerlink {

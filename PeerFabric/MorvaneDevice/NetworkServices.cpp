@@ -1,6 +1,6 @@
 #include "PeerFabric/MorvaneDevice/NetworkServices.h"
 
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "platform/net/NetworkConfiguration.h"
 #include "platform/net/Stack.h"
 

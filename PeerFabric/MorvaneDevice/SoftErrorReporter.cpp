@@ -1,7 +1,7 @@
 #include "PeerFabric/MorvaneDevice/SoftErrorReporter.h"
 
 #include "PeerFabric/Errors/WiFiError.h"
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
 namespace {

@@ -3,9 +3,9 @@
 #include "PeerFabric/Addresses/NANBloomFilter.h"
 #include "PeerFabric/Addresses/WiFiAddress.h"
 #include "PeerFabric/Bytes/BitSet.h"
+#include "PeerFabric/NAN/NANServiceName.h"
 #include "PeerFabric/NANAttribute/AttributeType.h"
 #include "PeerFabric/NANService/NANServiceInfo.h"
-#include "PeerFabric/NANService/NANServiceName.h"
 
 namespace peerlink::NANAttribute {
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "PeerFabric/NAN/NANServiceName.h"
 #include "PeerFabric/NANAttribute/AttributeType.h"
-#include "PeerFabric/NANService/NANServiceName.h"
 
 namespace peerlink::NANAttribute {
 

@@ -2,8 +2,8 @@
 
 #include "PeerFabric/Addresses/Layer3Protocol.h"
 #include "PeerFabric/Bytes/OUI.h"
+#include "PeerFabric/NAN/NANServiceName.h"
 #include "PeerFabric/NANService/NANCustomAttributes.h"
-#include "PeerFabric/NANService/NANServiceName.h"
 
 namespace peerlink {
 

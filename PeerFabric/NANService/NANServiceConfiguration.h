@@ -3,9 +3,9 @@
 #include <concepts>
 
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
+#include "PeerFabric/NAN/NANServiceName.h"
 #include "PeerFabric/NANService/NANDatapathTypes.h"
 #include "PeerFabric/NANService/NANSecurityConfiguration.h"
-#include "PeerFabric/NANService/NANServiceName.h"
 
 namespace peerlink {
 

@@ -1,6 +1,6 @@
 #include "PeerFabric/Preferences/SystemPreferences.h"
 
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "platform/queue/Process.h"
 #include "platform/settings/SettingsStore.h"
 

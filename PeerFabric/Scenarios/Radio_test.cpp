@@ -8,7 +8,7 @@
 
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Condition.h"

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "PeerFabric/Errors/WiFiError.h"
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
 

@@ -1,6 +1,6 @@
 #include "PeerFabric/WlanCtlDriver/EventParser.h"
 
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/WlanCtlDriver/EventReaders.h"
 
 namespace peerlink {

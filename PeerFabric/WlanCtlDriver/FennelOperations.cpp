@@ -1,4 +1,4 @@
-#include "PeerFabric/Driver/RecordValues.h"
+#include "PeerFabric/Channels/RecordValues.h"
 #include "PeerFabric/WlanCtlDriver/RecordFields.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 

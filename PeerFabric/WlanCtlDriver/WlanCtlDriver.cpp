@@ -1,7 +1,7 @@
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 
-#include "PeerFabric/Driver/RecordValues.h"
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Channels/RecordValues.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/WlanCtlDriver/EventParser.h"
 
 namespace peerlink {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "PeerFabric/Driver/DeviceBackedDriver.h"
 #include "PeerFabric/Driver/DriverEvent.h"
+#include "PeerFabric/WlanCtlDriver/DeviceBackedDriver.h"
 #include "platform/drvbus/DriverRecords.h"
 #include "platform/value/Value.h"
 

@@ -1,9 +1,9 @@
 #include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
 
+#include "PeerFabric/Driver/NANEventMetricsMetrics.h"
 #include "PeerFabric/FennelStatistics/LowLatencyStatistics.h"
 #include "PeerFabric/FennelStatistics/TrafficRegistrationStatistics.h"
 #include "PeerFabric/FennelStatistics/VidcastStatistics.h"
-#include "PeerFabric/NAN/NANEventMetricsMetrics.h"
 #include "platform/sinks/EventSink.h"
 
 namespace peerlink {

@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "PeerFabric/Driver/NANEventMetricsMetrics.h"
 #include "PeerFabric/FennelStatistics/TrafficRegistrationStatistics.h"
 #include "PeerFabric/FennelStatistics/VidcastStatistics.h"
-#include "PeerFabric/NAN/NANEventMetricsMetrics.h"
 #include "platform/queue/Simulation.h"
 #include "platform/sinks/EventSink.h"
 

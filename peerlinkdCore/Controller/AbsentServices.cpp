@@ -1,4 +1,4 @@
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "peerlinkdCore/Controller/Components.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 

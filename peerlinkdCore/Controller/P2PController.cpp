@@ -1,8 +1,8 @@
 #include "peerlinkdCore/Controller/P2PController.h"
 
 #include "PeerFabric/Errors/WiFiError.h"
-#include "PeerFabric/Running/LogCategory.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Logging/LogCategory.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/Controller/FennelControls.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"

@@ -2,10 +2,10 @@
 
 #include <system_error>
 
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
 #include "PeerFabric/Preferences/SystemPreferences.h"
-#include "PeerFabric/Running/LogCategory.h"
-#include "PeerFabric/Running/Sandbox.h"
+#include "PeerFabric/Sandbox/Sandbox.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 #include "peerlinkdCore/Controller/FennelControls.h"
 #include "peerlinkdCore/Controller/RequestDispatcher.h"

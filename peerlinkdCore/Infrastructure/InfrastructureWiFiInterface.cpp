@@ -1,6 +1,6 @@
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
 
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 
 namespace peerlink {
 namespace {

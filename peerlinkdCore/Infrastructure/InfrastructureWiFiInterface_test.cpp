@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
 #include "testing/ScriptedDriver.h"

@@ -1,6 +1,6 @@
 #include "peerlinkdCore/Msgport/MsgportServer.h"
 
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/notices/Notices.h"
 

@@ -1,6 +1,6 @@
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "platform/msgport/Entitlements.h"
 
 namespace peerlink {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "platform/msgport/Proxy.h"
 
 namespace peerlink {

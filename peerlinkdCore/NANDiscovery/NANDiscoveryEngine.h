@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PeerFabric/Running/IDPool.h"
+#include "PeerFabric/Identifiers/IDPool.h"
 #include "frameworks/hopkit/WiFiAwareConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareMsgport.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryStateMachine.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/NANService/NANGenericServiceProtocol.h"
-#include "PeerFabric/Running/LogCategory.h"
 #include "peerlinkdCore/NANDiscovery/NANServiceInstance.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 

@@ -4,7 +4,7 @@
 
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
 #include "PeerFabric/Driver/DriverEvent.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 
 namespace peerlink {
 

@@ -4,7 +4,7 @@
 
 #include "PeerFabric/Keys/NANPMK.h"
 #include "PeerFabric/NANFrames/NANBeacon.h"
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 #include "platform/value/UUID.h"
 
 namespace peerlink {

@@ -1,6 +1,6 @@
 #include "peerlinkdCore/NANInterface/NANPeerTable.h"
 
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
 namespace {

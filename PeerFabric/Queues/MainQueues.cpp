@@ -1,4 +1,4 @@
-#include "PeerFabric/Running/MainQueues.h"
+#include "PeerFabric/Queues/MainQueues.h"
 
 #include "platform/queue/Process.h"
 

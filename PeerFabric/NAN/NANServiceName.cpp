@@ -1,4 +1,4 @@
-#include "PeerFabric/NANService/NANServiceName.h"
+#include "PeerFabric/NAN/NANServiceName.h"
 
 #include "PeerFabric/Bytes/BinaryDecoder.h"
 #include "platform/crypto/Digest.h"

@@ -1,4 +1,4 @@
-#include "PeerFabric/Driver/DeviceBackedDriver.h"
+#include "PeerFabric/WlanCtlDriver/DeviceBackedDriver.h"
 
 #include "PeerFabric/MorvaneDevice/InfrastructureLink.h"
 #include "PeerFabric/MorvaneDevice/InternetSharing.h"

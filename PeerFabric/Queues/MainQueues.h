@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PeerFabric/Running/WiFiInterfaceRole.h"
+#include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
 #include "platform/queue/SerialQueue.h"
 #include "platform/queue/Timer.h"
 

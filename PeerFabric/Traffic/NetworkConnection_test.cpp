@@ -1,4 +1,4 @@
-#include "PeerFabric/Running/NetworkConnection.h"
+#include "PeerFabric/Traffic/NetworkConnection.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "PeerFabric/Running/Sandbox.h"
+#include "PeerFabric/Sandbox/Sandbox.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "PeerFabric/NAN/NANEventMetricsMetrics.h"
+#include "PeerFabric/Driver/NANEventMetricsMetrics.h"
 
 namespace peerlink {
 namespace {

@@ -1,4 +1,4 @@
-#include "PeerFabric/Driver/DeviceBackedDriver.h"
+#include "PeerFabric/WlanCtlDriver/DeviceBackedDriver.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
-#include "PeerFabric/Running/Sandbox.h"
+#include "PeerFabric/Sandbox/Sandbox.h"
 
-#include "PeerFabric/Running/LogCategory.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
 #include "platform/sandbox/Sandbox.h"

@@ -1,4 +1,4 @@
-#include "PeerFabric/Running/IDPool.h"
+#include "PeerFabric/Identifiers/IDPool.h"
 
 #include <gtest/gtest.h>
 
