@@ -35,6 +35,7 @@ FileAccess accessFor(const Dictionary& profile, const SandboxParameters& paramet
   FileAccess access{{std::begin(systemPaths), std::end(systemPaths)},
                     {stateDirectory(), runtimeDirectory(), parameters.temporaryDirectory, parameters.cacheDirectory}};
   access.readable.push_back(configurationDirectory());
+  access.readable.push_back(resourceDirectory());
   for (const auto& rule : profile["Read"].as<Array>().value_or(Array{})) {
     access.readable.push_back(expanded(rule, parameters));
   }

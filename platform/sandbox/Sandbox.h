@@ -13,8 +13,9 @@ struct SandboxParameters {
 
 /// Confines the current process for good; it must not have made a queue yet. Gives the reason when it has failed.
 ///
-/// The process may then read the system's libraries and the configuration directory, and write the state, runtime,
-/// temporary and cache directories. The file sandbox/<profile>.json of the configuration directory may allow more:
+/// The process may then read the system's libraries and the configuration and resource directories, and write the
+/// state, runtime, temporary and cache directories. The file sandbox/<profile>.json of the configuration directory may
+/// allow more:
 /// `{"Read": ["$HOME/keys"], "Write": [...]}`. For development it may say `{"Unconfined": true}`, which confines
 /// nothing, is logged as an error and counts as entered. A simulated process only remembers that it has entered.
 [[nodiscard]] std::optional<std::string> enterSandbox(std::string_view profile, const SandboxParameters& parameters);

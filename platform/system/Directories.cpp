@@ -22,6 +22,7 @@ bool isWritableOnlyByUs(const Path& path) {
 Path configurationDirectory() { return belowRoot("etc/morvanesys"); }
 Path stateDirectory() { return belowRoot("var/lib/morvanesys"); }
 Path runtimeDirectory() { return belowRoot("run/morvanesys"); }
+Path resourceDirectory() { return belowRoot("usr/share/morvane"); }
 
 bool isTrustedFile(const Path& path) {
   try {

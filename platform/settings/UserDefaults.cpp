@@ -1,0 +1,87 @@
+#include "platform/settings/UserDefaults.h"
+
+namespace platform {
+
+struct UserDefaults::Watcher {
+  const std::string key;
+  const SerialQueue queue;
+  const Observer observer;
+  Value lastReported;
+};
+
+/// All members but the queue are guarded by the mutex.
+struct UserDefaults::State {
+  explicit State(std::string domain) : store{std::move(domain), stateDirectory()} {}
+
+  Value effectiveValue(std::string_view key) const {
+    auto stored = store.get(key);
+    return stored.isNull() ? registered[key] : stored;
+  }
+
+  void reportChanges() {
+    std::erase_if(watchers, [](const auto& watcher) { return watcher.expired(); });
+    for (const auto& weakWatcher : watchers) {
+      const auto watcher = weakWatcher.lock();
+      if (!watcher) continue;
+      auto value = effectiveValue(watcher->key);
+      if (std::exchange(watcher->lastReported, value) == value) continue;
+      watcher->queue.async([weakWatcher, value = std::move(value)] {
+        if (const auto alive = weakWatcher.lock()) alive->observer(value);
+      });
+    }
+  }
+
+  const SerialQueue queue{"morvanesys.platform.defaults"};
+  std::mutex mutex;
+  SettingsStore store;
+  Dictionary registered;
+  std::vector<std::weak_ptr<Watcher>> watchers;
+};
+
+UserDefaults::UserDefaults(std::string domain)
+    : state_{std::make_shared<State>(std::move(domain))},
+      fileWatch_{state_->store.observeChanges(state_->queue, [weakState = std::weak_ptr{state_}] {
+        const auto state = weakState.lock();
+        if (!state) return;
+        const std::lock_guard guard{state->mutex};
+        state->store.synchronize();
+        state->reportChanges();
+      })} {}
+
+void UserDefaults::registerDefaults(const Dictionary& defaults) {
+  const std::lock_guard guard{state_->mutex};
+  for (const auto& [key, value] : defaults) state_->registered.set(key, value);
+  state_->reportChanges();
+}
+
+Value UserDefaults::get(std::string_view key) const {
+  const std::lock_guard guard{state_->mutex};
+  return state_->effectiveValue(key);
+}
+
+bool UserDefaults::set(std::string_view key, Value value) {
+  auto& store = state_->store;
+  const auto fileLock = store.lock();
+  const std::lock_guard guard{state_->mutex};
+  store.synchronize();
+  if (value.isNull()) {
+    store.remove(key);
+  } else {
+    store.set(key, std::move(value));
+  }
+  const bool isWritten = store.commit();
+  state_->reportChanges();
+  return isWritten;
+}
+
+UserDefaults::Observation UserDefaults::observe(std::string key, const SerialQueue& queue, Observer observer) {
+  const auto first = get(key);
+  observer(first);
+  const auto watcher = std::make_shared<Watcher>(Watcher{std::move(key), queue, std::move(observer), first});
+  const std::lock_guard guard{state_->mutex};
+  state_->watchers.push_back(watcher);
+  state_->reportChanges();  // The value may have changed during the first call.
+  return watcher;
+}
+
+}  // namespace platform

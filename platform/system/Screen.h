@@ -1,0 +1,12 @@
+#pragma once
+
+/// Whether the machine's screen is dark. Whoever manages the display says so in the file screen.json of the runtime
+/// directory, `{"Blanked": true}`; without that file the screen counts as on.
+namespace platform {
+
+/// Reads the state afresh.
+bool isScreenBlanked();
+/// Throws `FileError`.
+void setScreenBlanked(bool isBlanked);
+
+}  // namespace platform
