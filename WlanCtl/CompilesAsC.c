@@ -1,2 +1,2 @@
 // Keeps the public header fit for C: all other sources read it as C++.
-#include "WlanCtl/WlanCtlAPI/Morvane80211API.h"
+#include "WlanCtl/Morvane80211API.h"

@@ -10,7 +10,7 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211API.h"
+#include "WlanCtl/Morvane80211API.h"
 
 static MorvaneValueRef entry(MorvaneValueRef dictionary, const char* key) {
   return MorvaneDictionaryGet(dictionary, MorvaneTextKey(key));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211API.h"
+#include "WlanCtl/Morvane80211API.h"
 #include "platform/queue/Simulation.h"
 #include "platform/radio/VirtualRadio.h"
 #include "platform/value/ValueRef.h"

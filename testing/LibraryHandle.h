@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211API.h"
+#include "WlanCtl/Morvane80211API.h"
 #include "platform/drvbus/Registry.h"
 #include "platform/net/Stack.h"
 

@@ -3,7 +3,7 @@
 #include "PeerFabric/Errors/WiFiError.h"
 #include "PeerFabric/MorvaneDevice/DeviceLog.h"
 #include "PeerFabric/Queues/MainQueues.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211API.h"
+#include "WlanCtl/Morvane80211API.h"
 #include "platform/drvbus/InterfaceRecords.h"
 
 namespace peerlink {

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "PeerFabric/MorvaneDevice/EventSlotClient.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/Morvane80211Handle.h"
 #include "platform/drvbus/DriverCodes.h"
 
 namespace peerlink {

@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"
+#include "WlanCtl/Morvane80211Status.h"
 #include "platform/drvbus/DriverCodes.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/log/LogHandle.h"
@@ -32,6 +32,10 @@ std::int32_t exported(Body body) {
   } catch (const std::exception&) {
     return kM11GenericErr;
   }
+}
+
+inline bool hasCapability(ByteView capabilities, drvbus::Capability capability) {
+  return platform::isBitSetInBytes(capabilities, rawValue(capability));
 }
 
 /// A status in a log line: "-3900/0xfffff0c4".

@@ -1,8 +1,8 @@
 #include <cstdlib>
 
+#include "WlanCtl/Morvane80211ANQP.h"
 #include "WlanCtl/WlanCtlAPI/ANQP/ANQPElements.h"
 #include "WlanCtl/WlanCtlAPI/Elements/Building.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211ANQP.h"
 #include "platform/queue/Simulation.h"
 #include "platform/value/ValueRef.h"
 

@@ -1,7 +1,7 @@
+#include "WlanCtl/Morvane80211ANQP.h"
 #include "WlanCtl/WlanCtlAPI/ANQP/ANQPElements.h"
 #include "WlanCtl/WlanCtlAPI/ANQP/GASFrame.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211ANQP.h"
 #include "platform/value/ValueRef.h"
 
 // The builders and parsers for a client that sends and receives GAS frames itself.

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211ANQP.h"
+#include "WlanCtl/Morvane80211ANQP.h"
 #include "platform/log/Log.h"
 #include "testing/BoundLibrary.h"
 #include "testing/ElementBytes.h"

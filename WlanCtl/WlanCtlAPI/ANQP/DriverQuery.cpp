@@ -1,10 +1,10 @@
 #include "WlanCtl/WlanCtlAPI/ANQP/DriverQuery.h"
 
+#include "WlanCtl/Morvane80211ANQP.h"
 #include "WlanCtl/WlanCtlAPI/ANQP/ANQPElements.h"
 #include "WlanCtl/WlanCtlAPI/Elements/TLVReader.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211ANQP.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/value/ValueRef.h"
 

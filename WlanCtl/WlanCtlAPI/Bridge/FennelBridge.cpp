@@ -1,9 +1,10 @@
 #include "WlanCtl/WlanCtlAPI/Bridge/FennelBridge.h"
 
+#include "WlanCtl/Morvane80211RawRequests.h"
+#include "WlanCtl/Morvane80211RequestTypes.h"
 #include "WlanCtl/WlanCtlAPI/Bridge/ClientFramework.h"
 #include "WlanCtl/WlanCtlAPI/Bridge/FennelAnswers.h"
 #include "WlanCtl/WlanCtlAPI/Fields/FennelFields.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211RequestTypes.h"
 #include "platform/text/Unicode.h"
 #include "platform/value/ValueRef.h"
 
@@ -55,10 +56,15 @@ Reply forwardToInfrastructure(Call& call) {
 
   auto& record = call.record;
   platform::setFixedFieldText(record.interfaceName, name);
-  const auto reply = transact(*temporary, Direction::get, Request{record.type}, call.data, record.value);
-  record.value = reply.value;
-  record.length = reply.length;
-  return reply;
+  morvane80211req request{.req_if_name{},
+                          .req_type = record.type,
+                          .req_val = record.value,
+                          .req_len = static_cast<std::uint32_t>(call.data.size()),
+                          .req_data = call.data.empty() ? nullptr : call.data.data()};
+  const auto status = Morvane80211RawGet(temporary, &request);
+  record.value = request.req_val;
+  record.length = request.req_len;
+  return {status, status != 0 ? Morvane80211LastError() : 0};
 }
 
 Reply getParent(Call& call) {

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
+#include "WlanCtl/WlanCtlAPI/Handle/Handle.h"
+#include "WlanCtl/WlanCtlAPI/Handle/Reply.h"
 
 /// The Fennel link belongs to the peer-to-peer daemon. For clients that still speak to its interface in numbered
 /// requests, the bridge answers the common ones by asking the daemon, and refuses the rest.

@@ -1,6 +1,6 @@
+#include "WlanCtl/Morvane80211Radiant.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "WlanCtl/WlanCtlAPI/Bridge/RadiantdMsgport.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Radiant.h"
 #include "platform/msgport/Connection.h"
 #include "platform/queue/Process.h"
 #include "platform/queue/WaitForResult.h"

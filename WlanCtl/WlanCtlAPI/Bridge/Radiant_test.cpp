@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "WlanCtl/Morvane80211Radiant.h"
 #include "WlanCtl/WlanCtlAPI/Bridge/RadiantdMsgport.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Radiant.h"
 #include "platform/msgport/Listener.h"
 #include "platform/queue/Simulation.h"
 #include "platform/settings/SettingsStore.h"

@@ -1,5 +1,5 @@
+#include "WlanCtl/Morvane80211Elements.h"
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Elements.h"
 #include "platform/value/ValueRef.h"
 
 using namespace wlanctl;

@@ -1,6 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
 
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
 #include "platform/crypto/Digest.h"
 #include "platform/system/System.h"
 

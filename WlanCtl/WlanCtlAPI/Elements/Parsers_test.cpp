@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Elements.h"
+#include "WlanCtl/Morvane80211Elements.h"
 #include "platform/value/ValueRef.h"
 #include "testing/ElementBytes.h"
 

@@ -1,6 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Elements/ElementLayout.h"
+#include "WlanCtl/WlanCtlAPI/Elements/P2PAttributeReaders.h"
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
-#include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeReaders.h"
 
 namespace wlanctl {
 namespace {

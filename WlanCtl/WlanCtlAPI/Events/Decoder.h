@@ -1,6 +1,6 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+#include "WlanCtl/WlanCtlAPI/Delivery/Event.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
 #include "platform/drvbus/Layouts.h"
 
@@ -26,5 +26,8 @@ constexpr Decoder tableDecoder(drvbus::Event code) {
 std::span<const Decoder> connectionDecoders();
 /// What the driver has found amiss, on the link or among peers.
 std::span<const Decoder> diagnosticDecoders();
+
+/// Hands `event` to the decoder of its code, which delivers it or drops it; without one, the payload is delivered.
+void decodeAndDeliver(const Event& event);
 
 }  // namespace wlanctl

@@ -1,4 +1,4 @@
-#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+#include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
 #include "platform/log/Log.h"
 #include "testing/BoundLibrary.h"
 

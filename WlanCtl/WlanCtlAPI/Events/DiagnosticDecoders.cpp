@@ -1,5 +1,5 @@
+#include "WlanCtl/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
 #include "platform/text/Unicode.h"
 
 namespace wlanctl {

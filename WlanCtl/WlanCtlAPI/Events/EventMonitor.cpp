@@ -1,5 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Events/EventMonitor.h"
 
+#include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
 namespace wlanctl {
 namespace {
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <atomic>
 
-#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+#include "WlanCtl/WlanCtlAPI/Delivery/Event.h"
 #include "WlanCtl/WlanCtlAPI/Events/EventRingReader.h"
 #include "platform/net/EventSocket.h"
 

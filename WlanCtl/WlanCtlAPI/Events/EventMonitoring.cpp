@@ -1,5 +1,7 @@
+#include "WlanCtl/WlanCtlAPI/Events/EventMonitoring.h"
+
+#include "WlanCtl/Morvane80211Events.h"
 #include "WlanCtl/WlanCtlAPI/Events/EventMonitor.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Events.h"
 
 namespace wlanctl {
 namespace {
@@ -22,25 +24,26 @@ EventListener listenerFor(Morvane80211EventBlock block) {
   };
 }
 
-/// `start` puts the new monitor on its road and gives a status.
+/// `start` puts the new monitor on its path and gives a status.
 template <class Start>
 std::int32_t replaceMonitor(Handle* handle, MorvaneQueueRef queue, Delivery delivery, EventListener listener,
                             Start start) {
   if (handle == nullptr || queue == nullptr || !listener) return kM11ParamErr;
   const auto monitor = std::make_shared<EventMonitor>(*handle, delivery, std::move(listener));
-  handle->setMonitor(monitor);  // before the first event, whose callback may halt it
+  // The handle gets the monitor before it starts, because the callback of the first event may already halt it.
+  if (const auto previous = handle->exchangeMonitor(monitor)) previous->halt();
   const std::int32_t status = start(*monitor);
-  if (status != 0) handle->haltMonitoring();
+  if (status != 0) haltMonitoring(*handle);
   return status;
 }
 
-std::int32_t monitorByBestRoad(Handle* handle, MorvaneQueueRef queue, bool isRunLoop, Delivery delivery,
+std::int32_t monitorByBestPath(Handle* handle, MorvaneQueueRef queue, bool isRunLoop, Delivery delivery,
                                EventListener listener) {
   const auto* function = isRunLoop ? "Morvane80211EventMonitoringInit" : "Morvane80211EventMonitoringInit2";
   logger.log("{}", function);
   if (handle == nullptr || handle->binding()->interfaceName.empty()) return kM11ParamErr;
   // The bridge has no events. Only the call with a run loop misses its callback all the same.
-  if (handle->binding()->road == Binding::Road::fennelBridge) return isRunLoop && !listener ? kM11ParamErr : 0;
+  if (handle->binding()->path == Binding::Path::fennelBridge) return isRunLoop && !listener ? kM11ParamErr : 0;
   return replaceMonitor(handle, queue, delivery, std::move(listener), [&](EventMonitor& monitor) {
     if (monitor.startPipe(queue->queue) == 0) {
       logger.log("{}: Using DrvUC event pipe", function);
@@ -64,10 +67,14 @@ std::int32_t setSubscribed(const Handle* handle, std::uint32_t code, bool isSubs
 
 }  // namespace
 
+void haltMonitoring(Handle& handle) {
+  if (const auto monitor = handle.exchangeMonitor(nullptr)) monitor->halt();
+}
+
 extern "C" std::int32_t Morvane80211EventMonitoringInit(Morvane80211Ref handle, Morvane80211EventCallback callback,
                                                         void* context, MorvaneRunLoopRef runLoop) {
   return exported([&] {
-    return monitorByBestRoad(handle, runLoop, /*isRunLoop=*/true, Delivery::decoded,
+    return monitorByBestPath(handle, runLoop, /*isRunLoop=*/true, Delivery::decoded,
                              listenerFor(handle, callback, context));
   });
 }
@@ -75,7 +82,7 @@ extern "C" std::int32_t Morvane80211EventMonitoringInit(Morvane80211Ref handle, 
 extern "C" std::int32_t Morvane80211EventMonitoringInit2(Morvane80211Ref handle, Morvane80211EventCallback callback,
                                                          void* context, MorvaneQueueRef queue) {
   return exported([&] {
-    return monitorByBestRoad(handle, queue, /*isRunLoop=*/false, Delivery::decoded,
+    return monitorByBestPath(handle, queue, /*isRunLoop=*/false, Delivery::decoded,
                              listenerFor(handle, callback, context));
   });
 }
@@ -83,13 +90,13 @@ extern "C" std::int32_t Morvane80211EventMonitoringInit2(Morvane80211Ref handle,
 extern "C" std::int32_t Morvane80211RawEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,
                                                            Morvane80211EventBlock block) {
   return exported(
-      [&] { return monitorByBestRoad(handle, queue, /*isRunLoop=*/false, Delivery::raw, listenerFor(block)); });
+      [&] { return monitorByBestPath(handle, queue, /*isRunLoop=*/false, Delivery::raw, listenerFor(block)); });
 }
 
 extern "C" std::int32_t Morvane80211RawEventMonitoringInitWithRunLoop(Morvane80211Ref handle, MorvaneRunLoopRef runLoop,
                                                                       Morvane80211EventBlock block) {
   return exported(
-      [&] { return monitorByBestRoad(handle, runLoop, /*isRunLoop=*/true, Delivery::raw, listenerFor(block)); });
+      [&] { return monitorByBestPath(handle, runLoop, /*isRunLoop=*/true, Delivery::raw, listenerFor(block)); });
 }
 
 extern "C" std::int32_t Morvane80211RawP2PEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,
@@ -130,7 +137,7 @@ extern "C" std::int32_t Morvane80211RawStartMonitoringEventAll(Morvane80211Ref h
 extern "C" std::int32_t Morvane80211EventMonitoringHalt(Morvane80211Ref handle) {
   if (handle == nullptr) return kM11ParamErr;
   return exported([&] {
-    handle->haltMonitoring();
+    haltMonitoring(*handle);
     return 0;
   });
 }

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "WlanCtl/WlanCtlAPI/Events/EventMessage.h"
+#include "WlanCtl/WlanCtlAPI/Delivery/EventMessage.h"
 
 namespace wlanctl {
 

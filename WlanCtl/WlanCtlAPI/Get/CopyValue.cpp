@@ -1,8 +1,8 @@
+#include "WlanCtl/Morvane80211Set.h"
 #include "WlanCtl/WlanCtlAPI/Fields/FennelFields.h"
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
 #include "WlanCtl/WlanCtlAPI/Get/WordRequests.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
 #include "platform/text/Unicode.h"
 
 namespace wlanctl {

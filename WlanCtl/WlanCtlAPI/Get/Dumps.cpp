@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Get/Dumps.h"
 
+#include "WlanCtl/Morvane80211Status.h"
 #include "WlanCtl/WlanCtlAPI/Elements/TLVReader.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"
 
 namespace wlanctl {
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "WlanCtl/Morvane80211Get.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Get.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/value/ValueRef.h"
 

@@ -13,7 +13,7 @@ using Patches = std::vector<BoundLibrary::Patch>;
 
 const radio::Network home{"home", {2, 0, 0x5E, 0xA, 0x45, 0xE6}, 36};
 
-/// On both roads to the driver.
+/// On both paths to the driver.
 class TypedGet : public testing::TestWithParam<bool>, public BoundLibrary {
  protected:
   TypedGet() : BoundLibrary{{.prefersUserClient = GetParam(), .networks = {home}}} {}
@@ -25,7 +25,7 @@ class TypedGet : public testing::TestWithParam<bool>, public BoundLibrary {
   }
   ByteString lastRecord() { return radio.requests().back().data; }
 };
-INSTANTIATE_TEST_SUITE_P(Roads, TypedGet, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Paths, TypedGet, testing::Bool());
 
 TEST_P(TypedGet, ReadsTheLinkOfTheVirtualRadio) {
   ASSERT_EQ(radio.join("home"), 0);

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211RequestTypes.h"
+#include "WlanCtl/Morvane80211RequestTypes.h"
 
 /// The types without a record: their answer is the request's value.
 namespace wlanctl {

@@ -5,9 +5,9 @@
 #include <memory>
 #include <mutex>
 
+#include "WlanCtl/Morvane80211Handle.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
-#include "WlanCtl/WlanCtlAPI/Scan/PendingScan.h"
+#include "WlanCtl/WlanCtlAPI/Handle/PendingScan.h"
 #include "platform/drvbus/Connection.h"
 
 namespace hopkit {
@@ -21,10 +21,10 @@ class EventMonitor;
 /// The interface that a handle is bound to, and the way there. It never changes: binding anew makes another, so a
 /// request or an event that is under way finishes with the one it began with. The last holder closes the user client.
 struct Binding {
-  enum class Road { ioctl, userClient, fennelBridge };
+  enum class Path { ioctl, userClient, fennelBridge };
 
   std::string interfaceName;  ///< Empty: not bound.
-  Road road = Road::ioctl;    ///< Of requests. Events may use the user client either way.
+  Path path = Path::ioctl;    ///< Of requests. Events may use the user client either way.
   drvbus::Connection userClient;
   std::array<std::uint8_t, 13> capabilities{};
 };
@@ -46,9 +46,8 @@ struct Morvane80211Handle {
     const std::lock_guard lock{mutex_};
     return monitor_;
   }
-  /// Halts the one that it replaces.
-  void setMonitor(std::shared_ptr<wlanctl::EventMonitor> monitor);
-  void haltMonitoring() { setMonitor(nullptr); }
+  /// Returns the previous monitor, which the caller halts.
+  [[nodiscard]] std::shared_ptr<wlanctl::EventMonitor> exchangeMonitor(std::shared_ptr<wlanctl::EventMonitor> next);
 
   std::shared_ptr<Morvane80211Handle> self;
   bool logsRequests = false;

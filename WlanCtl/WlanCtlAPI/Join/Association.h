@@ -1,8 +1,8 @@
 #pragma once
 
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Join/Passwords.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 
 namespace wlanctl {
 

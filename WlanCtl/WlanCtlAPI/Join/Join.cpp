@@ -1,8 +1,8 @@
+#include "WlanCtl/Morvane80211Join.h"
+#include "WlanCtl/Morvane80211Set.h"
 #include "WlanCtl/WlanCtlAPI/Join/OwnNetwork.h"
 #include "WlanCtl/WlanCtlAPI/Join/WEPJoin.h"
 #include "WlanCtl/WlanCtlAPI/Join/WPAJoin.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Join.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
 #include "platform/text/Unicode.h"
 #include "platform/value/ValueRef.h"
 

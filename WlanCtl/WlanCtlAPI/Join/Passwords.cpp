@@ -2,9 +2,9 @@
 
 #include <charconv>
 
+#include "WlanCtl/Morvane80211Join.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Texts.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Join.h"
 #include "platform/crypto/KeyDerivation.h"
 #include "platform/crypto/MD5.h"
 

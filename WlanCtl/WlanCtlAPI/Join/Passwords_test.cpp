@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "WlanCtl/Morvane80211Join.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Join.h"
 #include "testing/Hex.h"
 
 namespace wlanctl {

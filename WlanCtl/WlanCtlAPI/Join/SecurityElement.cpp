@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Join/SecurityElement.h"
 
+#include "WlanCtl/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Elements/ElementKind.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
 
 namespace wlanctl {
 namespace {

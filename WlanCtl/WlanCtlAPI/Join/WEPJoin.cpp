@@ -1,6 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Join/WEPJoin.h"
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
+#include "WlanCtl/Morvane80211Logging.h"
 
 namespace wlanctl {
 namespace {

@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Join/WPAJoin.h"
 
+#include "WlanCtl/Morvane80211Join.h"
 #include "WlanCtl/WlanCtlAPI/Join/SecurityElement.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Join.h"
 
 namespace wlanctl {
 namespace {

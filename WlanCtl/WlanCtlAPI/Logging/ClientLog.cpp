@@ -1,7 +1,7 @@
+#include "WlanCtl/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "WlanCtl/WlanCtlAPI/Logging/DebugFlags.h"
 #include "WlanCtl/WlanCtlAPI/Logging/FormattedText.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
 #include "platform/queue/Process.h"
 
 namespace wlanctl {

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Logging.h"
+#include "WlanCtl/Morvane80211Logging.h"
 #include "platform/log/Log.h"
 #include "platform/net/NetworkConfiguration.h"
 #include "platform/queue/Simulation.h"

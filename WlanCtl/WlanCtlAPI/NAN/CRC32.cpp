@@ -1,6 +1,6 @@
 #include <span>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
+#include "WlanCtl/Morvane80211Set.h"
 
 extern "C" uint32_t nan_crc32(uint32_t start, const uint8_t* bytes, size_t length) {
   constexpr uint32_t reflectedPolynomial = 0xEDB88320;

@@ -1,6 +1,6 @@
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Ranging.h"
+#include "WlanCtl/Morvane80211Ranging.h"
 #include "WlanCtl/WlanCtlAPI/Ranging/RangingRecord.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/crypto/SecretBytes.h"
 #include "platform/value/ValueRef.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+#include "WlanCtl/WlanCtlAPI/Delivery/Event.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Record.h"
 
 /// The events that end a measurement only say that it is over. Their decoders fetch the results from the driver.

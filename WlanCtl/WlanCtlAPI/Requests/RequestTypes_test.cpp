@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "WlanCtl/Morvane80211RequestTypes.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211RequestTypes.h"
 
 namespace wlanctl {
 namespace {

@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 
+#include "WlanCtl/Morvane80211RawRequests.h"
 #include "WlanCtl/WlanCtlAPI/Bridge/FennelBridge.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211RawRequests.h"
 #include "platform/crypto/SecretBytes.h"
 #include "platform/net/Stack.h"
 
@@ -36,7 +36,7 @@ class Transaction {
       : binding_{binding}, record_{record}, isGet_{direction == Direction::get}, isLogged_{handle.logsRequests} {}
 
   Reply send() {
-    const bool isIoctl = binding_.road == Binding::Road::ioctl;
+    const bool isIoctl = binding_.path == Binding::Path::ioctl;
     const auto error = isIoctl ? sendByIoctl() : sendByUserClient();
     return {error != 0 && isIoctl ? -1 : error, error, record_.value, record_.length};
   }
@@ -73,11 +73,11 @@ class Transaction {
   /// A normal get may be longer than its block: it then only brings data back.
   bool isLengthAcceptable(std::size_t capacity) const {
     if (isGet_ && isLarge_ && record_.length > capacity) {
-      logger.log("{}: Invalid length {}", roadName(), record_.length);
+      logger.log("{}: Invalid length {}", wrapperName(), record_.length);
     } else if (!isGet_ && record_.length > capacity) {
-      logger.log("{}: req_len {} exceeds max input buffer length", roadName(), record_.length);
+      logger.log("{}: req_len {} exceeds max input buffer length", wrapperName(), record_.length);
     } else if (!isGet_ && (record_.length == 0) != (record_.data == nullptr)) {
-      logger.log("{}: Invalid data or length in req: len {}", roadName(), record_.length);
+      logger.log("{}: Invalid data or length in req: len {}", wrapperName(), record_.length);
     } else {
       return true;
     }
@@ -108,18 +108,18 @@ class Transaction {
     return status;
   }
 
-  std::string_view roadName() const {
+  std::string_view wrapperName() const {
     if (isLarge_) return isGet_ ? "_Morvane80211LargeIOCTLGetWrapper" : "_Morvane80211LargeIOCTLSetWrapper";
     return isGet_ ? "Morvane80211IOCTLGetWrapper" : "Morvane80211IOCTLSetWrapper";
   }
   std::string origin() const {
-    return fmt::format("{}: @[{}] ifname['{}']", roadName(), LoggedTime{}, binding_.interfaceName);
+    return fmt::format("{}: @[{}] ifname['{}']", wrapperName(), LoggedTime{}, binding_.interfaceName);
   }
   std::string typeText() const {
     return fmt::format("type {}/'{}'", record_.type, convertMorvane80211IOCTLToString(record_.type));
   }
-  std::string summary(std::string_view road) const {
-    return fmt::format("{} {} {}, len[{}]", origin(), road, typeText(), record_.length);
+  std::string summary(std::string_view path) const {
+    return fmt::format("{} {} {}, len[{}]", origin(), path, typeText(), record_.length);
   }
 
   const Binding& binding_;
@@ -130,7 +130,7 @@ class Transaction {
 };
 
 Reply send(const Handle& handle, const Binding& binding, Direction direction, RequestRecord& record) {
-  if (binding.road == Binding::Road::fennelBridge) return sendToFennelBridge(handle, direction, record);
+  if (binding.path == Binding::Path::fennelBridge) return sendToFennelBridge(handle, direction, record);
   return Transaction{handle, binding, direction, record}.send();
 }
 

@@ -16,15 +16,15 @@ morvane80211req requestFor(Request type, MutableBytes data) {
 }
 
 /// The parameter says whether the driver prefers the user client.
-class EitherRoad : public testing::TestWithParam<bool> {
+class EitherPath : public testing::TestWithParam<bool> {
  protected:
   platform::Simulation simulation;
   VirtualRadio& radio = VirtualRadio::start({.prefersUserClient = GetParam()});
   LibraryHandle handle{"wlan0"};
 };
-INSTANTIATE_TEST_SUITE_P(Transport, EitherRoad, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Transport, EitherPath, testing::Bool());
 
-TEST_P(EitherRoad, CarriesRecordsBothWays) {
+TEST_P(EitherPath, CarriesRecordsBothWays) {
   drvbus::morvane80211_country_code_data country{.cc{'D', 'E'}};
   auto request = requestFor(Request::countryCode, platform::mutableBytesOf(country));
   ASSERT_EQ(Morvane80211RawSet(handle, &request), 0);
@@ -43,7 +43,7 @@ TEST_P(EitherRoad, CarriesRecordsBothWays) {
   EXPECT_EQ(Morvane80211RawSet(handle, &request), 0);
 }
 
-TEST_P(EitherRoad, LeavesTheCauseOfAFailureAsTheLastError) {
+TEST_P(EitherPath, LeavesTheCauseOfAFailureAsTheLastError) {
   radio.refuse({.status = errors::busy});
   auto request = requestFor(Request::disassociate, {});
   EXPECT_EQ(Morvane80211RawSet(handle, &request), GetParam() ? errors::busy : -1);
@@ -66,11 +66,11 @@ struct RecordingClient final : drvbus::UserClient {
   std::size_t outputRoom = 0;
 };
 
-class UserClientRoad : public testing::Test {
+class UserClientPath : public testing::Test {
  protected:
-  UserClientRoad() {
+  UserClientPath() {
     inside.setBinding(
-        {"wlan0", Binding::Road::userClient, drvbus::Connection{std::unique_ptr<RecordingClient>{client}}});
+        {"wlan0", Binding::Path::userClient, drvbus::Connection{std::unique_ptr<RecordingClient>{client}}});
   }
 
   platform::Simulation simulation;
@@ -80,7 +80,7 @@ class UserClientRoad : public testing::Test {
   RecordingClient* client = new RecordingClient;
 };
 
-TEST_F(UserClientRoad, ChoosesBlockInputAndOutput) {
+TEST_F(UserClientPath, ChoosesBlockInputAndOutput) {
   using enum Direction;
   constexpr std::uint32_t normal = drvbus::selectors::request, large = drvbus::selectors::largeRequest;
   const struct {
@@ -111,7 +111,7 @@ TEST_F(UserClientRoad, ChoosesBlockInputAndOutput) {
   }
 }
 
-TEST_F(UserClientRoad, BringsBackValueAndLength) {
+TEST_F(UserClientPath, BringsBackValueAndLength) {
   EXPECT_EQ(transact(inside, Direction::get, Request::associateResult).value, 7);
   ByteString data(8);
   EXPECT_EQ(transact(inside, Direction::set, Request::peerStatistics, data).length, 1U);
@@ -121,7 +121,7 @@ TEST_F(UserClientRoad, BringsBackValueAndLength) {
   EXPECT_EQ(Morvane80211RawSet(handle, &lengthWithoutData), errors::invalidArgument);
 }
 
-TEST_F(UserClientRoad, SendsOnlyTheWholeWordDumpInALargeBlock) {
+TEST_F(UserClientPath, SendsOnlyTheWholeWordDumpInALargeBlock) {
   using namespace std::string_view_literals;
   for (const auto text : {"dump\0"sv, "dump"sv, "dumps\0"sv}) {
     auto data = platform::copyOf(platform::asBytes(text));
@@ -130,8 +130,8 @@ TEST_F(UserClientRoad, SendsOnlyTheWholeWordDumpInALargeBlock) {
   }
 }
 
-TEST_F(UserClientRoad, RefusesRequestsWhileTheHandleIsBoundAnew) {
-  inside.setBinding({"wlan0", Binding::Road::userClient});
+TEST_F(UserClientPath, RefusesRequestsWhileTheHandleIsBoundAnew) {
+  inside.setBinding({"wlan0", Binding::Path::userClient});
   EXPECT_EQ(transact(inside, Direction::get, Request::ssid).status, platform::kernel::noDevice);
   EXPECT_TRUE(log.contains("WiFi is in the middle of recovery, ignore command, type 1/'MORVANE80211_IOC_SSID'"));
 }

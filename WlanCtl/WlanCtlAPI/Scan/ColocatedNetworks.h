@@ -1,6 +1,6 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+#include "WlanCtl/WlanCtlAPI/Delivery/Event.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Record.h"
 
 namespace wlanctl {

@@ -1,7 +1,8 @@
-#include "WlanCtl/WlanCtlAPI/Events/Event.h"
-#include "WlanCtl/WlanCtlAPI/Events/EventMessage.h"
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Scan.h"
+#include "WlanCtl/WlanCtlAPI/Scan/Scan.h"
+
+#include "WlanCtl/Morvane80211Scan.h"
+#include "WlanCtl/WlanCtlAPI/Delivery/EventMessage.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ScanResultList.h"
 #include "platform/net/EventSocket.h"

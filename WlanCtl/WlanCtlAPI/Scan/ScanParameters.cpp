@@ -1,6 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Scan/ScanParameters.h"
 
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
 #include "platform/drvbus/ChannelFlags.h"
 #include "platform/system/System.h"
 

@@ -2,7 +2,6 @@
 
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
 
 namespace wlanctl {
 namespace {

@@ -1,5 +1,5 @@
+#include "WlanCtl/Morvane80211RawRequests.h"
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211RawRequests.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 #include "platform/drvbus/ChannelFlags.h"
 #include "platform/text/Unicode.h"

@@ -1,5 +1,4 @@
 #include "WlanCtl/WlanCtlAPI/Fields/ProfileFields.h"
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 
 namespace wlanctl {

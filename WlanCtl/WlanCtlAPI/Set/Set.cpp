@@ -1,5 +1,5 @@
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
+#include "WlanCtl/Morvane80211Set.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 
 namespace wlanctl {

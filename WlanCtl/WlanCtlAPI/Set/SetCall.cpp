@@ -1,6 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Set/SetCall.h"
 
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/value/ValueRef.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "WlanCtl/Morvane80211Set.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetCall.h"
 
 namespace wlanctl {

@@ -26,7 +26,7 @@ TEST_F(Set, RefusesUnknownTypesAndUnusableHandles) {
   EXPECT_TRUE(log.contains("ifname['INVALID'] IOCTL type 22"));
 }
 
-TEST_F(Set, MapsTheDriversErrorsOnBothRoadsAndLogsThemForQuietTypesToo) {
+TEST_F(Set, MapsTheDriversErrorsOnBothPathsAndLogsThemForQuietTypesToo) {
   const std::pair<std::int32_t, std::int32_t> mappings[] = {{22, -3900}, {102, -3903}, {6, -3903}, {16, 16}, {61, 61}};
   for (const bool byUserClient : {true, false}) {
     radio.configure([&](auto& configuration) { configuration.prefersUserClient = byUserClient; });

@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"
+#include "WlanCtl/Morvane80211Status.h"
 
 namespace wlanctl {
 namespace {

@@ -1,4 +1,4 @@
-#include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"
+#include "WlanCtl/Morvane80211Status.h"
 #include "WlanCtl/WlanCtlAPI/Status/NameTable.h"
 
 namespace wlanctl {

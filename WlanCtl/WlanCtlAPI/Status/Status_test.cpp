@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"
+#include "WlanCtl/Morvane80211Status.h"
 #include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
 
 namespace wlanctl {

@@ -1,6 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/ANQP/GASFrame.h"
+#include "WlanCtl/WlanCtlAPI/Elements/P2PAttributeReaders.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeReaders.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeWriters.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/HandOver.h"
 

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "WlanCtl/Morvane80211WiFiDirect.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "WlanCtl/WlanCtlAPI/Elements/Building.h"
+#include "WlanCtl/WlanCtlAPI/Elements/P2PAttribute.h"
 #include "WlanCtl/WlanCtlAPI/Elements/WPSAttribute.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211WiFiDirect.h"
-#include "WlanCtl/WlanCtlAPI/WiFiDirect/P2PAttribute.h"
 #include "platform/value/Value.h"
 
 /// The attributes of P2P and WPS elements, made of the records of a caller. As all of Building.h, they throw for what

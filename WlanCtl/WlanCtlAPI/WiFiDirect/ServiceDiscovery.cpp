@@ -1,5 +1,5 @@
+#include "WlanCtl/Morvane80211WiFiDirect.h"
 #include "WlanCtl/WlanCtlAPI/ANQP/GASFrame.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211WiFiDirect.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/HandOver.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/ServiceList.h"
 

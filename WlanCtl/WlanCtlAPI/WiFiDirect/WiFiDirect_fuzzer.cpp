@@ -1,9 +1,9 @@
 #include <cstdlib>
 
+#include "WlanCtl/Morvane80211WiFiDirect.h"
 #include "WlanCtl/WlanCtlAPI/ANQP/ANQPElements.h"
 #include "WlanCtl/WlanCtlAPI/Elements/Building.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211WiFiDirect.h"
-#include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeReaders.h"
+#include "WlanCtl/WlanCtlAPI/Elements/P2PAttributeReaders.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/ServiceList.h"
 #include "platform/value/ValueRef.h"
 

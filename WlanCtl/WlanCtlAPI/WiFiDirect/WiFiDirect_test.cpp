@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "WlanCtl/Morvane80211API.h"
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211API.h"
 #include "platform/value/ValueRef.h"
 #include "testing/ElementBytes.h"
 

@@ -6,7 +6,8 @@
 extern "C" {
 #endif
 
-/// The library's own statuses. A call may also give 0 for success, an error number (above zero) or a driver's code.
+/// These are the library's own statuses. A call may also return 0 for success, a positive error number or a driver's
+/// code.
 enum {
   kM11ParamErr = -3900,
   kM11NoMemoryErr = -3901,
@@ -42,14 +43,15 @@ enum {
   kM11GenericErr = -3931,
 };
 
-/// The number behind the last failed request or socket call of this thread. It is not the host's `errno`.
+/// Returns the error number of this thread's last failed request or socket call. It is not the host's `errno`.
 int32_t Morvane80211LastError(void);
 
 // All texts are constant and belong to the library.
 
 const char* Morvane80211ErrToStr(int32_t status);
 const char* convertMorvane80211ReturnToString(uint32_t driverCode);
-/// The error number of a driver's code, or the 802.11 status or reason inside it; 0 when the code is unknown.
+/// Returns the error number for a driver's code, or the 802.11 status or reason that the code contains, or 0 for an
+/// unknown code.
 int32_t convertMorvane80211ReturnToErrno(uint32_t driverCode);
 const char* convertIEEEStatusToString(uint32_t status);
 const char* convertIEEEReasonToString(uint32_t reason);

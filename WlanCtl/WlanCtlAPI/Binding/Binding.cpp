@@ -1,8 +1,11 @@
+#include "WlanCtl/WlanCtlAPI/Binding/InterfaceList.h"
 #include "WlanCtl/WlanCtlAPI/Bridge/FennelBridge.h"
+#include "WlanCtl/WlanCtlAPI/Events/EventMonitoring.h"
 #include "WlanCtl/WlanCtlAPI/Handle/Handle.h"
-#include "WlanCtl/WlanCtlAPI/Handle/InterfaceList.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/drvbus/Registry.h"
+#include "platform/system/System.h"
+#include "platform/value/ValueRef.h"
 
 namespace wlanctl {
 namespace {
@@ -41,7 +44,7 @@ bool bindWithUserClient(Handle& handle, const std::optional<drvbus::Service>& se
     logger.log("{}: {} useDrvUCWhenPossible query failed with {}", bindFunction, name, LoggedStatus{status});
     return false;
   }
-  if (isPreferred != 0) binding.road = Binding::Road::userClient;
+  if (isPreferred != 0) binding.path = Binding::Path::userClient;
   if (readCapabilities(handle, binding).status != 0) return false;
 
   logger.log("{}: {} useDrvUCWhenPossible {}", bindFunction, name, isPreferred != 0 ? "TRUE" : "FALSE");
@@ -74,11 +77,11 @@ void releaseUserClient(Handle& handle) {
   const auto old = handle.binding();
   if (!old->userClient) return;
   logger.log("{}: Free previous DrvUC session", bindFunction);
-  handle.setBinding({old->interfaceName, old->road});
+  handle.setBinding({old->interfaceName, old->path});
 }
 
 std::int32_t bindHandle(Handle& handle, const std::optional<drvbus::Service>& service, const std::string& name) {
-  handle.haltMonitoring();
+  haltMonitoring(handle);
   releaseUserClient(handle);
   const bool fits = name.size() < drvbus::interfaceNameSize;
   if (fits && bindWithUserClient(handle, service, name)) return 0;
@@ -98,13 +101,44 @@ bool takesFennelBridge(const drvbus::Service& service) {
 
 std::int32_t bindToFennelBridge(Handle& handle, const std::string& name) {
   logger.log("Morvane80211BindToInterface: {} using compatibility mode", name);
-  handle.haltMonitoring();
+  haltMonitoring(handle);
   const bool fits = name.size() < drvbus::interfaceNameSize;
-  handle.setBinding(fits ? Binding{name, Binding::Road::fennelBridge} : Binding{});
+  handle.setBinding(fits ? Binding{name, Binding::Path::fennelBridge} : Binding{});
   return fits ? 0 : kM11ParamErr;
 }
 
 }  // namespace
+
+extern "C" std::int32_t Morvane80211Open(Morvane80211Ref* handle) {
+  if (handle == nullptr) return kM11ParamErr;
+  *handle = nullptr;
+  return exported([&] {
+    const auto opened = std::make_shared<Handle>();
+    opened->logsRequests = (platform::bootArgument("wlanctl.drvuc.logging").value_or(0) & 1) != 0;
+    opened->self = opened;
+    *handle = opened.get();
+    return 0;
+  });
+}
+
+extern "C" std::int32_t Morvane80211Close(Morvane80211Ref handle) {
+  if (handle == nullptr) return kM11ParamErr;
+  return exported([&] {
+    const auto closing = std::move(handle->self);
+    haltMonitoring(*closing);
+    return 0;
+  });
+}
+
+extern "C" std::int32_t Morvane80211GetInterfaceNameCopy(Morvane80211Ref handle, MorvaneValueRef* name) {
+  if (handle == nullptr || name == nullptr) return kM11ParamErr;
+  return exported([&]() -> std::int32_t {
+    const auto binding = handle->binding();
+    if (binding->interfaceName.empty()) return kM11NotBoundErr;
+    *name = platform::ownedRef(binding->interfaceName);
+    return 0;
+  });
+}
 
 extern "C" std::int32_t Morvane80211BindToInterface(Morvane80211Ref handle, const char* name) {
   if (handle == nullptr || name == nullptr) return kM11ParamErr;

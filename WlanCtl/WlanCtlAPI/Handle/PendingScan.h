@@ -6,7 +6,6 @@
 
 namespace wlanctl {
 
-struct Event;
 struct Scan;
 
 /// The scan of a handle whose scan-done event has not come yet. The scanning thread sets it before it sends its
@@ -30,8 +29,5 @@ class PendingScan {
   std::mutex mutex_;
   Mark mark_;
 };
-
-/// Delivers the results of an asynchronous scan or the bare event of another, and drops that of a stranger's scan.
-void dispatchScanDone(const Event& event);
 
 }  // namespace wlanctl

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/Morvane80211Handle.h"
 #include "platform/value/MorvaneValue.h"
 
 #ifdef __cplusplus
@@ -26,10 +26,11 @@ extern "C" {
 /// Blocks for up to 20 seconds a pass. `*results` becomes an array that the caller releases, or null on failure.
 int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, MorvaneValueRef parameters);
 
-/// Only starts the scan, with a copy of `parameters`. The event callback is lent the array of results at scan-done.
+/// Starts the scan with a copy of `parameters` and returns. At the scan-done event, the event callback borrows the
+/// array of results.
 int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters);
 
-/// `results` holds all that was found so far, and is lent for the call.
+/// `results` holds everything found so far, and is valid only during the call.
 typedef void (*Morvane80211ScanCallback)(int32_t status, Morvane80211Ref handle, MorvaneValueRef results,
                                          void* context);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/Morvane80211Handle.h"
 
 #ifdef __cplusplus
 extern "C" {
@@ -13,12 +13,12 @@ int32_t Morvane80211RangeAsync(Morvane80211Ref handle, MorvaneValueRef peers, do
 /// `peers` may be null.
 int32_t Morvane80211RangingStopAsync(Morvane80211Ref handle, MorvaneValueRef peers);
 
-/// "RANGING_FEATURES" and "RANGING_SUPP_CHANNELS": a dictionary, the caller's; NULL after a failure.
+/// Copies a dictionary with "RANGING_FEATURES" and "RANGING_SUPP_CHANNELS". The result is NULL after a failure.
 int32_t Morvane80211CopyRangingCapabilities(Morvane80211Ref handle, MorvaneValueRef* capabilities);
-/// Spells out a "RANGING_PHY_ERROR" in the caller's buffer, cut to its size and always closed with a zero.
+/// Writes the text for a "RANGING_PHY_ERROR" into `buffer`, truncated to its size and always zero-terminated.
 int32_t Morvane80211GetRangingPhyErrorString(uint32_t errorBits, char* buffer, size_t size);
 
-/// The channels that the Fennel link and its master prefer: a dictionary, the caller's; NULL after a failure.
+/// Copies a dictionary of the channels that the Fennel link and its master prefer. The result is NULL after a failure.
 int32_t Morvane80211CopyFennelPreferredChannels(Morvane80211Ref handle, MorvaneValueRef* channels);
 
 #ifdef __cplusplus

@@ -5,7 +5,7 @@
 
 namespace wlanctl {
 
-/// One event as the driver sent it, by either road. It points into its reader's buffer.
+/// One event as the driver sent it, by either path. It points into its reader's buffer.
 struct EventMessage {
   std::uint32_t code = 0;
   std::string_view interfaceName;

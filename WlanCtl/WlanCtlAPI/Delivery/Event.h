@@ -23,7 +23,4 @@ struct Event {
   void deliver(std::int32_t status, std::optional<platform::Value> object) const;
 };
 
-/// Hands `event` to the decoder of its code, which delivers it or drops it; without one, the payload is delivered.
-void decodeAndDeliver(const Event& event);
-
 }  // namespace wlanctl

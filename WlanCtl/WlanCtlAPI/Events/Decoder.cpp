@@ -1,12 +1,11 @@
-#include "WlanCtl/WlanCtlAPI/Events/Event.h"
+#include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
 
 #include "WlanCtl/WlanCtlAPI/ANQP/DriverQuery.h"
-#include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
 #include "WlanCtl/WlanCtlAPI/Ranging/ResultEvents.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ColocatedNetworks.h"
+#include "WlanCtl/WlanCtlAPI/Scan/Scan.h"
 #include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
-#include "platform/value/ValueRef.h"
 
 namespace wlanctl {
 namespace {
@@ -34,16 +33,6 @@ const Decoder* findDecoder(drvbus::Event code) {
 }
 
 }  // namespace
-
-void Event::deliverPayload(std::int32_t status) const {
-  // The bytes are the reader's own copy, so a callback that writes to them does no harm.
-  listener(status, code, payload.empty() ? nullptr : const_cast<std::uint8_t*>(payload.data()),
-           static_cast<std::uint32_t>(payload.size()));
-}
-
-void Event::deliver(std::int32_t status, std::optional<platform::Value> object) const {
-  listener(status, code, object ? platform::borrowedRef(*object) : nullptr, sizeof(MorvaneValueRef));
-}
 
 void decodeAndDeliver(const Event& event) {
   const auto* decoder = findDecoder(static_cast<drvbus::Event>(event.code));

@@ -8,9 +8,10 @@
 extern "C" {
 #endif
 
-// Each parser looks for its element in `bytes`, a row of information elements, and sets the keys named here in
-// `result`, a dictionary of the caller. It sets nothing when it fails, nor when the element is absent, which is no
-// failure. A strict parser refuses more than 1024 bytes, and a cut element in front of its own. Any thread may call.
+// Each parser looks for its information element (IE) in `bytes`, a sequence of elements, and sets the keys named in its
+// comment in `result`, the caller's dictionary. It sets nothing when it fails or when the element is absent; absence is
+// not a failure. A parser marked "strict" refuses more than 1024 bytes, and a truncated element that precedes its own.
+// Any thread may call.
 
 // IEEE 802.11 and Wi-Fi Alliance elements
 
@@ -49,19 +50,19 @@ int32_t Morvane80211ParseRSNIE(const void* bytes, uint32_t length, MorvaneValueR
 
 // Vendor elements
 
-/// "MORVANE_IE", of a base station.
+/// "MORVANE_IE", which base stations send.
 int32_t Morvane80211ParseMorvaneIE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "HANDWARE_IE", of a phone, from all its elements.
+/// "HANDWARE_IE", which phones send. All elements of this kind are read.
 int32_t Morvane80211ParseMorvaneHandwareIE(const void* bytes, uint32_t length, MorvaneValueRef result);
 /// "MORVANE_DEVICE_IE".
 int32_t Morvane80211ParseMorvaneDeviceIE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "MORVANE_GABLE_IE", of an access point that shares its connection, from its last element.
+/// "MORVANE_GABLE_IE", which an access point sends when it shares its connection. The last such element is read.
 int32_t Morvane80211ParseMorvaneGABLEIE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "MORVANE_P2P_IE", from all its elements, unless `result` has one.
+/// "MORVANE_P2P_IE", from all elements of this kind joined. A key that `result` already has is kept.
 int32_t Morvane80211ParseMorvaneP2PIE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "P2P_IE", from all its elements, unless `result` has one.
+/// "P2P_IE" (Wi-Fi Direct), from all elements of this kind joined. A key that `result` already has is kept.
 int32_t Morvane80211ParseP2PIE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "WPS_BEACON_IE" or "WPS_PROB_RESP_IE", from all its elements.
+/// "WPS_BEACON_IE" or "WPS_PROB_RESP_IE" (Wi-Fi Protected Setup), from all elements of this kind joined.
 int32_t Morvane80211ParseWPS_IE(const void* bytes, uint32_t length, MorvaneValueRef result);
 /// "SES_IE".
 int32_t Morvane80211ParseSES_IE(const void* bytes, uint32_t length, MorvaneValueRef result);
@@ -70,16 +71,18 @@ int32_t Morvane80211ParseLookoutIE(const void* bytes, uint32_t length, MorvaneVa
 
 // Discovery of 6 GHz networks
 
-/// "RNR_IE".
+/// "RNR_IE", the Reduced Neighbor Report.
 int32_t Morvane80211ParseRNRIE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "MBO_OCE_IE".
+/// "MBO_OCE_IE", for Multiband Operation and Optimized Connectivity Experience.
 int32_t Morvane80211ParseMBOOCEIE(const void* bytes, uint32_t length, MorvaneValueRef result);
 /// "HE_OP_IE".
 int32_t Morvane80211ParseHEOperationIE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "FILS_DISC_INFO" and "RNR_IE". `bytes` is the frame from its category on.
+/// "FILS_DISC_INFO" and "RNR_IE", from a Fast Initial Link Setup (FILS) discovery frame. `bytes` starts at the frame's
+/// category field.
 int32_t Morvane80211ParseFILSDiscoveryFrame(const void* bytes, uint32_t length, MorvaneValueRef result);
 
-/// The 32-bit number that stands for the data `ssid` on 6 GHz. The caller releases it; `shortSSID` may be null.
+/// Computes the short SSID, the 32-bit number that stands for the data `ssid` on 6 GHz. The caller releases the result;
+/// `shortSSID` may be null.
 int32_t Morvane80211CalculateShortSSIDCopy(MorvaneValueRef ssid, MorvaneValueRef* shortSSID);
 
 #ifdef __cplusplus

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/Morvane80211Handle.h"
 #include "platform/queue/MorvaneQueue.h"
 
 #ifdef __cplusplus
 extern "C" {
 #endif
 
-/// A run loop is a thread that serves sources, which here is what a queue is.
+/// A run loop is a thread that serves event sources. On this platform a queue plays that part.
 typedef MorvaneQueueRef MorvaneRunLoopRef;
 
 /// `data` is valid only during the call. It is the payload, null when that is empty; for an event that the library
@@ -15,44 +15,44 @@ typedef MorvaneQueueRef MorvaneRunLoopRef;
 typedef void (*Morvane80211EventCallback)(int32_t status, Morvane80211Ref handle, uint32_t code, void* data,
                                           uint32_t length, void* context);
 
-/// A callback that owns its context. The library takes it over, also when the call fails, and calls `release`, if
-/// there is one, once no call of `invoke` can follow.
+/// A block is a callback that owns its context. The library takes the block over, even when the call fails, and calls
+/// `release` (if set) once no further call of `invoke` can follow.
 typedef struct {
   void (*invoke)(void* context, uint32_t code, void* data, uint32_t length);
   void (*release)(void* context);
   void* context;
 } Morvane80211EventBlock;
 
-// Each of the next six halts the monitoring that is running and starts anew, without subscriptions. Events arrive one
-// at a time, through the driver's event pipe where it has one and else through the kernel's event socket.
-// The library keeps a reference of its own to the queue or run loop, so the caller may release theirs at once.
+// Each of the next six calls halts any running monitoring and starts again without subscriptions. Events arrive one at
+// a time, through the driver's event pipe if it has one and otherwise through the kernel's event socket. The library
+// keeps its own reference to the queue or run loop, so the caller may release it at once.
 
-/// Decoded events. `context` stays the caller's and must last until the halt.
+/// These two deliver decoded events. The caller owns `context` and must keep it valid until monitoring is halted.
 int32_t Morvane80211EventMonitoringInit(Morvane80211Ref handle, Morvane80211EventCallback callback, void* context,
                                         MorvaneRunLoopRef runLoop);
 int32_t Morvane80211EventMonitoringInit2(Morvane80211Ref handle, Morvane80211EventCallback callback, void* context,
                                          MorvaneQueueRef queue);
-/// Decoded events, always through the kernel's socket.
+/// Delivers decoded events, always through the kernel's event socket.
 int32_t Morvane80211MonitorEventsWithBlock(Morvane80211Ref handle, MorvaneQueueRef queue, Morvane80211EventBlock block);
-/// Payloads as the driver sent them.
+/// These two deliver payloads as the driver sent them.
 int32_t Morvane80211RawEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue, Morvane80211EventBlock block);
 int32_t Morvane80211RawEventMonitoringInitWithRunLoop(Morvane80211Ref handle, MorvaneRunLoopRef runLoop,
                                                       Morvane80211EventBlock block);
-/// The payloads of all events, through the pipe alone: `kM11NotSupportedErr` when the driver has none.
+/// Delivers the payloads of all events through the event pipe. Returns `kM11NotSupportedErr` if the driver has no pipe.
 int32_t Morvane80211RawP2PEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,
                                               Morvane80211EventBlock block);
 
-/// Subscriptions, for the codes 1 to 203, while monitoring runs.
+/// These subscribe to and unsubscribe from one event code (1 to 203) while monitoring runs.
 int32_t Morvane80211StartMonitoringEvent(Morvane80211Ref handle, uint32_t code);
 int32_t Morvane80211StopMonitoringEvent(Morvane80211Ref handle, uint32_t code);
-/// Subscribes to every code. Decoded monitoring takes no notice of it.
+/// Subscribes to every code. The call has no effect on decoded monitoring.
 int32_t Morvane80211RawStartMonitoringEventAll(Morvane80211Ref handle);
 
-/// Called on the queue of the events, also from a callback, no further callback follows. From another thread, one
-/// that is under way may still finish.
+/// If this is called on the events' queue (a callback included), no further callback follows. If it is called from
+/// another thread, a callback that has begun may still finish.
 int32_t Morvane80211EventMonitoringHalt(Morvane80211Ref handle);
 
-/// Identifies the kernel socket that a run loop serves for this handle, or is null. It stays the library's.
+/// Identifies the kernel socket that a run loop serves for this handle, or returns null. The library owns the socket.
 const void* Morvane80211EventSocketRef(Morvane80211Ref handle);
 
 #ifdef __cplusplus

@@ -1,8 +1,8 @@
-#include "WlanCtl/WlanCtlAPI/Handle/InterfaceList.h"
+#include "WlanCtl/WlanCtlAPI/Binding/InterfaceList.h"
 
 #include <set>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/Morvane80211Handle.h"
 #include "platform/drvbus/Registry.h"
 #include "platform/net/Stack.h"
 #include "platform/value/ValueRef.h"

@@ -1,10 +1,8 @@
-#include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeReaders.h"
+#include "WlanCtl/WlanCtlAPI/Elements/P2PAttributeReaders.h"
 
 #include "WlanCtl/WlanCtlAPI/Elements/Items.h"
+#include "WlanCtl/WlanCtlAPI/Elements/P2PAttribute.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211WiFiDirect.h"
-#include "WlanCtl/WlanCtlAPI/WiFiDirect/HandOver.h"
-#include "WlanCtl/WlanCtlAPI/WiFiDirect/P2PAttribute.h"
 
 namespace wlanctl {
 namespace {
@@ -219,21 +217,6 @@ constexpr Layout<MakerSubtype> subtypeLayouts[] = {
     {MakerSubtype::noticeOfAbsence, "P2P_NOA", {}, readNoticeOfAbsence},
 };
 
-constexpr const char* statusTexts[] = {
-    "Success",
-    "Information is currently unavailable",
-    "Incompatible parameters",
-    "Limit reached",
-    "Invalid parameters",
-    "Unable to accommodate request",
-    "Previous protocol error, or disruptive behavior",
-    "No common channels",
-    "Unknown P2P group",
-    "Both P2P devices indicated an intent of 15 in GO negotation",
-    "Incompatible provisioning method",
-    "Rejected by user",
-};
-
 }  // namespace
 
 Value readP2PAttributes(ByteView bytes) {
@@ -262,20 +245,4 @@ Value readMakerSubtypes(ByteView bytes) {
   return entries.hasOverrun() ? Value{} : Value{std::move(result)};
 }
 
-extern "C" {
-
-int P2PParseSubelements(const void* attributes, size_t length, MorvaneValueRef* result) {
-  return handOverParsed(attributes, length, result, readP2PAttributes);
-}
-
-int P2PParseMorvaneIESubtypeList(MorvaneValueRef subtypes, MorvaneValueRef* result) {
-  return handOver(result, [&] { return readMakerSubtypes(demanded(platform::payloadOf<ByteString>(subtypes))); });
-}
-
-const char* P2PStatusCodeToString(uint32_t status) {
-  const auto code = static_cast<std::uint8_t>(status);
-  return code < std::size(statusTexts) ? statusTexts[code] : "Unknown";
-}
-
-}  // extern "C"
 }  // namespace wlanctl

@@ -1,5 +1,5 @@
+#include "WlanCtl/Morvane80211Handle.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
 #include "platform/drvbus/Registry.h"
 
 namespace wlanctl {

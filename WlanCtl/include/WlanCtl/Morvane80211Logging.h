@@ -9,7 +9,8 @@
 extern "C" {
 #endif
 
-/// The flag word of `WlcLog2`. The lowest category names the line; of the levels, the first that is set counts.
+/// These bits form the `flags` of `WlcLog2`. The lowest category bit that is set names the line, and the lowest level
+/// bit sets its level.
 enum {
   kWlcLogDriverDiscovery = 0x1,
   kWlcLogDriverEvent = 0x2,
@@ -35,18 +36,19 @@ enum {
   kWlcLogPrivate = 0x400000,  ///< The log shows that there was a line, but not its text.
 };
 
-/// Starts this process's logging and its watch on the debug flags; 0 or -1. Until `nrv_stop`, the first call holds.
+/// Starts this process's logging and watches the debug flags. Returns 0 or -1. Further calls change nothing until
+/// `nrv_stop`.
 int32_t nrv_init(const char* identifier, const char* facility);
 void nrv_stop(void);
-/// The identifier, or null before `nrv_init`. It is the library's and lasts until `nrv_stop`.
+/// Returns the identifier, or null before `nrv_init`. The library owns the text, which is valid until `nrv_stop`.
 const char* nrv_tag(void);
 int32_t nrv_pid(void);
 
 // Formats are those of printf, and "%@" takes a `MorvaneValueRef`. Any thread may log.
 
-/// To the legacy message log, at a level from 0 (emergency) to 7 (debug). Calls `nrv_init` when nobody has.
+/// Writes to the legacy message log, at a level from 0 (emergency) to 7 (debug). Calls `nrv_init` if nobody has.
 void NRV_LOG(int32_t level, const char* format, ...);
-/// To the unified log. Nothing is written before `nrv_init`.
+/// These write to the unified log. Nothing is written before `nrv_init`.
 void WlcLog(const char* format, ...);
 void WlcLogv(const char* format, va_list arguments);
 void WlcLog2(uint32_t flags, const char* format, ...);
@@ -58,18 +60,19 @@ int32_t unified_temp_logger_init(void);
 void unified_logger_deinit(void);
 void unified_temp_logger_deinit(void);
 
-/// The `platform::LogHandle` for timing marks. It is the library's.
+/// Returns the `platform::LogHandle` for timing marks, which the library owns.
 const void* get_morvane80211_log(void);
 
-/// The preferences "RadiantUserLandDebug" and "RadiantGlobalDebug", as last read; 0 when absent.
+/// These return the preferences "RadiantUserLandDebug" and "RadiantGlobalDebug" as last read, or 0 if absent.
 uint32_t gUserLandDebugFlags(void);
 uint32_t gGlobalDebugFlags(void);
 void updateDebugFlagPreferences(void);
 
-/// What the network configuration holds for an interface of its current set: the caller's, or null.
+/// These copy an interface's debug flags from the current set of the network configuration, or return null.
 MorvaneValueRef copyFamilyDebugFlagsForInterface(const char* interfaceName);
 MorvaneValueRef copyVendorDebugFlagsForInterface(const char* interfaceName);
-/// Stores a copy of `flags`, or removes them when that is null. True when the change was committed and applied.
+/// These store a copy of `flags`, or remove the flags if it is null. They return true if the change was committed and
+/// applied.
 bool setFamilyDebugFlagsForInterface(const char* interfaceName, MorvaneValueRef flags);
 bool setVendorDebugFlagsForInterface(const char* interfaceName, MorvaneValueRef flags);
 

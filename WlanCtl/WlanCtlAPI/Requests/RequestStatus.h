@@ -16,8 +16,4 @@ void logFailedRequest(std::string_view function, const Handle* handle, Request t
 
 inline bool isBound(const Handle* handle) { return handle != nullptr && !handle->binding()->interfaceName.empty(); }
 
-inline bool hasCapability(platform::ByteView capabilities, drvbus::Capability capability) {
-  return platform::isBitSetInBytes(capabilities, rawValue(capability));
-}
-
 }  // namespace wlanctl

@@ -1,4 +1,4 @@
-#include "WlanCtl/WlanCtlAPI/Fields/RequestStatus.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 
 namespace wlanctl {
 

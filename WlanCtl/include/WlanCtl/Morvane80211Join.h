@@ -1,6 +1,6 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/Morvane80211Handle.h"
 
 #ifdef __cplusplus
 extern "C" {
@@ -15,10 +15,11 @@ extern "C" {
 //   "WEP40", "WEPOPENSYSTEM"               which WEP attempt to begin with
 //   "ASSOC_FLAGS", "TRANS_DISABLED_FLAGS_ASSOC", "BAND_PREFERENCE", "COLOCATED_NETWORK_SCOPE_ID"    for the driver
 
-/// Blocks until the driver tells the outcome: up to 10 seconds an attempt, of which WEP may need several. `password`
-/// is UTF-8 or null. One handle runs one join at a time.
+/// Blocks until the driver reports the outcome, for up to 10 seconds an attempt; WEP may need several attempts.
+/// `password` is UTF-8 or null. A handle runs one join at a time.
 int32_t Morvane80211Associate(Morvane80211Ref handle, MorvaneValueRef network, const char* password);
-/// Also adds "ASSOC_RET_OPEN_SYSTEM" and "ASSOC_RET_40_BIT_WEP" to `details`, a dictionary of the caller's or null.
+/// Joins like the call above, and adds "ASSOC_RET_OPEN_SYSTEM" and "ASSOC_RET_40_BIT_WEP" to `details`, which is the
+/// caller's dictionary or null.
 int32_t Morvane80211Associate2(Morvane80211Ref handle, MorvaneValueRef network, const char* password,
                                MorvaneValueRef details);
 int32_t Morvane80211Disassociate(Morvane80211Ref handle);
@@ -27,7 +28,7 @@ int32_t Morvane80211Disassociate(Morvane80211Ref handle);
 /// which may be null, tells which it was. `reserved` is not used.
 int32_t Morvane80211ParseWPAPassword(const char* password, uint8_t key[32], void* reserved, uint8_t* isPassphrase,
                                      const uint8_t* ssid, size_t ssidLength);
-/// The pre-shared key of IEEE 802.11i. For a passphrase of 64 bytes or more, the caller's `key` stays as it is.
+/// Derives the pre-shared key (PSK) of IEEE 802.11i. A passphrase of 64 bytes or more leaves `key` unchanged.
 void IEEE80211iPasswordHash(const char* passphrase, size_t length, const uint8_t* ssid, size_t ssidLength,
                             uint8_t key[32]);
 
