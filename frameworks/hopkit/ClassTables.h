@@ -7,9 +7,9 @@
 #include "frameworks/hopkit/PeerlinkSPITransactionType.h"
 #include "platform/value/Value.h"
 
-/// The framework for those who load it by name instead of linking it: each class is a table of functions, exported
-/// under the table's `symbol`. A table as it is declared here stands in for a class that is missing, and gives false or
-/// nothing. Calls block until the daemon has answered; a question without an answer gives an empty value.
+/// This is the interface for programs that load the framework by name instead of linking it. Each class is a table of
+/// functions, exported under the table's `symbol`. A default-constructed table stands in for a missing class, and
+/// returns false or nothing. Calls block until the daemon has answered; a query that fails returns an empty value.
 ///
 /// Nothing that this header declares or includes may need the framework at link time.
 namespace hopkit {
@@ -41,7 +41,7 @@ struct FennelStateMonitorClass {
 struct FennelServiceDiscoveryManagerClass {
   static constexpr auto symbol = "HopkitFennelServiceDiscoveryManager";
   using Instance = std::shared_ptr<FennelServiceDiscoveryManager>;
-  /// Only for what `make` has given. It gives no error when all went well.
+  /// A method takes an instance from `make`, and returns no error on success.
   using Method = std::optional<platform::ErrorObject> (*)(FennelServiceDiscoveryManager&,
                                                           const FennelTrafficRegistrationConfiguration&);
 
@@ -50,7 +50,7 @@ struct FennelServiceDiscoveryManagerClass {
   Method clearTrafficRegistration = nullptr;
 };
 
-/// The one requestor that a process shares. Its calls give true when all went well.
+/// The one requestor that a process shares. Its calls return true on success.
 struct TransactionRequestorClass {
   static constexpr auto symbol = "HopkitPeerlinkSPITransactionRequestor";
 

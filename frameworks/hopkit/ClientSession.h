@@ -8,14 +8,14 @@
 
 namespace hopkit {
 
-/// The client's side of something that lives in the daemon for as long as its connection does. Publisher, subscriber,
-/// data session and monitor each derive their delegate from it. It sees to it that the user is told of the end once,
-/// and of nothing after that.
+/// The client's side of an object that exists in the daemon for as long as their connection does. Publisher,
+/// subscriber, data session and monitor each derive their delegate from this class. It makes sure that the user is told
+/// of the end exactly once, and of nothing after that.
 class ClientSession : public std::enable_shared_from_this<ClientSession> {
  public:
   using EndHandler = std::function<void(const Error&)>;
 
-  /// Asks the daemon to create the other side. The session lasts until it ends or the returned pointer goes.
+  /// Asks the daemon to create its side. The session lasts until it ends or the returned pointer is released.
   template <auto create, class Delegate, class Session, class Configuration>
   static std::shared_ptr<ClientSession> start(std::shared_ptr<Session> session, PeerlinkEndpointType type,
                                               const platform::SerialQueue& queue, Configuration configuration) {
@@ -25,13 +25,13 @@ class ClientSession : public std::enable_shared_from_this<ClientSession> {
     return {session.get(), [session](ClientSession*) { session->abandon(); }};
   }
 
-  /// A call without a result.
+  /// Makes a call that has no result.
   template <auto method, class... Argument>
   void notify(Argument... argument) {
     connection_->call<method>(std::move(argument)...);
   }
 
-  /// A call whose result is a code.
+  /// Makes a call whose result is a code.
   template <auto method, class... Argument>
   void request(Completion completion, Argument... argument) {
     notify<method>(std::move(argument)..., unlessAbandoned([completion](const Answer<PeerlinkError>& answer) {
@@ -39,7 +39,7 @@ class ClientSession : public std::enable_shared_from_this<ClientSession> {
                    }));
   }
 
-  /// A call whose result is a code and a value.
+  /// Makes a call whose result is a code and a value.
   template <auto method, class T, class... Argument>
   void query(ResultHandler<T> handler, Argument... argument) {
     notify<method>(std::move(argument)..., unlessAbandoned([handler](const Answer<CodeAnd<T>>& answer) {
@@ -50,7 +50,7 @@ class ClientSession : public std::enable_shared_from_this<ClientSession> {
                    }));
   }
 
-  /// None for `success`.
+  /// Returns none for `success`.
   static std::optional<Error> errorIn(const platform::msgport::Answer<PeerlinkError>& answer);
 
  protected:
@@ -80,7 +80,7 @@ class ClientSession : public std::enable_shared_from_this<ClientSession> {
   void abandon();
 
   const EndHandler ended_;
-  std::mutex mutex_;  // the queue may end the session before its maker has stored the connection
+  std::mutex mutex_;  // The queue may end the session before `connect` has stored the connection.
   std::optional<PeerlinkMsgportConnection> connection_;
   std::atomic<bool> hasEnded_ = false;
   std::atomic<bool> isAbandoned_ = false;

@@ -12,10 +12,10 @@ namespace hopkit {
 
 /// Why a request failed or a service is over.
 struct Error {
-  /// The daemon said no, the daemon could not be spoken to, or a running service ended.
+  /// The daemon refused the request, the daemon could not be reached, or a running service ended.
   std::variant<PeerlinkError, platform::msgport::Failure, WiFiAwareTerminationReason> cause;
 
-  /// For people: what happened, and what to do about it.
+  /// Returns a text for people that says what happened and what to do about it.
   std::string description() const;
 
   bool operator==(const Error&) const = default;
@@ -27,10 +27,10 @@ using Result = boost::system::result<T, Error>;
 
 template <class T>
 using ResultHandler = std::function<void(Result<T>)>;
-/// Gets no error when all went well. It may be empty.
+/// A completion receives no error on success. It may be empty.
 using Completion = std::function<void(std::optional<Error>)>;
 
-/// What a failed `Result::value()` does, found by Boost: it throws `std::runtime_error` with the description.
+/// Boost calls this when `Result::value()` has no value. It throws `std::runtime_error` with the description.
 [[noreturn]] void throw_exception_from_error(const Error& error, const boost::source_location&);
 
 }  // namespace hopkit

@@ -6,7 +6,7 @@
 
 namespace hopkit {
 
-/// What the daemon tells a monitor of the Fennel link, as far as its configuration asks for it.
+/// The daemon's calls to a monitor of the Fennel link. A monitor gets only those that its configuration asks for.
 struct PeerlinkFennelStateMonitorMsgportDelegate {
   static constexpr std::string_view protocolName = "PeerlinkFennelStateMonitorMsgportDelegate";
   virtual ~PeerlinkFennelStateMonitorMsgportDelegate() = default;

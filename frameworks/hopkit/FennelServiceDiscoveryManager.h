@@ -4,11 +4,11 @@
 
 namespace hopkit {
 
-/// Registers traffic on the Fennel link; the daemon clears what is left when this object goes. Registrations do not
-/// outlast the daemon. Any thread may call; handlers run on the given queue.
+/// Registers traffic on the Fennel link. The daemon clears the remaining registrations when this object is destroyed,
+/// and they do not survive a restart of the daemon. Any thread may call; handlers run on the given queue.
 class FennelServiceDiscoveryManager {
  public:
-  /// Gets no error when all went well, and `invalidConnection` when the daemon could not be spoken to. It may be empty.
+  /// A handler receives no error on success, and `invalidConnection` if the daemon is unreachable. It may be empty.
   using Handler = std::function<void(std::optional<platform::ErrorObject>)>;
 
   explicit FennelServiceDiscoveryManager(platform::SerialQueue queue)

@@ -8,7 +8,7 @@ namespace hopkit {
 /// Traffic that a service expects on the Fennel link.
 struct FennelTrafficRegistrationConfiguration {
   FennelTrafficRegistrationService uniqueIdentifier;
-  WiFiMACAddress peerAddress;  ///< All zero: no peer in particular.
+  WiFiMACAddress peerAddress;  ///< The zero address means no peer in particular.
   FennelTrafficRegistrationOptions options = 0;
 
   bool hasSimilarOptionsTo(const FennelTrafficRegistrationConfiguration& other) const {

@@ -10,7 +10,7 @@ namespace hopkit {
 /// daemon treats specially are in `services`. Texts are compared exactly.
 using FennelTrafficRegistrationService = std::string;
 
-/// Each is shorter than 32 bytes, so that the driver can name it in a failure report.
+/// Each name is shorter than 32 bytes, so that it fits into the driver's failure report.
 namespace services {
 inline constexpr char vidcast[] = "Vidcast";
 inline constexpr char vidcastConnectivity[] = "VidcastConnectivity";
@@ -35,9 +35,9 @@ using FennelTrafficRegistrationOptions = std::uint64_t;
 namespace FennelTrafficRegistrationOption {
 enum : FennelTrafficRegistrationOptions {
   overInfrastructure = 1ULL << 0,  ///< The stream runs over the infrastructure link at present.
-  peerIndication = 1ULL << 1,      ///< Means something to the driver only.
-  remoteCamera = 1ULL << 31,       ///< Set by the daemon on a Tandem registration that stands for a RemoteCamera one.
-  recovery = 1ULL << 32,           ///< Set by the daemon when it repeats a registration that the peer has lost.
+  peerIndication = 1ULL << 1,      ///< Only the driver interprets this bit.
+  remoteCamera = 1ULL << 31,       ///< The daemon sets it on a Tandem registration made for RemoteCamera.
+  recovery = 1ULL << 32,           ///< The daemon sets it when it repeats a registration that the peer has lost.
 };
 }  // namespace FennelTrafficRegistrationOption
 

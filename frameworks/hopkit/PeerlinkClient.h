@@ -8,8 +8,9 @@
 
 namespace hopkit {
 
-/// Asks the daemon questions, from any thread. Each handler runs once on the given queue, even if this object has gone
-/// by then. Where the daemon has no link to ask, the result is `unavailable`, or an empty dictionary.
+/// Queries the daemon, from any thread. Each handler runs once on the given queue, even if this object has been
+/// destroyed by then. If the daemon does not have the link in question, the result is `unavailable` or an empty
+/// dictionary.
 class PeerlinkClient {
  public:
   explicit PeerlinkClient(platform::SerialQueue queue) : queue_{std::move(queue)} {}
@@ -18,14 +19,14 @@ class PeerlinkClient {
 
   void queryFennelState(ResultHandler<PeerlinkFennelState> handler) const;
   void queryFennelPeers(ResultHandler<std::vector<platform::Dictionary>> handler) const;
-  /// In dBm; 0 when it is not known.
+  /// The result is in dBm, or 0 if it is not known.
   void queryAverageRSSI(const WiFiMACAddress& fennelPeer, ResultHandler<std::int32_t> handler) const;
   void queryFennelStatistics(ResultHandler<platform::Dictionary> handler) const;
   void queryFennelLowLatencyStatistics(ResultHandler<platform::Dictionary> handler) const;
-  /// 0 when the peer can be streamed to, else a number of `platform::errors` or a status of the driver.
+  /// The result is 0 if the peer can be streamed to, else a number of `platform::errors` or a status of the driver.
   void queryVidcastConnectivity(const WiFiMACAddress& fennelPeer, ResultHandler<std::int32_t> handler) const;
 
-  /// The services that have traffic registered.
+  /// The result lists the services that have traffic registered.
   void queryActiveServices(ResultHandler<std::vector<FennelTrafficRegistrationService>> handler) const;
 
  private:

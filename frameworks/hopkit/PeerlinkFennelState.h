@@ -11,7 +11,7 @@ struct PeerlinkFennelState {
   std::string interfaceName;
   bool supportsSoloMode = false;
   bool supportsDataTransfer = false;
-  std::vector<WiFiChannel> channelSequence;  ///< Only in the answer to a query.
+  std::vector<WiFiChannel> channelSequence;  ///< Only the answer to a query has it.
   bool isEnabled = false;
   std::uint32_t substate = 0;  ///< The driver's strategy.
   WiFiMACAddress macAddress;
@@ -25,7 +25,7 @@ BOOST_DESCRIBE_STRUCT(PeerlinkFennelState, (),
                       (interfaceName, supportsSoloMode, supportsDataTransfer, channelSequence, isEnabled, substate,
                        macAddress, peerMasterChannel, peerPrimaryPreferredChannel, peerSecondaryPreferredChannel))
 
-/// What a monitor of the Fennel link wants to be told.
+/// Selects the events that a monitor of the Fennel link receives.
 struct PeerlinkFennelStateMonitorConfiguration {
   enum Option : std::uint64_t {
     state = 0x01,

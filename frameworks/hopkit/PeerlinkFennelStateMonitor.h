@@ -9,8 +9,8 @@ namespace hopkit {
 
 class ClientSession;
 
-/// Watches the Fennel link for as long as it lives. Handlers run on the given queue; destroyed there, it never calls
-/// one again.
+/// Watches the Fennel link for as long as this object exists. Handlers run on the given queue. Once the monitor is
+/// destroyed on that queue, no handler is called again.
 class PeerlinkFennelStateMonitor {
  public:
   /// The daemon reports only what has a handler.
@@ -21,10 +21,10 @@ class PeerlinkFennelStateMonitor {
     std::function<void(const platform::Dictionary&)> threadCoexistenceEvent;
     std::function<void(bool isEnabled, std::uint16_t channelNumber)> softAPChannelChanged;
     std::function<void(const std::vector<WiFiChannel>&)> channelSequenceChanged;
-    /// For each of `services`. Without a conflict, a registration of it would be accepted now.
+    /// This is called for each of `services`. Without a conflict, a registration of the service would be accepted now.
     std::function<void(const FennelTrafficRegistrationService&, const std::optional<platform::ErrorObject>& conflict)>
         availabilityUpdated;
-    /// The last call: it could not start, or the daemon has gone.
+    /// This is the last call: the monitor could not start, or the daemon has gone.
     std::function<void(const Error&)> ended;
   };
 

@@ -23,10 +23,10 @@ class PeerlinkMsgportConnection {
 
   void invalidate() const;
 
-  /// Whether this process is entitled to the daemon, which need not be running.
+  /// Tells whether this process is entitled to use the daemon, which need not be running.
   static bool supportsPeerlink();
 
-  /// The error object in which a code travels. It has neither a failure reason nor a recovery suggestion.
+  /// Wraps a code in an error object, which has neither a failure reason nor a recovery suggestion.
   static platform::ErrorObject convertError(PeerlinkError code);
 
  private:

@@ -9,8 +9,9 @@
 #include "platform/msgport/Reply.h"
 #include "platform/value/Value.h"
 
-/// The daemon's front door. A client asks the named service for the endpoint of a link, connects to that, and makes
-/// one request there. What the request creates then takes the connection over.
+/// These are the protocols with which every client begins. A client asks the named service for the endpoint of a link,
+/// connects to that endpoint, and makes one request there. The object that the request creates then takes the
+/// connection over.
 namespace hopkit {
 
 using platform::msgport::Reply;
@@ -58,22 +59,22 @@ struct PeerlinkMsgportProtocol {
   virtual void startMonitoringFennelState(PeerlinkFennelStateMonitorConfiguration configuration,
                                           Reply<PeerlinkError> reply) = 0;
   virtual void queryFennelState(Reply<std::optional<PeerlinkFennelState>> reply) = 0;
-  /// In dBm; 0 when it is not known.
+  /// The result is in dBm, or 0 if it is not known.
   virtual void queryAverageRSSIForFennelPeer(WiFiMACAddress peer, Reply<std::int32_t> reply) = 0;
   /// The peers go to the client's `PeerlinkFennelPeerQueryMsgportDelegate` first.
   virtual void queryPeers(Reply<PeerlinkError> reply) = 0;
   virtual void queryFennelStatistics(Reply<platform::Dictionary> reply) = 0;
   virtual void queryFennelLowLatencyStatistics(Reply<platform::Dictionary> reply) = 0;
-  /// 0 when the peer can be streamed to, else a number of `platform::errors` or a status of the driver.
+  /// The result is 0 if the peer can be streamed to, else a number of `platform::errors` or a status of the driver.
   virtual void queryVidcastConnectivity(FennelTrafficRegistrationConfiguration configuration,
                                         Reply<std::int32_t> reply) = 0;
 
   // On the peer-to-peer endpoint.
   virtual void queryActiveServiceUniqueIdentifiers(Reply<std::vector<FennelTrafficRegistrationService>> reply) = 0;
 
-  /// On the endpoint of the type.
+  /// Each type of responder is created on the endpoint that its case names.
   virtual void createMsgportResponder(PeerlinkMsgportResponderType type, Reply<PeerlinkError> reply) = 0;
-  /// The daemon refuses it on every endpoint.
+  /// The daemon refuses this request on every endpoint.
   virtual void dump(std::vector<std::string> identifiers, std::int64_t maximumDepth, Reply<PeerlinkError> reply) = 0;
 };
 BOOST_DESCRIBE_STRUCT(PeerlinkMsgportProtocol, (),

@@ -5,8 +5,8 @@
 
 namespace hopkit {
 
-/// Holds transactions in the daemon, which ends those that are left when this object goes. They do not outlast the
-/// daemon. Any thread may call; completions run on the given queue.
+/// Holds transactions in the daemon. The daemon ends the remaining ones when this object is destroyed, and they do not
+/// survive a restart of the daemon. Any thread may call; completions run on the given queue.
 class PeerlinkSPITransactionRequestor {
  public:
   explicit PeerlinkSPITransactionRequestor(platform::SerialQueue queue)

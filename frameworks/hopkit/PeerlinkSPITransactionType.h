@@ -49,7 +49,7 @@ inline constexpr platform::Case<PeerlinkSPITransactionType> peerlinkSPITransacti
 };
 constexpr auto& cases(PeerlinkSPITransactionType) { return peerlinkSPITransactionTypeCases; }
 
-/// The text of the case, or "Unknown(17)".
+/// Returns the text of the case, or for example "Unknown(17)".
 inline std::string description(PeerlinkSPITransactionType type) {
   return std::string{platform::caseText(type, "Unknown(" + std::to_string(platform::rawValue(type)) + ")")};
 }

@@ -7,8 +7,9 @@
 
 namespace hopkit {
 
-/// Keeps a responder on the daemon's peer-to-peer endpoint for as long as it lives. The first request makes it, and so
-/// does the next one after the daemon has refused or gone. Any thread may call; each handler runs once on the queue.
+/// Keeps a responder on the daemon's peer-to-peer endpoint for as long as this object exists. The first request creates
+/// the responder, and so does the next request after the daemon has refused or gone. Any thread may call; each handler
+/// runs once on the queue.
 class ResponderConnection {
  public:
   ResponderConnection(PeerlinkMsgportResponderType type, platform::SerialQueue queue)
@@ -28,7 +29,8 @@ class ResponderConnection {
  private:
   struct Fate {
     std::atomic<bool> isOver = false;
-    std::optional<Error> refusal;  // of the responder, and the real reason why the calls behind it fail; on the queue
+    // If the daemon refused the responder, the calls behind it fail with this error. It is used only on the queue.
+    std::optional<Error> refusal;
   };
   struct Attempt {
     PeerlinkMsgportConnection connection;

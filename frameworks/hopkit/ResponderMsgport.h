@@ -6,8 +6,8 @@
 #include "platform/msgport/Reply.h"
 #include "platform/value/ErrorObject.h"
 
-/// What takes a connection over after `createMsgportResponder`. All that a client holds through a responder is given
-/// back when that connection ends.
+/// A responder takes a connection over after `createMsgportResponder`. The daemon releases everything that a client
+/// holds through a responder when that connection ends.
 namespace hopkit {
 
 using platform::msgport::Reply;
@@ -25,7 +25,7 @@ BOOST_DESCRIBE_STRUCT(PeerlinkSPITransactionResponderMsgport, (), (beginTransact
 /// `PeerlinkMsgportResponderType::trafficPolicy`
 struct FennelServiceDiscoveryManagerMsgport {
   static constexpr std::string_view protocolName = "FennelServiceDiscoveryManagerMsgport";
-  using Outcome = std::optional<platform::ErrorObject>;  ///< None when all went well.
+  using Outcome = std::optional<platform::ErrorObject>;  ///< It is none on success.
   virtual ~FennelServiceDiscoveryManagerMsgport() = default;
 
   /// A reservation names no peer.

@@ -5,7 +5,7 @@
 #include "frameworks/hopkit/WiFiAwareDiscoveryResult.h"
 #include "platform/crypto/SecretBytes.h"
 
-/// What clients ask of a subscribe, a publish and a datapath.
+/// These records configure a subscribe, a publish and a NAN datapath (NDP).
 namespace hopkit {
 
 /// With `credstore` a service speaks only to paired devices. Any other number counts as `none`.
@@ -23,10 +23,10 @@ struct WiFiAwareInternetSharingConfiguration {
   std::optional<std::string> interfaceName;
   bool automatic = false;
   bool provider = false;
-  /// What decides about automatic sharing. The daemon fills it in; it does not travel.
+  /// The policy that decides about automatic sharing. The daemon fills it in; it is not sent over a connection.
   std::any policy;
 
-  /// For a publish.
+  /// These two configurations are for a publish.
   static WiFiAwareInternetSharingConfiguration provideInternetToInitiators(std::string fromInterface) {
     return {.interfaceName = std::move(fromInterface), .provider = true};
   }
@@ -34,7 +34,7 @@ struct WiFiAwareInternetSharingConfiguration {
     return {.automatic = true};
   }
 
-  /// For a datapath.
+  /// These two configurations are for a datapath.
   static WiFiAwareInternetSharingConfiguration requestInternetFromResponder() { return {}; }
   static WiFiAwareInternetSharingConfiguration automaticallyProvideInternetToResponder() {
     return {.automatic = true, .provider = true};
@@ -51,7 +51,8 @@ struct WiFiAwareSubscribeConfiguration {
 BOOST_DESCRIBE_STRUCT(WiFiAwareSubscribeConfiguration, (),
                       (serviceName, serviceSpecificInfo, fastDiscoveryConfiguration, authenticationType))
 
-/// The keys with which a publisher takes datapaths. A PMK of 32 zero bytes means: agree on a key with each peer.
+/// The keys with which a publisher accepts datapaths. A pairwise master key (PMK) of 32 zero bytes asks the daemon to
+/// agree on a key with each peer.
 struct WiFiAwarePublishDatapathSecurityConfiguration {
   static constexpr bool isSecret = true;
 

@@ -15,7 +15,7 @@ struct WiFiAwarePublisherDataSessionHandle {
 };
 BOOST_DESCRIBE_STRUCT(WiFiAwarePublisherDataSessionHandle, (), (datapathID, initiatorDataAddress))
 
-/// A client's complaint about a data session, which makes the driver keep its log.
+/// A client's report of trouble on a data session, which makes the driver save its log.
 struct WiFiAwareDataSessionIssueReport {
   std::optional<std::uint64_t> rtpSequenceNumber;
 

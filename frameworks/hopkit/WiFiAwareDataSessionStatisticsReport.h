@@ -17,7 +17,7 @@ struct WiFiAwareDataSessionStatisticsHistogramBin {
 };
 BOOST_DESCRIBE_STRUCT(WiFiAwareDataSessionStatisticsHistogramBin, (), (binStart, binEnd, value))
 
-/// How the link to the peer of a data session has fared. A number is absent when the driver does not keep it.
+/// The statistics of the link to the peer of a data session. A number is absent if the driver does not keep it.
 struct WiFiAwareDataSessionStatisticsReport {
   using Number = std::optional<std::uint64_t>;
   using Histogram = std::vector<WiFiAwareDataSessionStatisticsHistogramBin>;

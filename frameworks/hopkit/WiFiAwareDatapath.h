@@ -13,25 +13,26 @@ namespace hopkit {
 
 class ClientSession;
 
-/// An IPv6 link to a publisher that a subscriber has found, for as long as it lives. Any thread may call it. Handlers
-/// and completions run on the given queue; destroyed there, it never calls one again.
+/// A NAN datapath (NDP): an IPv6 link to a publisher that a subscriber has found. It lasts for as long as this object
+/// exists. Any thread may call. Handlers and completions run on the given queue; once the object is destroyed on that
+/// queue, none is called again.
 class WiFiAwareDatapath {
  public:
   using ServiceInfo = std::optional<WiFiAwarePublishDatapathServiceSpecificInfo>;
 
-  /// Each may be left out.
+  /// Each handler may be left out.
   struct Handlers {
     /// The request is on its way to the publisher.
     std::function<void(std::uint8_t instanceID, const WiFiMACAddress& ownAddress, std::uint32_t localInterfaceIndex)>
         started;
-    /// Only for a low-latency datapath, before it is confirmed.
+    /// This is called only for a low-latency datapath, before it is confirmed.
     std::function<void(const WiFiMACAddress&, const ServiceInfo&, std::uint32_t interfaceIndex)>
         receivedControlDataAddress;
-    /// The link stands: the peer is at its link-local address, on the interface that `started` named.
+    /// The link is up: the peer is reachable at its link-local address, on the interface that `started` named.
     std::function<void(const WiFiMACAddress& peerDataAddress, const ServiceInfo&)> confirmed;
     std::function<void(std::int32_t dBm)> updatedPeerRSSI;
     std::function<void(PeerlinkInternetSharingPolicy)> updatedInternetSharingPolicy;
-    /// The last call: it could not start, was cancelled, or was ended by the peer, the radio or with the daemon.
+    /// This is the last call: the datapath could not start, was cancelled, or was ended by peer, radio or daemon.
     std::function<void(const Error&)> ended;
   };
 
@@ -43,12 +44,12 @@ class WiFiAwareDatapath {
   void setWantsPeerRSSIUpdates(bool wantsUpdates, Completion completion = {}) const;
   void reportIssue(const WiFiAwareDataSessionIssueReport& report) const;
   void updateLinkStatus(WiFiAwareDataSessionLinkStatus status) const;
-  /// What has changed since the report before.
+  /// The report covers the time since the previous one.
   void generateStatisticsReport(ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const;
-  /// The network whose internet the peer shares over this datapath.
+  /// The record describes the network whose internet the peer shares over this datapath.
   void generateCurrentNetworkRecord(ResultHandler<platform::Dictionary> handler) const;
 
-  /// Like destroying it, but `ended` tells when the link is down.
+  /// Ends the datapath as destroying the object does, but `ended` reports when the link is down.
   void cancel() const;
 
  private:

@@ -17,7 +17,7 @@ struct WiFiAwarePeer {
   std::string description() const { return address.description() + '[' + std::to_string(instanceID) + ']'; }
 };
 
-/// Up to 2041 bytes from a peer, sent without a datapath.
+/// A follow-up message of up to 2041 bytes from a peer, which needs no datapath.
 struct WiFiAwareMessage {
   WiFiAwarePeer sender;
   platform::ByteString data;

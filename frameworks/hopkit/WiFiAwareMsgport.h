@@ -10,7 +10,7 @@
 #include "platform/msgport/Reply.h"
 #include "platform/value/Value.h"
 
-/// What a client and its subscribe, publish or datapath in the daemon say to each other. A delegate may be called
+/// These are the calls between a client and its subscribe, publish or datapath in the daemon. A delegate may be called
 /// before the request that creates the service is answered. A service that cannot start fails that request, so the
 /// daemon never sends the `...FailedToStart` calls.
 namespace hopkit {
@@ -26,7 +26,7 @@ struct WiFiAwareSubscriberMsgport {
   virtual ~WiFiAwareSubscriberMsgport() = default;
 
   virtual void cancel() = 0;
-  /// `success` means that the message is taken, not that it has arrived.
+  /// `success` means that the daemon has accepted the message, not that it has arrived.
   virtual void sendMessage(const platform::ByteString& message, const WiFiMACAddress& publisherAddress,
                            std::uint8_t publishID, Reply<PeerlinkError> reply) = 0;
 };
@@ -53,7 +53,7 @@ struct WiFiAwarePublisherMsgport {
   virtual ~WiFiAwarePublisherMsgport() = default;
 
   virtual void cancel() = 0;
-  /// `success` means that the message is taken, not that it has arrived.
+  /// `success` means that the daemon has accepted the message, not that it has arrived.
   virtual void sendMessage(const platform::ByteString& message, const WiFiMACAddress& subscriberAddress,
                            std::uint8_t subscriberID, Reply<PeerlinkError> reply) = 0;
   virtual void terminateDataSession(const WiFiAwarePublisherDataSessionHandle& handle, Reply<PeerlinkError> reply) = 0;
@@ -116,7 +116,7 @@ struct WiFiAwareDatapathMsgportDelegate {
   virtual void datapathFailedToStart(PeerlinkError) {}
   virtual void datapathConfirmed(const WiFiMACAddress& /*peerDataAddress*/,
                                  const std::optional<WiFiAwarePublishDatapathServiceSpecificInfo>&) {}
-  /// Only for a low-latency datapath, before it is confirmed.
+  /// This is called only for a low-latency datapath, before it is confirmed.
   virtual void datapathReceivedControlDataAddress(const WiFiMACAddress&,
                                                   const std::optional<WiFiAwarePublishDatapathServiceSpecificInfo>&,
                                                   std::uint32_t /*interfaceIndex*/) {}

@@ -12,8 +12,9 @@ namespace hopkit {
 
 class ClientSession;
 
-/// Offers a service to machines nearby, for as long as it lives. Any thread may call it, also before it has started.
-/// Handlers and completions run on the given queue; destroyed there, it never calls one again.
+/// Offers a service to machines nearby, for as long as this object exists. Any thread may call, even before the publish
+/// has started. Handlers and completions run on the given queue; once the object is destroyed on that queue, none is
+/// called again.
 ///
 ///     WiFiAwarePublisher publisher{{.serviceName = "chat"}, queue, {
 ///         .receivedMessage = [&](const WiFiAwareMessage& message) { publisher.sendMessage(message.sender, answer); },
@@ -22,7 +23,7 @@ class WiFiAwarePublisher {
  public:
   using Handle = WiFiAwarePublisherDataSessionHandle;
 
-  /// Each may be left out.
+  /// Each handler may be left out.
   struct Handlers {
     std::function<void(std::uint8_t instanceID)> started;
     std::function<void(const WiFiAwareMessage&)> receivedMessage;
@@ -30,9 +31,9 @@ class WiFiAwarePublisher {
     std::function<void(const Handle&, std::uint32_t localInterfaceIndex,
                        const std::optional<WiFiAwarePublishDatapathServiceSpecificInfo>&)>
         dataConfirmed;
-    /// It may name a data session that was never confirmed.
+    /// The handle may name a data session that was never confirmed.
     std::function<void(const Handle&, WiFiAwareTerminationReason)> dataTerminated;
-    /// The last call: it could not start, was cancelled, or was ended by the radio or with the daemon.
+    /// This is the last call: the publish could not start, was cancelled, or was ended by the radio or the daemon.
     std::function<void(const Error&)> ended;
   };
 
@@ -41,7 +42,7 @@ class WiFiAwarePublisher {
   WiFiAwarePublisher(WiFiAwarePublisher&&) = default;
   WiFiAwarePublisher& operator=(WiFiAwarePublisher&&) = default;
 
-  /// No error means that the daemon has taken the message. It replaces one that still waits for the same peer.
+  /// Success means that the daemon has accepted the message. It replaces one that still waits for the same peer.
   void sendMessage(const WiFiAwarePeer& subscriber, platform::ByteView message, Completion completion = {}) const;
 
   void updateServiceSpecificInfo(std::optional<WiFiAwarePublishServiceSpecificInfo> info,
@@ -52,11 +53,11 @@ class WiFiAwarePublisher {
   void terminateDataSession(const Handle& handle, Completion completion = {}) const;
   void reportIssue(const Handle& handle, const WiFiAwareDataSessionIssueReport& report) const;
   void updateLinkStatus(const Handle& handle, WiFiAwareDataSessionLinkStatus status) const;
-  /// What has changed since the report before.
+  /// The report covers the time since the previous one.
   void generateStatisticsReport(const Handle& handle,
                                 ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const;
 
-  /// Like destroying it, but `ended` tells when the radio has stopped.
+  /// Ends the publish as destroying the object does, but `ended` reports when the radio has stopped.
   void cancel() const;
 
  private:

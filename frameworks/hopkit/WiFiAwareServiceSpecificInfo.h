@@ -6,7 +6,7 @@
 
 namespace hopkit {
 
-/// What a publisher tells everybody who finds it.
+/// The service-specific information (SSI) that a publisher gives everybody who finds it.
 struct WiFiAwarePublishServiceSpecificInfo {
   std::optional<std::string> instanceName;
   std::optional<platform::ByteString> txtRecordData;
@@ -20,7 +20,7 @@ BOOST_DESCRIBE_STRUCT(WiFiAwarePublishServiceSpecificInfo, (), (instanceName, tx
 enum class WiFiAwareProtocolType : std::int64_t { tcp = 0, udp = 1 };
 BOOST_DESCRIBE_ENUM(WiFiAwareProtocolType, tcp, udp)
 
-/// Where the service is reached once a datapath stands. Either end may tell the other.
+/// Says where the service is reached once a datapath is up. Either end may send it to the other.
 struct WiFiAwarePublishDatapathServiceSpecificInfo {
   WiFiAwareProtocolType protocolType = WiFiAwareProtocolType::tcp;
   std::uint16_t servicePort = 0;

@@ -31,7 +31,7 @@ inline ByteView asBytes(std::string_view text) {
 }
 inline std::string_view asText(ByteView bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 
-/// The memory of a value, padding included.
+/// Returns the memory of a value, padding included.
 template <PlainData T>
 ByteView bytesOf(const T& value) {
   return {reinterpret_cast<const std::uint8_t*>(&value), sizeof value};
@@ -41,7 +41,7 @@ MutableBytes mutableBytesOf(T& value) {
   return {reinterpret_cast<std::uint8_t*>(&value), sizeof value};
 }
 
-/// A record whose every byte is zero, padding included.
+/// Returns a record whose every byte is zero, padding included.
 template <PlainData T>
 T zeroed() {
   T value;
@@ -49,7 +49,7 @@ T zeroed() {
   return value;
 }
 
-/// The value at the front of `bytes`; none when there are too few.
+/// Returns the value at the front of `bytes`, or none if there are too few bytes.
 template <PlainData T>
 std::optional<T> loadPrefix(ByteView bytes) {
   if (bytes.size() < sizeof(T)) return std::nullopt;
@@ -58,7 +58,7 @@ std::optional<T> loadPrefix(ByteView bytes) {
   return value;
 }
 
-/// Copies as much as fits and gives the count.
+/// Copies as many bytes as fit and returns their number.
 inline std::size_t copyPrefix(MutableBytes to, ByteView from) {
   const auto count = std::min(to.size(), from.size());
   std::copy_n(from.begin(), count, to.begin());
@@ -73,10 +73,11 @@ inline void clearBitInBytes(MutableBytes bytes, std::size_t n) { bytes[n / 8] &=
 std::string hexString(ByteView bytes);       ///< "0A1BFF"
 std::string colonHexString(ByteView bytes);  ///< "0A:1B:FF"
 
-/// The text in a character field of a record, whose last byte counts as the closing zero; none when it is empty.
+/// Returns the text in a character field of a record, or none if it is empty. The last byte of the field counts as the
+/// terminating zero, whatever it holds.
 std::optional<std::string> fixedFieldText(std::span<const char> field);
 
-/// Stores as much of `text` as fits in front of a closing zero and gives the number of its bytes stored.
+/// Stores as much of `text` as fits before a terminating zero, and returns the number of bytes stored.
 std::size_t setFixedFieldText(std::span<char> field, std::string_view text);
 
 }  // namespace platform

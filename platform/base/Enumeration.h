@@ -12,8 +12,8 @@
 
 namespace platform {
 
-/// An enumeration lists its cases in one of two ways. Where the text of a case is its name, BOOST_DESCRIBE_ENUM does.
-/// Where it is not, a table does, which a function beside the enumeration hands out:
+/// An enumeration lists its cases in one of two ways. If the text of each case is its name, use BOOST_DESCRIBE_ENUM.
+/// Otherwise write a table, and a function `cases` beside the enumeration that returns it:
 ///
 ///     inline constexpr Case<Role> roleCases[] = {{Role::master, "Master"}, {Role::nonMaster, "Non-Master"}};
 ///     constexpr auto& cases(Role) { return roleCases; }

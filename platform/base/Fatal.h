@@ -5,7 +5,7 @@
 
 namespace platform {
 
-/// Ends the process over a programming error. Nothing that comes from outside may lead here.
+/// Aborts the process because of a programming error. Input from outside must never lead here.
 [[noreturn]] void fatal(std::string_view message, std::source_location where = std::source_location::current());
 
 }  // namespace platform

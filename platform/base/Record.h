@@ -39,7 +39,7 @@ inline constexpr bool isArray = false;
 template <class T, std::size_t count>
 inline constexpr bool isArray<std::array<T, count>> = true;
 
-/// Several lambdas as one visitor of a variant.
+/// Combines several lambdas into one visitor of a variant.
 template <class... Function>
 struct Overloaded : Function... {
   using Function::operator()...;

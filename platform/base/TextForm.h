@@ -24,16 +24,16 @@ concept SelfDescribing = requires(const T& value) {
 template <class T>
 concept Sequence = isInstanceOf<T, std::vector> || isArray<T>;
 
-/// What `fmt` formats by way of `textOf`.
+/// The types that `fmt` formats through `textOf`.
 template <class T>
 concept HasTextForm = !Secret<T> && (SelfDescribing<T> || Enumeration<T> || Record<T> || Sequence<T> ||
                                      isInstanceOf<T, std::optional> || isInstanceOf<T, std::variant>);
 
-/// The name of a type without its namespaces and enclosing types.
+/// Returns the name of a type without its namespaces and enclosing types.
 std::string shortTypeName(const std::type_info& type);
 
-/// The text of any value: its own `description()`, the text of a case, "Type(label: value, ...)" for a record,
-/// hexadecimal digits for bytes, "[a, b]" for other lists, "none" for an absent value, the payload of a variant.
+/// Returns the text of any value: its own `description()`, the text of a case, "Type(label: value, ...)" for a record,
+/// hexadecimal digits for bytes, "[a, b]" for other lists, "none" for an absent value, or the payload of a variant.
 template <class T>
 std::string textOf(const T& value) {
   if constexpr (Secret<T>) {

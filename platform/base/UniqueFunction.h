@@ -7,7 +7,7 @@
 
 namespace platform {
 
-/// Like `std::function`, for callables that can only be moved, such as one that holds a reply.
+/// A `std::function` for callables that can only be moved, such as a lambda that holds a reply.
 template <class Signature>
 class UniqueFunction;
 
@@ -42,7 +42,7 @@ class UniqueFunction<Result(Argument...)> {
   std::unique_ptr<Callable> callable_;
 };
 
-/// A handler that holds its owner weakly: `handler(owner, arguments...)` runs only while the owner lives.
+/// Returns a handler that holds its owner weakly: `handler(owner, arguments...)` runs only while the owner exists.
 ///
 ///     timer_ = Timer{5s, queue_, weakly(weak_from_this(), &Engine::agePeers)};
 template <class Owner, class Handler>

@@ -10,17 +10,17 @@ using CBCVector = std::array<std::uint8_t, 16>;
 
 inline constexpr std::size_t gcmTagLength = 16;
 
-/// The cipher text, then the tag. A nonce must never be used twice with one key.
+/// Returns the cipher text followed by the tag. A nonce must never be used twice with one key.
 ByteString encryptGCM(const AES256Key& key, const GCMNonce& nonce, ByteView clearText, ByteView additionalData = {});
-/// None when the tag is missing or wrong.
+/// Returns none if the tag is missing or wrong.
 std::optional<SecretBytes> decryptGCM(const AES256Key& key, const GCMNonce& nonce, ByteView cipherTextAndTag,
                                       ByteView additionalData = {});
 
-/// A sealed box: a fresh random nonce, the cipher text, the tag.
+/// Returns a sealed box, which consists of a fresh random nonce, the cipher text and the tag.
 ByteString sealGCM(const AES256Key& key, ByteView clearText, ByteView additionalData = {});
 std::optional<SecretBytes> openGCM(const AES256Key& key, ByteView box, ByteView additionalData = {});
 
-/// With PKCS #7 padding. Nothing is authenticated: decryption fails only on a bad length or bad padding.
+/// These two use PKCS #7 padding. Nothing is authenticated: decryption fails only on a bad length or bad padding.
 ByteString encryptCBC(const AES256Key& key, const CBCVector& vector, ByteView clearText);
 std::optional<SecretBytes> decryptCBC(const AES256Key& key, const CBCVector& vector, ByteView cipherText);
 

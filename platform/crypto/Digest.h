@@ -22,7 +22,7 @@ class SHA256 {
   ~SHA256();
 
   SHA256& update(ByteView bytes);
-  /// The digest of all parts so far; the next part begins a new one.
+  /// Returns the digest of all parts so far. The next part begins a new digest.
   SHA256Digest finish();
 
  private:

@@ -9,10 +9,10 @@
 #include "platform/crypto/Digest.h"
 #include "platform/crypto/Failure.h"
 
-/// What the sources of this folder share in their use of OpenSSL. No header includes it.
+/// The sources of this folder share these helpers for OpenSSL. No header may include this one.
 namespace platform::crypto {
 
-/// For calls that fail only on a wrong parameter or without memory, never on what the input holds.
+/// Checks a call that can fail only on a wrong parameter or without memory, never because of its input data.
 inline void require(bool succeeded, std::source_location where = std::source_location::current()) {
   if (!succeeded) throw Failure{fmt::format("The crypto library failed at {}:{}", where.file_name(), where.line())};
 }

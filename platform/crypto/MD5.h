@@ -9,7 +9,7 @@ using MD5Digest = SecretArray<16>;
 
 MD5Digest md5(ByteView bytes);
 
-/// The same rounds and padding, but from chaining values that are all zero in place of those of RFC 1321.
+/// Computes MD5 from chaining values that are all zero, in place of the initial values of RFC 1321.
 MD5Digest md5FromZeroState(ByteView bytes);
 
 }  // namespace platform::crypto

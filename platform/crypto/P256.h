@@ -9,7 +9,7 @@ namespace platform::crypto {
 struct P256Signature {
   std::array<std::uint8_t, 64> raw{};  ///< r, then s.
 
-  /// None unless there are exactly 64 bytes.
+  /// Returns none unless there are exactly 64 bytes.
   static std::optional<P256Signature> fromRaw(ByteView bytes);
 
   bool operator==(const P256Signature&) const = default;
@@ -18,16 +18,16 @@ struct P256Signature {
   }
 };
 
-/// Always a point on the curve.
+/// A public key, which is always a valid point on the curve.
 class P256PublicKey {
  public:
   using Raw = std::array<std::uint8_t, 64>;  ///< X, then Y, without a format byte.
 
-  /// None for another length and for what is not on the curve.
+  /// Returns none for a wrong length or a point that is not on the curve.
   static std::optional<P256PublicKey> fromRaw(ByteView bytes);
 
   const Raw& raw() const { return raw_; }
-  /// Whether Y is the smaller of the two that go with X, so that X alone names the key.
+  /// Tells whether Y is the smaller of the two values that go with X, so that X alone identifies the key.
   bool isCompactRepresentable() const;
   bool isValidSignature(const P256Signature& signature, ByteView message) const;
 
@@ -42,22 +42,22 @@ class P256PublicKey {
   Raw raw_;
 };
 
-/// Always a scalar above zero and below the order of the curve.
+/// A private key, which is always a scalar above zero and below the order of the curve.
 class P256PrivateKey {
  public:
   static constexpr bool isSecret = true;
   using Raw = SecretArray<32>;
 
-  /// A random key whose public key is compact-representable.
+  /// Returns a random key whose public key is compact-representable.
   static P256PrivateKey generate();
-  /// None for another length and for a scalar out of range.
+  /// Returns none for a wrong length or a scalar that is out of range.
   static std::optional<P256PrivateKey> fromRaw(ByteView bytes);
 
   const Raw& raw() const { return raw_; }
   const P256PublicKey& publicKey() const { return publicKey_; }
 
   P256Signature sign(ByteView message) const;
-  /// The X coordinate of the shared point.
+  /// Returns the X coordinate of the shared point.
   SecretArray<32> sharedSecret(const P256PublicKey& peer) const;
 
   bool operator==(const P256PrivateKey& other) const { return raw_ == other.raw_; }

@@ -10,21 +10,21 @@ namespace platform::crypto {
 /// Zeroes memory in a way that the compiler cannot drop.
 void wipe(MutableBytes bytes);
 
-/// The time that it takes depends on the lengths alone.
+/// Compares in a time that depends only on the lengths.
 bool constantTimeEqual(ByteView first, ByteView second);
 
-/// A key of fixed size. It has no text form, compares in constant time and is wiped when it goes.
+/// A key of fixed size. It has no text form, compares in constant time and is wiped when it is destroyed.
 template <std::size_t count>
 class SecretArray {
  public:
   static constexpr bool isSecret = true;
 
-  SecretArray() = default;  ///< All zero.
+  SecretArray() = default;  ///< Every byte is zero.
   SecretArray(const SecretArray&) = default;
   SecretArray& operator=(const SecretArray&) = default;
   ~SecretArray() { wipe(bytes_); }
 
-  /// None unless there are exactly `count`.
+  /// Returns none unless there are exactly `count` bytes.
   static std::optional<SecretArray> fromBytes(ByteView bytes) {
     if (bytes.size() != count) return std::nullopt;
     SecretArray secret;
@@ -51,13 +51,14 @@ class SecretArray {
   std::array<std::uint8_t, count> bytes_{};
 };
 
-/// The same for a key, passphrase or clear text of any size. Memory that it leaves as it grows is wiped too.
+/// A key, passphrase or clear text of any size, protected like a `SecretArray`. Memory that it leaves behind as it
+/// grows or shrinks is wiped too.
 class SecretBytes {
  public:
   static constexpr bool isSecret = true;
 
   SecretBytes() = default;
-  explicit SecretBytes(std::size_t count) : bytes_(count) {}  ///< All zero.
+  explicit SecretBytes(std::size_t count) : bytes_(count) {}  ///< Every byte is zero.
   explicit SecretBytes(ByteView bytes) : bytes_(bytes.begin(), bytes.end()) {}
 
   /// Takes the bytes over without leaving a copy.
@@ -78,6 +79,8 @@ class SecretBytes {
   MutableBytes mutableBytes() { return bytes_; }
 
   void append(ByteView more);
+  /// Removes the first `count` bytes, which must exist.
+  void removePrefix(std::size_t count);
 
   bool operator==(const SecretBytes& other) const { return constantTimeEqual(bytes_, other.bytes_); }
   friend std::size_t hash_value(const SecretBytes& secret) {

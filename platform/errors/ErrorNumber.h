@@ -6,8 +6,8 @@
 
 namespace platform {
 
-/// The error numbers that drivers, the radio library and clients exchange. They are fixed and not the host's: `errno`
-/// is converted straight after the call that failed and goes no further.
+/// The error numbers that drivers, the radio library and clients exchange. They are fixed and differ from the host's:
+/// convert `errno` with `errorFromHost` straight after the call that failed.
 namespace errors {
 enum : std::int32_t {
   notPermitted = 1,
@@ -53,7 +53,7 @@ enum : std::int32_t {
 };
 }  // namespace errors
 
-/// What calls into the kernel's driver layer return; as signed numbers they are negative.
+/// The return codes of calls into the kernel's driver layer. As signed numbers the failures are negative.
 namespace kernel {
 enum : std::int32_t {
   success = 0,
@@ -72,13 +72,13 @@ enum : std::int32_t {
 }  // namespace kernel
 
 std::string errorText(std::int32_t number);
-const char* knownErrorText(std::int32_t number);  ///< Null for a number without a text.
+const char* knownErrorText(std::int32_t number);  ///< Returns null for a number without a text.
 std::string_view kernelReturnText(std::int32_t code);
 
-/// Our number for one of the host's; `inputOutput` for those without a counterpart.
+/// Converts an `errno` of the host. One without a counterpart becomes `inputOutput`.
 std::int32_t errorFromHost(int hostNumber);
 
-/// The number behind the last -1 that a call gave to this thread.
+/// Returns why the last call on this thread returned -1, as `errno` does for the host.
 std::int32_t lastError();
 void setLastError(std::int32_t number);
 

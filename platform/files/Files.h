@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "platform/base/Bytes.h"
+#include "platform/files/FileIdentity.h"
 #include "platform/queue/SerialQueue.h"
 
 namespace platform {
@@ -24,10 +25,11 @@ struct FileStatus {
   std::uint32_t mode = 0;  ///< The permission bits.
   bool isDirectory = false;
   std::uint64_t size = 0;
+  FileIdentity identity;  ///< It is zero in a simulation.
 };
 
-/// The files of one machine: those of the host, or in the simulation a tree in memory that outlives processes. Any
-/// thread may call. Failures throw `FileError`; a file that is missing is none.
+/// The files of one machine: those of the host, or in a simulation a tree in memory that outlives processes. Any thread
+/// may call. Failures throw `FileError`; a missing file is not a failure and gives none.
 class Files {
  public:
   /// A lock or a watch, which lasts until it is released or its process ends.
@@ -37,7 +39,7 @@ class Files {
   static constexpr std::uint32_t publicFile = 0644;
   static constexpr std::uint32_t privateDirectory = 0700;
   static constexpr std::uint32_t publicDirectory = 0755;
-  static constexpr std::size_t largestFile = 64 << 20;  ///< That `read` takes.
+  static constexpr std::size_t largestFile = 64 << 20;  ///< `read` refuses larger files.
 
   virtual ~Files() = default;
 
@@ -45,25 +47,25 @@ class Files {
 
   virtual std::optional<ByteString> read(const Path& path) = 0;
   virtual std::optional<FileStatus> status(const Path& path) = 0;
-  /// Absolute, without links and relative parts. Here a missing file is a failure.
+  /// Returns the absolute path without links and relative parts. Here a missing file is a failure.
   virtual Path canonical(const Path& path) = 0;
-  /// The names in a directory, sorted; empty when it is missing.
+  /// Returns the sorted names in a directory. A missing directory has none.
   virtual std::vector<std::string> list(const Path& directory) = 0;
 
-  /// Whenever the process or the machine dies, the file is the old one or the new one. Missing directories are made,
-  /// as public ones, here and by `append`, `lock` and `watch`.
+  /// Replaces a file atomically: after a crash it is either the old or the new one. This method, `append`, `lock` and
+  /// `watch` create missing directories as public ones.
   virtual void replace(const Path& path, ByteView content, std::uint32_t mode = publicFile) = 0;
-  /// What two processes append is not mixed. `mode` counts when the file is new.
+  /// The appends of two processes are never interleaved. `mode` applies only to a new file.
   virtual void append(const Path& path, ByteView content, std::uint32_t mode = publicFile) = 0;
   virtual void remove(const Path& path) = 0;
-  /// `mode` counts for the last directory, when that is new.
+  /// `mode` applies only to the last directory, and only if it is new.
   virtual void makeDirectories(const Path& path, std::uint32_t mode = publicDirectory) = 0;
 
   /// Waits until nobody else holds the lock that the file at `path` stands for. Never replace that file.
   virtual Token lock(const Path& path) = 0;
 
-  /// Calls `handler` after the file was written, replaced or removed; changes close together may become one call.
-  /// Released on `queue`, it never calls again.
+  /// Calls `handler` after the file was written, replaced or removed; changes close together may become one call. Once
+  /// the token is released on `queue`, the handler is never called again.
   virtual Token watch(const Path& path, const SerialQueue& queue, Task handler) = 0;
 };
 

@@ -116,8 +116,11 @@ std::optional<FileStatus> HostFiles::status(const Path& path) {
   const int result = ::stat(path.c_str(), &about);
   if (result < 0 && errno == ENOENT) return std::nullopt;
   checked(result, path);
-  return FileStatus{about.st_uid, about.st_mode & permissionBits, S_ISDIR(about.st_mode),
-                    static_cast<std::uint64_t>(about.st_size)};
+  return FileStatus{about.st_uid,
+                    about.st_mode & permissionBits,
+                    S_ISDIR(about.st_mode),
+                    static_cast<std::uint64_t>(about.st_size),
+                    {about.st_dev, about.st_ino}};
 }
 
 Path HostFiles::canonical(const Path& path) {

@@ -4,27 +4,14 @@
 #include <mutex>
 #include <optional>
 
-#include "platform/log/LogHandle.h"
-#include "platform/queue/Time.h"
+#include "platform/log/LogLimiter.h"
 
 namespace platform {
 
-struct LogEntry {
-  TimePoint time;
-  std::string machine;
-  std::string process;
-  std::string subsystem;
-  std::string category;
-  LogLevel level{};
-  std::string message;
-
-  bool operator==(const LogEntry&) const = default;
-};
-
 class LogCapture;
 
-/// Where the entries of one world go: to standard error, in the journal's form when systemd listens there. The
-/// variable MORVANE_LOG names the lowest level; without it that is "default" on the host, and a simulation is silent.
+/// Writes the entries of one world to standard error, in the journal's format if systemd has connected it there. The
+/// variable MORVANE_LOG names the lowest level. Without it, the host logs from "default" up and a simulation is silent.
 class Log {
  public:
   explicit Log(bool isSimulated);
@@ -33,6 +20,7 @@ class Log {
 
   bool isEnabled(LogLevel level) const { return capture_ != nullptr || isPrinted(level); }
   void write(LogEntry entry);
+  LogLimiter& limiter() { return limiter_; }
 
  private:
   friend class LogCapture;
@@ -43,6 +31,7 @@ class Log {
   const bool isSimulated_;
   const bool isJournal_;
   const std::optional<LogLevel> lowestPrinted_;
+  LogLimiter limiter_;
   std::mutex mutex_;
   std::atomic<LogCapture*> capture_ = nullptr;
 };
@@ -55,7 +44,7 @@ class LogCapture {
   ~LogCapture();
 
   std::vector<LogEntry> entries() const;
-  /// How many messages hold `text`.
+  /// Returns how many messages contain `text`.
   std::size_t count(std::string_view text) const;
   bool contains(std::string_view text) const { return count(text) > 0; }
 

@@ -31,22 +31,56 @@ std::string moduleAndFile(std::string_view path) {
   return fmt::format("{}/{}", path.substr(0, path.find('/')), path.substr(path.rfind('/') + 1));
 }
 
+std::string located(std::string_view message, const std::source_location& where) {
+  return fmt::format("{} [{}:{}]", message, moduleAndFile(where.file_name()), where.line());
+}
+
+/// The lower levels are off unless a developer asks for them, who then wants every line in full.
+bool isLimited(LogLevel level) { return level >= LogLevel::normal; }
+
+std::string shortened(LogLevel level, std::string message) {
+  constexpr std::size_t longestMessage = 4096;
+  if (!isLimited(level) || message.size() <= longestMessage) return message;
+  return fmt::format("{}... ({} more bytes)", message.substr(0, longestMessage), message.size() - longestMessage);
+}
+
+void reportOmissions(Log& log, TimePoint time) {
+  for (auto& [entry, where, count] : log.limiter().advanceTo(time)) {
+    entry.time = time;
+    entry.message = located(fmt::format("Left out {} more lines from here", count), where);
+    log.write(std::move(entry));
+  }
+}
+
+/// Returns an entry that lacks only its message, or none if the line is not to be written.
+std::optional<LogEntry> beginEntry(std::string_view subsystem, std::string_view category, LogLevel level,
+                                   const std::source_location& where) {
+  auto& log = Log::current();
+  if (!log.isEnabled(level)) return std::nullopt;
+  const auto& process = Process::current();
+  LogEntry entry{now(), process.machine.name, process.name(), std::string{subsystem}, std::string{category}, level};
+  reportOmissions(log, entry.time);
+  if (isLimited(level) && !log.limiter().admit(entry, where)) return std::nullopt;
+  return entry;
+}
+
 }  // namespace
 
 bool LogHandle::isEnabled(LogLevel level) { return Log::current().isEnabled(level); }
 
-void LogHandle::write(LogLevel level, std::string_view message) const {
-  if (!isEnabled(level)) return;
-  const auto& process = Process::current();
-  Log::current().write({now(), process.machine.name, process.name(), std::string{subsystem_}, std::string{category_},
-                        level, escaped(message)});
+void LogHandle::write(LogLevel level, std::string_view message, std::source_location where) const {
+  auto entry = beginEntry(subsystem_, category_, level, where);
+  if (!entry) return;
+  entry->message = escaped(shortened(level, std::string{message}));
+  Log::current().write(*std::move(entry));
 }
 
 void LogHandle::writeFormatted(LogLevel level, const std::source_location& where, fmt::string_view format,
                                fmt::format_args arguments) const {
-  if (!isEnabled(level)) return;
-  write(level,
-        fmt::format("{} [{}:{}]", fmt::vformat(format, arguments), moduleAndFile(where.file_name()), where.line()));
+  auto entry = beginEntry(subsystem_, category_, level, where);
+  if (!entry) return;
+  entry->message = located(escaped(shortened(level, fmt::vformat(format, arguments))), where);
+  Log::current().write(*std::move(entry));
 }
 
 }  // namespace platform

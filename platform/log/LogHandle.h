@@ -16,7 +16,7 @@ inline constexpr Case<LogLevel> logLevelCases[] = {
 };
 constexpr auto& cases(LogLevel) { return logLevelCases; }
 
-/// A checked format string that knows where it stands.
+/// A format string that is checked at compile time and records the file and line of its statement.
 template <class... Argument>
 struct LocatedFormat {
   template <std::convertible_to<std::string_view> Text>
@@ -43,6 +43,9 @@ Deferred(F) -> Deferred<F>;
 
 /// Writes entries "message [file:line]" under one subsystem and category, from any thread. Nothing is formatted while
 /// the level is off.
+///
+/// At the default level and above, every statement is rate-limited (see `LogLimiter`) and very long messages are cut,
+/// so callers may log what a neighbour or a client causes without further care.
 class LogHandle {
  public:
   constexpr LogHandle(std::string_view subsystem, std::string_view category)
@@ -51,7 +54,8 @@ class LogHandle {
   static bool isEnabled(LogLevel level);
 
   /// Writes `message` as it is, but for control characters and bytes that are not UTF-8, which are escaped.
-  void write(LogLevel level, std::string_view message) const;
+  void write(LogLevel level, std::string_view message,
+             std::source_location where = std::source_location::current()) const;
 
   template <class... A>
   void logFault(LogFormat<A...> format, const A&... arguments) const {

@@ -41,5 +41,24 @@ TEST(LogHandle, ShowsNeitherControlCharactersNorKeys) {
   static_assert(!fmt::is_formattable<Key>::value);
 }
 
+TEST(LogHandle, LimitsEachStatementAndSaysHowManyLinesItLeftOut) {
+  Simulation simulation;
+  const LogCapture log;
+  const auto flood = [](std::size_t lines) {
+    while (lines-- > 0) logger.logError("flood {}", std::string(100'000, 'x'));
+  };
+  flood(LogLimiter::linesPerPeriod + 42);
+  logger.logError("another statement");
+  Process{Machine::current(), {"/bin/other"}}.run([&] { flood(1); });
+  EXPECT_EQ(log.count("flood"), LogLimiter::linesPerPeriod + 1);
+  EXPECT_TRUE(log.contains("another statement"));
+  EXPECT_LT(log.entries().at(0).message.size(), 5000);
+
+  simulation.runFor(LogLimiter::period);
+  flood(1);
+  EXPECT_EQ(log.count("Left out 42 more lines from here [platform/LogHandle_test.cpp"), 1);
+  EXPECT_EQ(log.count("flood"), LogLimiter::linesPerPeriod + 2);
+}
+
 }  // namespace
 }  // namespace platform

@@ -7,16 +7,16 @@ namespace platform::msgport {
 
 using Count = std::uint32_t;
 
-void Encoder::write(const Value& value) { sized(Kind::object, archive(value)); }
+void Encoder::write(const Value& value) { sized(Kind::object, crypto::SecretBytes::adopt(archive(value)).bytes()); }
 
 void Encoder::counted(Kind kind, std::size_t count) {
-  append(bytes_, bytesOf(kind));
-  append(bytes_, bytesOf(static_cast<Count>(count)));
+  bytes_.append(bytesOf(kind));
+  bytes_.append(bytesOf(static_cast<Count>(count)));
 }
 
 void Encoder::sized(Kind kind, ByteView bytes) {
   counted(kind, bytes.size());
-  append(bytes_, bytes);
+  bytes_.append(bytes);
 }
 
 void Decoder::expectEnd() const {

@@ -51,6 +51,7 @@ concept WireNumber = Integer<T> || std::same_as<T, double>;
 template <class T>
 concept TupleLike = isInstanceOf<T, std::tuple> || isInstanceOf<T, std::pair>;
 
+/// Writes values into a buffer that is wiped when it is released, because a message may hold keys.
 class Encoder {
  public:
   void write(std::same_as<bool> auto value) { counted(Kind::boolean, value ? 1 : 0); }
@@ -67,8 +68,8 @@ class Encoder {
   }
   template <WireNumber T>
   void write(T number) {
-    append(bytes_, bytesOf(kindOfNumber<T>()));
-    append(bytes_, bytesOf(number));
+    bytes_.append(bytesOf(kindOfNumber<T>()));
+    bytes_.append(bytesOf(number));
   }
   template <class E>
   requires std::is_enum_v<E>
@@ -95,16 +96,16 @@ class Encoder {
     forEachMember(record, [&](const char*, const auto& member) { this->write(member); });
   }
 
-  ByteString& bytes() { return bytes_; }
+  ByteView bytes() const { return bytes_.bytes(); }
 
  private:
   void counted(Kind kind, std::size_t count);
   void sized(Kind kind, ByteView bytes);
 
-  ByteString bytes_;
+  crypto::SecretBytes bytes_;
 };
 
-/// Throws `Malformed`. Nothing is allocated for a count or a length before its bytes have been found.
+/// Reads values, and throws `Malformed` if it cannot. A count or a length allocates nothing before its bytes are found.
 class Decoder {
  public:
   explicit Decoder(ByteView bytes) : rest_{bytes} {}
@@ -116,7 +117,7 @@ class Decoder {
     return value;
   }
 
-  /// The same for a value after which nothing may follow.
+  /// Reads a value after which the message must end.
   template <class T>
   T readLast() {
     auto value = read<T>();
@@ -152,7 +153,10 @@ class Decoder {
   void into(E& value) { value = static_cast<E>(read<std::underlying_type_t<E>>()); }
   template <class T>
   void into(std::vector<T>& list) {
+    // A record can contain itself only through a list, so limiting the depth of lists protects the stack.
+    if (++listDepth_ > Value::deepestNesting) throw Malformed{"lists are nested too deeply"};
     for (auto left = counted(Kind::list, rest_.size()); left > 0; --left) list.push_back(read<T>());
+    --listDepth_;
   }
   template <class T>
   void into(std::optional<T>& value) {
@@ -176,13 +180,15 @@ class Decoder {
   ByteView sized(Kind kind) { return take(counted(kind, rest_.size())); }
 
   ByteView rest_;
+  std::size_t listDepth_ = 0;
 };
 
+/// Returns a plain copy, which is not wiped. Use an `Encoder` for values that may hold keys.
 template <class T>
 ByteString encode(const T& value) {
   Encoder encoder;
   encoder.write(value);
-  return std::move(encoder.bytes());
+  return copyOf(encoder.bytes());
 }
 
 template <class T>

@@ -67,5 +67,21 @@ TEST(Codec, RefusesCountsThatCannotBeTrue) {
   EXPECT_THROW(decode<std::vector<std::monostate>>(counted(Kind::list, 255)), Malformed);
 }
 
+struct Tree {
+  std::vector<Tree> branches;
+};
+BOOST_DESCRIBE_STRUCT(Tree, (), (branches))
+
+TEST(Codec, RefusesRecordsThatAreNestedTooDeeply) {
+  const auto nested = [](std::size_t depth) {
+    ByteString bytes;
+    while (depth-- > 0) append(bytes, ByteString{rawValue(Kind::list), depth > 0, 0, 0, 0});
+    return bytes;
+  };
+  EXPECT_NO_THROW(decode<Tree>(nested(Value::deepestNesting)));
+  EXPECT_NO_THROW(decode<Tree>(encode(Tree{std::vector<Tree>(1000)})));
+  EXPECT_THROW(decode<Tree>(nested(200'000)), Malformed);
+}
+
 }  // namespace
 }  // namespace platform::msgport

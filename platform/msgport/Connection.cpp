@@ -81,22 +81,24 @@ void Connection::sendCall(std::string_view protocol, std::string_view method, By
   if (!send(call, arguments) && call.replyID) fail(takeAwaiting(*call.replyID), Failure::tooLong);
 }
 
-void Connection::sendReturn(std::uint64_t replyID, const Answer<ByteString>& answer) {
-  const auto* result = std::get_if<ByteString>(&answer);
-  if (result != nullptr && send(frame::Return{replyID}, *result)) return;
+void Connection::sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer) {
+  const auto* result = std::get_if<Encoder>(&answer);
+  if (result != nullptr && send(frame::Return{replyID}, result->bytes())) return;
   send(frame::Return{replyID, result != nullptr ? Failure::tooLong : Failure::unanswered});
 }
 
 /// False for a message that is too long. Any other trouble ends the connection.
 bool Connection::send(const frame::Header& header, ByteView body) {
   if (!outbox_ || ending_.load()) return true;
-  const auto frame = frame::make(header, body);
+  auto frame = frame::make(header, body);
   if (!frame) {
     logger.logError("Not sending a message of {} bytes to {}: it is too long", body.size(), peer_);
-  } else if (!outbox_->send(*frame) && end(Failure::overrun)) {
+    return false;
+  }
+  if (!outbox_->send(crypto::SecretBytes::adopt(*std::move(frame)).bytes()) && end(Failure::overrun)) {
     logger.logError("Closing the connection to {}: it does not read its messages", peer_);
   }
-  return frame.has_value();
+  return true;
 }
 
 void Connection::fail(Awaiting awaiting, Failure failure) const {
@@ -135,15 +137,16 @@ void Connection::read() {
     end(Failure::peerGone);
     return;
   }
-  append(received_, ByteView{portion}.first(*count));
-  ByteView rest{received_};
+  received_.append(ByteView{portion}.first(*count));
+  crypto::wipe(MutableBytes{portion}.first(*count));
+  auto rest = received_.bytes();
   try {
     while (const auto frame = ending_.load() ? std::nullopt : frame::take(rest)) deliver(*frame);
   } catch (const Malformed& error) {
     logger.logError("Closing the connection to {}: {}", peer_, error.what());
     turnAway(Failure::malformed);
   }
-  received_.erase(received_.begin(), received_.end() - rest.size());
+  received_.removePrefix(received_.size() - rest.size());
 }
 
 void Connection::deliver(ByteView frame) {
@@ -163,9 +166,9 @@ void Connection::receive(const frame::Hello& hello, Decoder& body) {
 }
 
 void Connection::receive(const frame::Call& call, Decoder& body) {
-  Reply<ByteString> reply;
+  Reply<Encoder> reply;
   if (call.replyID) {
-    reply = weakly(weak_from_this(), [replyID = *call.replyID](Connection& self, const Answer<ByteString>& answer) {
+    reply = weakly(weak_from_this(), [replyID = *call.replyID](Connection& self, const Answer<Encoder>& answer) {
       self.sendReturn(replyID, answer);
     });
   }

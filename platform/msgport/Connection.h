@@ -16,28 +16,28 @@ class Outbox;
 /// invalidation arrive on its queue in the order in which they were sent, and none before `resume`. A peer that sends
 /// what cannot be read, or that stops reading, loses its connection and is named in the log.
 ///
-/// It lives, and keeps its exported object alive, until one side invalidates it. `call`, `resume` and `invalidate`
-/// are for any thread; the rest is for its queue, or for its maker before `resume`.
+/// A connection stays alive, and keeps its exported object alive, until one side invalidates it. Any thread may use
+/// `call`, `resume` and `invalidate`. Use the other methods on its queue, or before `resume`.
 class Connection : public std::enable_shared_from_this<Connection> {
  public:
   using InvalidationHandler = UniqueFunction<void(Failure)>;
 
-  /// The client's end, on which `delegate` takes the other side's calls. If nobody listens, it is invalidated with
-  /// `noSuchService` when it is resumed.
+  /// Opens the client's end, on which `delegate` takes the other side's calls. If nobody listens, the connection is
+  /// invalidated with `noSuchService` when it is resumed.
   static std::shared_ptr<Connection> open(const Endpoint& endpoint, SerialQueue queue, ExportedObject delegate = {});
 
   const SerialQueue& queue() const { return queue_; }
   const Peer& peer() const { return peer_; }
 
-  /// Whether the client has a delegate of this protocol. Known by the time its first call arrives.
+  /// Tells whether the client has a delegate of this protocol. That is known by the time its first call arrives.
   template <Protocol P>
   bool peerAnswersTo() const {
     return peerDelegateProtocol_ == P::protocolName;
   }
 
-  /// Calls in another protocol than the object's, such as those under way to the one before it, go unanswered.
+  /// Calls in any other protocol than the object's go unanswered, such as those still under way to the previous object.
   void setExportedObject(ExportedObject object);
-  /// Runs once, after the calls that still wait have failed for the same reason.
+  /// The handler runs once, after the calls that still wait have failed for the same reason.
   void setInvalidationHandler(InvalidationHandler handler);
 
   void resume();
@@ -60,7 +60,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
  private:
   friend class Listener;
   class Registry;
-  /// Takes the encoded result of a call. If that throws `Malformed`, it can still take a failure.
+  /// The handler for the encoded result of a call. If it throws `Malformed`, it can be called again with a failure.
   using Awaiting = UniqueFunction<void(Answer<ByteView>)>;
 
   Connection(std::unique_ptr<Stream> stream, SerialQueue queue);
@@ -77,7 +77,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   }
 
   void sendCall(std::string_view protocol, std::string_view method, ByteView arguments, Awaiting awaiting);
-  void sendReturn(std::uint64_t replyID, const Answer<ByteString>& answer);
+  void sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer);
   bool send(const frame::Header& header, ByteView body = {});
   void fail(Awaiting awaiting, Failure failure) const;
   Awaiting takeAwaiting(std::uint64_t replyID);
@@ -92,7 +92,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void receive(const frame::Farewell& farewell, Decoder& body);
 
   void turnAway(Failure reason);
-  /// True for the first to end it, whose reason counts.
+  /// Returns false if the connection had already ended. The first reason is the one that is reported.
   bool end(Failure reason);
   void finish();
   void release();
@@ -102,17 +102,17 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::shared_ptr<Stream> stream_;
   const std::shared_ptr<Outbox> outbox_;
   Registry& registry_;
-  std::uint64_t number_ = 0;  // in the registry
+  std::uint64_t number_ = 0;  // This is the connection's key in the registry.
 
   Watch readable_;
-  ByteString received_;                              // the beginning of a frame
-  std::optional<std::string> peerDelegateProtocol_;  // none until the client's hello
+  crypto::SecretBytes received_;                     // It holds an incomplete frame.
+  std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello.
   ExportedObject exportedObject_;
   InvalidationHandler invalidationHandler_;
   bool isReleased_ = false;
 
   std::mutex mutex_;
-  std::atomic<std::optional<Failure>> ending_;  // set with the lock held
+  std::atomic<std::optional<Failure>> ending_;  // It is only written with the lock held.
   std::uint64_t lastReplyID_ = 0;
   std::map<std::uint64_t, Awaiting> awaiting_;
 };

@@ -8,7 +8,7 @@
 
 namespace platform::msgport {
 
-/// Where a listener can be reached. `Endpoint{"morvanesys.peerlinkd"}` is a named service; the endpoint of an anonymous
+/// The address of a listener. `Endpoint{"morvanesys.peerlinkd"}` is a named service; the endpoint of an anonymous
 /// listener is known only to those who are sent it.
 struct Endpoint {
   std::string name;

@@ -4,18 +4,20 @@
 #include "platform/msgport/Peer.h"
 #include "platform/value/Value.h"
 
-/// What a peer may do, from a table that only root or this process's own user can have written:
+/// An entitlement is a named right of a client program. Entitlements come from a table that only root or this process's
+/// own user can have written:
 ///
 ///     {"Clients": [{"Program": "/usr/bin/chat", "User": 1000, "Entitlements": {"morvanesys.peerlinkd": true}}]}
 ///
-/// An entry without "User" holds for every user. The table is read at each question, and the first entry that fits
-/// and has the name counts. This is weaker than a signature: whoever can make a listed program run code of theirs,
-/// or hand a connection on, has that program's rights.
+/// "Program" stands for the file at that path (its device and inode), not for the text of the path. An entry without
+/// "User" holds for every user, and one with an unknown key or a wrong type grants nothing. The first entry that fits
+/// and has the name counts, and a change of the table counts at once. Only "User" is a security boundary: whoever can
+/// run a listed program can make it run code of theirs, and so has its rights.
 namespace platform::msgport {
 
 Path entitlementTablePath();
 
-/// Null when the peer has none of that name.
+/// Returns null if the peer has no entitlement of that name.
 Value entitlement(const Peer& peer, std::string_view name);
 
 /// Only the Boolean true counts.

@@ -3,7 +3,7 @@
 #include "platform/msgport/Codec.h"
 #include "platform/msgport/Reply.h"
 
-/// What travels over a stream. A frame is its length in four bytes, one of the headers below, and a body of values.
+/// A stream carries frames. A frame is its length in four bytes, one of the headers below, and a body of values.
 namespace platform::msgport::frame {
 
 inline constexpr std::size_t largestSize = 1 << 20;
@@ -13,7 +13,7 @@ struct Hello {
   static constexpr std::uint32_t currentVersion = 1;
 
   std::uint32_t version = currentVersion;
-  std::string delegateProtocol;  ///< What the client answers to; empty when it takes no calls.
+  std::string delegateProtocol;  ///< The protocol of the client's delegate, or empty if it takes no calls.
 };
 BOOST_DESCRIBE_STRUCT(Hello, (), (version, delegateProtocol))
 
@@ -40,7 +40,7 @@ BOOST_DESCRIBE_STRUCT(Farewell, (), (reason))
 
 using Header = std::variant<Hello, Call, Return, Farewell>;
 
-/// None when the frame would be beyond `largestSize`.
+/// Returns none if the frame would exceed `largestSize`. The result is the only copy, so the caller can wipe it.
 std::optional<ByteString> make(const Header& header, ByteView body = {});
 
 /// Takes the first frame off the front of `bytes` and gives it without its length; none while it is incomplete.

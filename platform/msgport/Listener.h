@@ -8,11 +8,11 @@ namespace platform::msgport {
 /// exists; they are let in after `resume`.
 class Listener {
  public:
-  /// Decides about a new connection on the listener's queue, which is the connection's too. It resumes one that it
-  /// accepts, then or later. One that it refuses is closed.
+  /// Decides whether to accept a new connection. It runs on the listener's queue, which is the connection's queue too.
+  /// The delegate must resume a connection that it accepts, at once or later. A refused connection is closed.
   using Delegate = UniqueFunction<bool(const std::shared_ptr<Connection>&)>;
 
-  /// Both throw `std::system_error`, as when a living process offers that service.
+  /// Both throw `std::system_error`, for example if a running process already offers the service.
   static Listener named(std::string_view serviceName, SerialQueue queue, Delegate delegate);
   static Listener anonymous(SerialQueue queue, Delegate delegate);
 

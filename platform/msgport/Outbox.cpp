@@ -15,7 +15,7 @@ bool Outbox::send(ByteView bytes) {
     bytes = bytes.subspan(stream_->write(bytes));
     if (!bytes.empty()) queue_.async(weakly(weak_from_this(), &Outbox::watchForRoom));
   }
-  append(backlog_, bytes);
+  backlog_.append(bytes);
   return true;
 }
 
@@ -41,9 +41,9 @@ void Outbox::watchForRoom() {
 
 void Outbox::writeBacklog() {
   const std::lock_guard lock{mutex_};
-  backlog_.erase(backlog_.begin(), backlog_.begin() + stream_->write(backlog_));
+  backlog_.removePrefix(stream_->write(backlog_.bytes()));
   if (!backlog_.empty()) return;
-  backlog_.shrink_to_fit();
+  backlog_ = {};
   room_.reset();
   if (isClosed_) stream_.reset();
 }
@@ -52,7 +52,7 @@ void Outbox::abandon() {
   const std::lock_guard lock{mutex_};
   room_.reset();
   stream_.reset();
-  backlog_ = ByteString{};
+  backlog_ = {};
 }
 
 }  // namespace platform::msgport

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "platform/crypto/SecretBytes.h"
 #include "platform/msgport/Transport.h"
 #include "platform/queue/Process.h"
 
@@ -16,10 +17,10 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
 
   Outbox(std::shared_ptr<Stream> stream, SerialQueue queue) : queue_{std::move(queue)}, stream_{std::move(stream)} {}
 
-  /// From any thread. False when the backlog is full, and from then on.
+  /// Any thread may call this. It returns false once the backlog has overflowed, and from then on.
   [[nodiscard]] bool send(ByteView bytes);
 
-  /// On the queue. Lets go of the stream once the backlog is out, or the peer has had `longestFarewell` to take it.
+  /// Releases the stream once the backlog is sent, or after `longestFarewell` at the latest. Call it on the queue.
   void close();
 
  private:
@@ -33,7 +34,7 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
 
   std::mutex mutex_;
   std::shared_ptr<Stream> stream_;
-  ByteString backlog_;
+  crypto::SecretBytes backlog_;
   bool isOverrun_ = false;
   bool isClosed_ = false;
 };

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+
+#include "platform/files/FileIdentity.h"
 
 namespace platform::msgport {
 
@@ -10,16 +13,20 @@ struct Peer {
   int processID = 0;
   std::uint32_t userID = 0;
   std::uint32_t groupID = 0;
-  std::string executable;  ///< Empty when this process may not know it. Only a listener's side asks.
+  std::string executable;  ///< The path is empty if the look-up failed. Only a listener looks it up.
+  /// The file that the peer executes. Whenever a listener on the host knows `executable`, it knows this too.
+  std::optional<FileIdentity> executableFile;
 
   std::string description() const;  ///< "process 812 (/usr/bin/chat, user 1000)"
 };
 
-/// A sandboxed process cannot see which program another process runs. One that listens calls this first, before it
-/// has any queue: it leaves a child outside the sandbox that answers just that question and ends with its parent.
+/// A sandboxed process cannot see which program another process runs. A process that listens therefore calls this on
+/// its main thread before it has any queue. It leaves a helper child outside the sandbox, which answers only that
+/// question and ends with its parent.
 void prepareForSandbox();
 
-/// The absolute path of the program that a process of the host runs, or nothing.
-std::string executableOfHostProcess(int processID);
+/// Fills in the program of a peer on the host, if it can be found out. If the helper child is gone or does not answer,
+/// no client could ever be admitted again, so the process logs that and exits with status 1.
+void identifyProgram(Peer& peer);
 
 }  // namespace platform::msgport

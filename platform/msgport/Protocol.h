@@ -51,7 +51,7 @@ using ResultOf = boost::mp11::mp_front<boost::mp11::mp_back<typename SignatureOf
 
 template <auto method>
 consteval std::string_view nameOf() {
-  const char* name = nullptr;  // stays so, and does not compile, for a method that is not described
+  const char* name = nullptr;  // For a method that is not described it stays null, which does not compile.
   boost::mp11::mp_for_each<MethodsOf<typename SignatureOf<method>::Owner>>([&](auto known) {
     if (std::is_same_v<MethodTag<decltype(known)::pointer>, MethodTag<method>>) name = known.name;
   });
@@ -63,7 +63,7 @@ consteval std::string_view nameOf() {
 /// An object, kept alive, together with the protocol under which a connection offers it to its peer.
 class ExportedObject {
  public:
-  ExportedObject() = default;  ///< Takes no calls.
+  ExportedObject() = default;  ///< An empty object takes no calls.
 
   template <Protocol P>
   static ExportedObject as(std::shared_ptr<std::type_identity_t<P>> object) {
@@ -78,13 +78,13 @@ class ExportedObject {
   explicit operator bool() const { return object_ != nullptr; }
 
   /// Decodes the arguments and calls the method, which takes `reply` over for its encoded result. Throws `Malformed`.
-  void call(std::string_view method, Decoder& arguments, Reply<ByteString>& reply) const {
+  void call(std::string_view method, Decoder& arguments, Reply<Encoder>& reply) const {
     dispatch_(object_.get(), method, arguments, reply);
   }
 
  private:
   template <Protocol P>
-  static void dispatch(void* object, std::string_view method, Decoder& arguments, Reply<ByteString>& reply) {
+  static void dispatch(void* object, std::string_view method, Decoder& arguments, Reply<Encoder>& reply) {
     bool isKnown = false;
     boost::mp11::mp_for_each<detail::MethodsOf<P>>([&](auto known) {
       if (method != known.name) return;
@@ -95,7 +95,7 @@ class ExportedObject {
   }
 
   template <auto method, class P>
-  static void invoke(P& object, Decoder& arguments, Reply<ByteString>& reply) {
+  static void invoke(P& object, Decoder& arguments, Reply<Encoder>& reply) {
     auto values = arguments.readLast<typename detail::SignatureOf<method>::Values>();
     std::apply(
         [&](auto&... value) {
@@ -109,15 +109,19 @@ class ExportedObject {
   }
 
   template <class Result>
-  static Reply<Result> encoding(Reply<ByteString> reply) {
+  static Reply<Result> encoding(Reply<Encoder> reply) {
     return [reply = std::move(reply)](Answer<Result> answer) mutable {
-      if (const auto* result = std::get_if<Result>(&answer)) reply(encode(*result));
+      const auto* result = std::get_if<Result>(&answer);
+      if (result == nullptr) return;
+      Encoder encoded;
+      encoded.write(*result);
+      reply(std::move(encoded));
     };
   }
 
   std::string_view protocolName_;
   std::shared_ptr<void> object_;
-  void (*dispatch_)(void*, std::string_view, Decoder&, Reply<ByteString>&) = nullptr;
+  void (*dispatch_)(void*, std::string_view, Decoder&, Reply<Encoder>&) = nullptr;
 };
 
 }  // namespace platform::msgport

@@ -4,8 +4,8 @@
 
 namespace platform::msgport {
 
-/// Somebody who answers to `P`: the peer of a connection, an object of this process, which is called at once, or
-/// nobody, for whom calls go unanswered. It keeps neither of them alive.
+/// Calls the protocol `P` on the peer of a connection, or directly on an object of this process. The calls of an empty
+/// proxy go unanswered. A proxy keeps neither the connection nor the object alive.
 ///
 ///     client_.call<&Delegate::subscribeStarted>(instanceID);
 template <Protocol P>
@@ -26,7 +26,7 @@ class Proxy {
     }
   }
 
-  /// The object, if it is one of this process.
+  /// Returns the object if it belongs to this process.
   std::shared_ptr<P> local() const { return local_.lock(); }
 
   explicit operator bool() const { return !remote_.expired() || !local_.expired(); }

@@ -17,9 +17,11 @@ enum class Failure : std::uint8_t {
   malformed,      ///< One side could not read what the other sent.
   tooLong,        ///< The message is beyond the size limit and was not sent.
   overrun,        ///< The other side has stopped reading.
-  unanswered,     ///< The call arrived, but nobody was there for it or its reply was dropped.
+  unanswered,     ///< The call arrived, but no object took it or its reply was dropped.
+  unidentified,   ///< The listener refused this client because it could not find out which program the client runs.
 };
-BOOST_DESCRIBE_ENUM(Failure, noSuchService, refused, peerGone, invalidated, malformed, tooLong, overrun, unanswered)
+BOOST_DESCRIBE_ENUM(Failure, noSuchService, refused, peerGone, invalidated, malformed, tooLong, overrun, unanswered,
+                    unidentified)
 
 template <class Result>
 using Answer = std::variant<Result, Failure>;
@@ -51,7 +53,7 @@ class Reply {
     if (const auto handler = release()) handler(std::move(result));
   }
 
-  /// Takes over the duty to answer.
+  /// Hands the handler to the caller, who must then call it.
   Handler release() { return std::move(handler_); }
 
  private:

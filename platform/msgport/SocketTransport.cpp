@@ -91,7 +91,7 @@ class SocketPort final : public Port {
     Descriptor socket{checked(accepted, "accept")};
     auto peer = peerOf(socket);
     if (!peer) return nullptr;
-    peer->executable = executableOfHostProcess(peer->processID);
+    identifyProgram(*peer);
     return std::make_unique<SocketStream>(std::move(socket), *std::move(peer));
   }
 

@@ -9,7 +9,8 @@
 
 namespace platform::msgport {
 
-/// Calls its handler on its queue for as long as something is ready. Released on that queue, it never calls again.
+/// Calls a handler on a queue for as long as a stream or port is ready. Once the watch is released on that queue, the
+/// handler is never called again.
 using Watch = std::shared_ptr<void>;
 
 /// One end of a byte stream between two processes. Nothing blocks, and destroying it closes it.
@@ -20,34 +21,34 @@ class Stream {
   virtual ~Stream() = default;
 
   virtual const Peer& peer() const = 0;
-  /// How many bytes were read, perhaps 0; none once the peer is gone and all that it sent has been read.
+  /// Returns the number of bytes read, which may be 0, or none once the peer is gone and all its bytes have been read.
   virtual std::optional<std::size_t> read(MutableBytes into) = 0;
-  /// How many bytes there was room for. A peer that is gone takes everything: the reader finds out.
+  /// Returns the number of bytes written. If the peer is gone, all count as written, and `read` reports the end.
   virtual std::size_t write(ByteView bytes) = 0;
   /// Throws `std::system_error`.
   virtual Watch watch(Direction direction, const SerialQueue& queue, Task handler) = 0;
 };
 
-/// Where streams arrive for one endpoint. Destroying it frees the name.
+/// Accepts the streams that arrive for one endpoint. Destroying the port frees the name.
 class Port {
  public:
   virtual ~Port() = default;
 
-  /// The next stream that waits, if any. Both throw `std::system_error` when the process runs out of descriptors.
+  /// Returns the next waiting stream, or null. Both methods throw `std::system_error` if no descriptor is left.
   virtual std::unique_ptr<Stream> accept() = 0;
   virtual Watch watch(const SerialQueue& queue, Task handler) = 0;
 };
 
-/// What carries connections on one machine: local sockets on the host, memory in the simulation.
+/// Carries the connections of one machine: over local sockets on the host, and through memory in a simulation.
 class Transport {
  public:
   virtual ~Transport() = default;
 
   static Transport& current() { return World::current().isSimulated() ? inMemory() : localSockets(); }
 
-  /// Throws `std::system_error`, as when a living process has the name.
+  /// Throws `std::system_error`, for example if a running process already has the name.
   virtual std::unique_ptr<Port> listen(const Endpoint& endpoint) = 0;
-  /// Null when nobody listens there.
+  /// Returns null if nobody listens there. If the listener's backlog is full, this waits a few seconds for a place.
   virtual std::unique_ptr<Stream> connect(const Endpoint& endpoint) = 0;
 
  private:

@@ -9,7 +9,7 @@ namespace platform {
 /// its process is killed.
 class Condition {
  public:
-  /// False when the deadline came first.
+  /// Returns false if the deadline came first.
   template <class Predicate>
   bool waitUntil(std::unique_lock<std::mutex>& lock, TimePoint deadline, Predicate holds) {
     while (!holds()) {

@@ -5,8 +5,8 @@
 namespace platform {
 
 /// Calls a handler on a queue for as long as a descriptor of the host is ready; an error or a hang-up counts as ready.
-/// It watches a duplicate, so the owner keeps its descriptor and may have a source for each direction. Released on
-/// its queue, it never calls again. Only the host back ends of `platform/` use it.
+/// The source watches a duplicate, so the owner keeps its descriptor and may have a source for each direction. Once the
+/// source is destroyed on its queue, the handler is never called again. Only the host back ends of `platform/` use it.
 class DescriptorSource {
  public:
   enum class Direction { read, write };

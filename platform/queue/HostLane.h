@@ -28,7 +28,7 @@ class HostLane final : public Lane {
   /// Waits for the task that is running and drops the others.
   void finish();
 
-  /// What sources of a queue on the host need: where to wait, and how to call their handler as work of that queue.
+  /// Descriptor and signal sources wait in the queue's context, and call their handler through `perform`.
   static const std::shared_ptr<Context>& contextOf(const SerialQueue& queue);
   static void perform(const SerialQueue& queue, const std::function<void()>& work) { queue.perform(work); }
 

@@ -13,7 +13,7 @@ extern "C" {
 
 typedef const struct MorvaneQueue* MorvaneQueueRef;
 
-/// A queue with a thread of its own, which the caller releases; null when there is no thread to be had.
+/// Creates a queue with a thread of its own, which the caller releases. Returns null if no thread can be started.
 MorvaneQueueRef MorvaneQueueCreate(const char* label);
 void MorvaneQueueRelease(MorvaneQueueRef queue);
 

@@ -10,7 +10,7 @@
 
 namespace platform {
 
-/// One computer. What its processes share and what outlives them (service names, files, notices) hangs on it.
+/// One computer. It owns what its processes share and what outlives them: service names, files and notices.
 class Machine final : public Singletons {
  public:
   Machine(World& world, std::string name) : world{world}, name{std::move(name)} {}
@@ -26,15 +26,15 @@ class Machine final : public Singletons {
   std::atomic<int> lastProcessID_ = 100;
 };
 
-/// One running program, with what it has once: its main queues, settings, radio. The host has one, which is never
-/// destroyed; a test makes as many as it likes, and destroying one kills it.
+/// One running program. It owns what a program has once, such as its main queues and settings. The host has one
+/// process, which is never destroyed. A test makes as many as it likes, and destroying one kills it.
 class Process final : public Singletons {
  public:
   struct Identity {
     std::string executable;  ///< The program's absolute path.
     std::uint32_t userID = 0;
     std::uint32_t groupID = 0;
-    int processID = 0;  ///< 0: the machine's next one.
+    int processID = 0;  ///< With 0 the machine assigns the next free one.
     std::map<std::string, std::string, std::less<>> environment;
   };
 
@@ -52,11 +52,11 @@ class Process final : public Singletons {
   Process(Machine& machine, Identity identity);
   ~Process() { kill(); }
 
-  /// That of the running task, else the host's.
+  /// Returns the process of the running task, or the host's process outside any task.
   static Process& current();
 
   const Identity& identity() const { return identity_; }
-  std::string name() const;  ///< The last part of the program's path.
+  std::string name() const;  ///< Returns the last part of the program's path.
   std::optional<std::string> environment(std::string_view variable) const;
 
   /// Does `work` at once, as this process's `main()` would.
@@ -66,17 +66,18 @@ class Process final : public Singletons {
     return work();
   }
 
-  /// Holds what `main()` would hold. It goes when the process ends, before the singletons.
+  /// Keeps an object alive, as a local variable of `main()` would. It is released when the process ends, before the
+  /// singletons.
   void keep(std::shared_ptr<void> object);
 
-  /// Where `main()` stays once it has handed its work to the queues. Only for the host's process.
+  /// Blocks for ever. The host's `main()` calls this once it has handed its work to the queues.
   [[noreturn]] static void serve();
 
-  /// Ends the process from within, without running destructors that anybody could notice.
+  /// Ends the process from within. As with `_Exit`, no destructor has an effect outside the process.
   [[noreturn]] void exit(int status);
 
-  /// Ends the process from outside, as SIGKILL does. Destructors run only to give memory back: a service that
-  /// reaches other processes asks `hasEnded()` and lets nothing out but what the kernel would, a closed connection.
+  /// Ends the process from outside, as SIGKILL does. Destructors run only to free memory. Code that reaches other
+  /// processes checks `hasEnded()`, so that they see nothing but what the kernel would show them: a closed connection.
   void kill(int status = 137);
 
   bool hasEnded() const { return status_ != running; }

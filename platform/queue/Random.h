@@ -5,7 +5,7 @@
 
 namespace platform {
 
-/// The host's secure random bytes; in the simulation, bytes that follow from the seed.
+/// Fills `bytes` from the host's secure generator, or in a simulation from its seed.
 inline void fillRandom(MutableBytes bytes) { World::current().fillRandom(bytes); }
 
 template <PlainData T>

@@ -12,9 +12,9 @@ namespace platform {
 /// may use one. A task that has been handed over runs unless that process ends first.
 class SerialQueue {
  public:
-  /// A queue with a thread of its own, so its tasks may block.
+  /// Makes a queue with a thread of its own, so its tasks may block.
   explicit SerialQueue(std::string label);
-  /// A queue that shares the thread of `target`.
+  /// Makes a queue that shares the thread of `target`.
   SerialQueue(std::string label, const SerialQueue& target);
 
   const std::string& label() const;
@@ -35,7 +35,7 @@ class SerialQueue {
     }
   }
 
-  /// Whether the running task belongs to this queue or to one that targets it.
+  /// Tells whether the running task belongs to this queue or to one that targets it.
   bool isCurrent() const;
   void assertCurrent(std::source_location where = std::source_location::current()) const;
 
@@ -48,7 +48,7 @@ class SerialQueue {
 
   void sync(Task work) const;
   Lane& lane() const;
-  /// Does `work` at once as a task of this queue. The caller is on its lane.
+  /// Does `work` at once as a task of this queue. The caller must already be on the queue's lane.
   void perform(const std::function<void()>& work) const;
 
   std::shared_ptr<const State> state_;

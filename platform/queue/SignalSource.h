@@ -7,7 +7,7 @@ namespace platform {
 enum class Signal { interrupt = 2, terminate = 15 };
 
 /// Turns a signal to the current process into calls of a handler on a queue. Without a source the signal ends the
-/// process. Released on its queue, it never calls again.
+/// process. Once the source is destroyed on its queue, the handler is never called again.
 class SignalSource {
  public:
   SignalSource() = default;

@@ -291,7 +291,9 @@ class Simulation::Scheduler {
   bool isOver_ = false;
 };
 
-Simulation::Simulation(std::uint64_t seed) : scheduler_{std::make_unique<Scheduler>(seed)} {
+Simulation::Simulation(std::uint64_t seed)
+    : scheduler_{std::make_unique<Scheduler>(seed)},
+      wallClockAtBoot_{std::chrono::sys_days{std::chrono::year{2026} / 1 / 1}} {
   testMachine_.emplace(*this, "test");
   testProcess_.emplace(*testMachine_, Process::Identity{"/test"});
   testScope_.emplace(*testProcess_);
@@ -320,9 +322,10 @@ std::size_t Simulation::pendingAlarms() const { return scheduler_->pendingAlarms
 TimePoint Simulation::now() { return scheduler_->now; }
 
 std::chrono::system_clock::time_point Simulation::wallClock() {
-  constexpr std::chrono::sys_days beginning{std::chrono::year{2026} / 1 / 1};
-  return beginning + std::chrono::nanoseconds{now().nanoseconds};
+  return wallClockAtBoot_ + std::chrono::nanoseconds{now().nanoseconds};
 }
+
+void Simulation::setWallClock(std::chrono::system_clock::time_point time) { wallClockAtBoot_ += time - wallClock(); }
 
 void Simulation::fillRandom(MutableBytes bytes) {
   for (auto& byte : bytes) byte = static_cast<std::uint8_t>(scheduler_->random());

@@ -6,6 +6,7 @@
 #include "platform/queue/Random.h"
 #include "platform/queue/SignalSource.h"
 #include "platform/queue/Timer.h"
+#include "platform/queue/WaitForResult.h"
 
 namespace platform {
 namespace {
@@ -97,6 +98,28 @@ TEST_F(Daemon, ASignalWithoutASourceEndsIt) {
   process.run([&] { SignalSource{Signal::terminate, first, [] { FAIL(); }}; });
   SignalSource::send(Signal::terminate, process);
   EXPECT_EQ(process.exitStatus(), 143);
+}
+
+TEST(Simulation, TheWallClockJumpsWithoutMovingTheMonotonicClock) {
+  Simulation simulation;
+  const auto start = now();
+  const auto yesterday = wallClock() - 24h;
+  simulation.setWallClock(yesterday);
+  simulation.runFor(5s);
+  EXPECT_EQ(wallClock(), yesterday + 5s);
+  EXPECT_EQ(now(), start + 5s);
+}
+
+TEST(WaitForResult, GivesUpAtItsLimitAndToleratesALateResult) {
+  Simulation simulation;
+  const SerialQueue queue{"worker"};
+  const auto answerAfter = [&](TimeInterval delay) {
+    return waitForResult<int>(15s, [&](auto done) { Timer::scheduleOneShot(delay, queue, [done] { done(7); }); });
+  };
+  const auto start = now();
+  EXPECT_EQ(answerAfter(20s), std::nullopt);
+  EXPECT_EQ(now(), start + 15s);
+  EXPECT_EQ(answerAfter(14s), 7);
 }
 
 }  // namespace

@@ -7,11 +7,11 @@
 
 namespace platform {
 
-/// What is one of a kind in a process, a machine or a world. It takes the place of mutable statics, which would be
-/// shared by all the daemons of a simulation.
+/// Holds the objects of which a process, a machine or a world has exactly one. It takes the place of mutable statics,
+/// which all the daemons of a simulation would share.
 class Singletons {
  public:
-  /// The one `T`, made on first use from `arguments`; later calls ignore theirs.
+  /// Returns the one `T`, which the first call makes from `arguments`. Later calls ignore their arguments.
   template <class T, class... Argument>
   T& the(Argument&&... arguments) {
     const std::lock_guard lock{mutex_};
@@ -24,7 +24,7 @@ class Singletons {
  protected:
   ~Singletons() = default;
 
-  /// Destroys them, the youngest first.
+  /// Destroys the singletons in the reverse order of their creation.
   void releaseSingletons();
 
  private:
@@ -35,7 +35,7 @@ class Singletons {
 
   void* find(const std::type_info& type) const;
 
-  std::recursive_mutex mutex_;  // the constructor of one may ask for another
+  std::recursive_mutex mutex_;  // The constructor of one singleton may ask for another.
   std::vector<Entry> entries_;
 };
 

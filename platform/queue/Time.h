@@ -34,7 +34,8 @@ class TimeInterval {
   constexpr std::int64_t milliseconds() const { return nanoseconds_ / 1'000'000; }
   constexpr double fractionalSeconds() const { return static_cast<double>(nanoseconds_) / 1e9; }
 
-  /// Whole seconds, cut toward zero. Beyond 32 bits it gives the extreme 64-bit value, as analytics report it.
+  /// Returns whole seconds, rounded toward zero. A number beyond 32 bits becomes the extreme 64-bit value, which is how
+  /// analytics report it.
   std::int64_t seconds() const;
 
   std::string description() const;  ///< "5.00 seconds"
@@ -56,7 +57,7 @@ class TimeInterval {
 
 /// A moment on the monotonic clock, which all processes of a world share. Its arithmetic saturates.
 struct TimePoint {
-  std::uint64_t nanoseconds = 0;  ///< Since the world began.
+  std::uint64_t nanoseconds = 0;  ///< The count begins at boot.
 
   static constexpr TimePoint distantFuture() { return {std::numeric_limits<std::uint64_t>::max()}; }
 
@@ -71,10 +72,10 @@ struct TimePoint {
 
 TimePoint now();
 
-/// Calendar time. It may jump: measure with `now()`.
+/// Returns the calendar time. It may jump, so measure intervals with `now()`.
 std::chrono::system_clock::time_point wallClock();
 
-/// Calendar time in seconds since 2001-01-01 UTC.
+/// Returns the calendar time in seconds since 2001-01-01 UTC.
 double referenceTime();
 
 }  // namespace platform

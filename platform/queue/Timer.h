@@ -4,13 +4,13 @@
 
 namespace platform {
 
-/// Calls a handler on a queue, never early. It is armed from construction until it is destroyed or replaced; when
-/// that happens on its queue, the handler's own call included, it never fires again, even if it was already due.
+/// Calls a handler on a queue, never early. A timer is armed from its construction until it is destroyed or replaced.
+/// If that happens on its queue, even inside the handler, the timer never fires again, although it may be due.
 class Timer {
  public:
-  Timer() = default;  ///< Not armed.
+  Timer() = default;  ///< Makes a timer that is not armed.
   Timer(TimeInterval after, const SerialQueue& queue, Task handler);
-  /// Repeats on a fixed grid; firings that a busy queue has missed become one.
+  /// Repeats at fixed multiples of `repeat`. Firings that a busy queue has missed are merged into one.
   Timer(TimeInterval after, const SerialQueue& queue, TimeInterval repeat, Task handler);
 
   Timer(Timer&&) = default;
@@ -19,7 +19,7 @@ class Timer {
   /// Fires once and cannot be cancelled.
   static void scheduleOneShot(TimeInterval after, const SerialQueue& queue, Task handler);
 
-  /// Whether it holds a handler, also one that has fired.
+  /// Tells whether the timer holds a handler. It still does after it has fired.
   explicit operator bool() const { return armed_ != nullptr; }
 
  private:

@@ -17,7 +17,7 @@ class Process;
 
 using Task = UniqueFunction<void()>;
 
-/// Unwinds a task whose process has ended. It is no `std::exception`; whoever catches everything must rethrow it.
+/// This exception unwinds a task whose process has ended. It is no `std::exception`, and `catch (...)` must rethrow it.
 struct Ended {};
 
 /// Posts one task to its lane at a set time. Destroying it cancels.
@@ -26,14 +26,15 @@ struct Alarm {
   virtual void set(TimePoint deadline, Task task) = 0;
 };
 
-/// Runs tasks one by one: a thread of the host, or a turn in the simulation. Once closed it drops them.
+/// Runs the tasks of one top-level queue, one by one: on a thread of the host, or when the simulation schedules them. A
+/// closed lane drops its tasks.
 struct Lane {
   virtual ~Lane() = default;
   virtual void post(Task task) = 0;
   virtual std::unique_ptr<Alarm> alarm() = 0;
 };
 
-/// All that differs between the host and the simulation. Only `platform/` talks to it.
+/// The clocks, random numbers and threads of either the host or a simulation. Only `platform/` uses this interface.
 class World : public Singletons {
  public:
   virtual ~World() = default;
@@ -52,7 +53,7 @@ class World : public Singletons {
   /// Ends the tasks that have begun and drops those that have not.
   virtual void close(std::span<const std::shared_ptr<Lane>> lanes) = 0;
 
-  /// As `std::condition_variable::wait_until`: it may return early.
+  /// Waits like `std::condition_variable::wait_until`, and may likewise return early.
   virtual void wait(std::condition_variable& condition, std::unique_lock<std::mutex>& lock, TimePoint deadline) = 0;
   virtual void notify(std::condition_variable& condition) = 0;
 

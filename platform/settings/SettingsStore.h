@@ -8,8 +8,8 @@
 namespace platform {
 
 /// A session with one store of settings, the file <identifier>.json, which people may edit too. The session works on
-/// a view of its own: what it does not commit dies with it. Any thread may call; failures are logged. To change a
-/// store without losing what others change:
+/// its own view of the file, and changes that it does not commit are lost. Any thread may call, and failures are
+/// logged. To change a store without losing the changes of others:
 ///
 ///     const auto lock = store.lock();
 ///     store.synchronize();
@@ -20,12 +20,12 @@ class SettingsStore {
   /// A sandboxed program cannot write the configuration directory: what it keeps itself goes to `stateDirectory()`.
   explicit SettingsStore(std::string identifier, const Path& directory = configurationDirectory());
 
-  /// Waits until no other session holds the store's lock. Null when this process may not take it.
+  /// Waits until no other session holds the store's lock. Returns null if this process may not take the lock.
   [[nodiscard]] Files::Token lock() const;
   /// Drops the view and reads the file again. When that fails the view is empty.
   bool synchronize();
 
-  /// Null when the key is absent. Values come back from the file with the kinds that `jsonText` keeps.
+  /// Returns null for an absent key. Values come back from the file with the kinds that `jsonText` keeps.
   Value get(std::string_view key) const;
   void set(std::string_view key, Value value);
   void remove(std::string_view key);
@@ -36,8 +36,8 @@ class SettingsStore {
   bool apply() const;
   std::string appliedNotice() const { return "morvanesys.settings.applied." + identifier_; }
 
-  /// Calls `handler` after a commit of any session or an edit by hand, until the token is released on `queue`. Null
-  /// when the file cannot be watched.
+  /// Calls `handler` after a commit of any session or an edit by hand, until the token is released on `queue`. Returns
+  /// null if the file cannot be watched.
   [[nodiscard]] Files::Token observeChanges(const SerialQueue& queue, Task handler) const;
 
  private:

@@ -1,7 +1,7 @@
 #include "platform/system/ConfigurationFile.h"
 
 #include "platform/log/LogHandle.h"
-#include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 #include "platform/value/JSON.h"
 
 namespace platform {
@@ -9,25 +9,21 @@ namespace {
 
 constexpr LogHandle logger{"morvanesys.platform", "configuration"};
 
-}  // namespace
-
-std::optional<Dictionary> readConfigurationFile(const Path& path) {
+std::optional<Dictionary> contentOrLog(Setting (*read)(const Path&), const Path& path) {
   try {
-    const auto text = Files::current().read(path);
-    if (!text) return Dictionary{};
-    if (auto content = parseJSON(asText(*text)).value_or(Value{}).as<Dictionary>()) return content;
-    logger.logError("Ignoring {}: it holds no JSON object", path.string());
-  } catch (const FileError& error) {
-    logger.logError("Failed to read {}", error.what());
+    return read(path).object();
+  } catch (const SettingError& error) {
+    logger.logError("Ignoring {}", error.what());
+    return std::nullopt;
   }
-  return std::nullopt;
 }
 
+}  // namespace
+
+std::optional<Dictionary> readConfigurationFile(const Path& path) { return contentOrLog(Setting::fromFile, path); }
+
 std::optional<Dictionary> readTrustedConfigurationFile(const Path& path) {
-  auto content = readConfigurationFile(path);
-  if (!content || content->empty() || isTrustedFile(path)) return content;
-  logger.logError("Ignoring {}: another user can write it", path.string());
-  return std::nullopt;
+  return contentOrLog(Setting::fromTrustedFile, path);
 }
 
 void writeConfigurationFile(const Path& path, const Dictionary& content) {

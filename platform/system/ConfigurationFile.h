@@ -5,11 +5,11 @@
 
 namespace platform {
 
-/// The JSON object in a file; empty when the file is missing. None, with the reason in the log, when it cannot be read
-/// or holds anything else.
+/// Returns the JSON object in a file, or an empty one if the file is missing. If the file cannot be read or holds
+/// anything else, this logs why and returns none. Use `Setting` to check the keys of a file that people edit.
 std::optional<Dictionary> readConfigurationFile(const Path& path);
 
-/// The same for a file that grants something: also none when it is there and not trusted.
+/// This form is for a file that grants something. It also returns none if the file fails `isTrustedFile`.
 std::optional<Dictionary> readTrustedConfigurationFile(const Path& path);
 
 /// Replaces the file with indented JSON that all may read. Throws `FileError`.

@@ -2,8 +2,8 @@
 
 #include "platform/files/Files.h"
 
-/// Where the system keeps its files. The variable MORVANE_ROOT moves all of them below one directory, so that several
-/// "machines" run on one host, and without root.
+/// These are the directories of the system's files. The variable MORVANE_ROOT moves all of them below one directory, so
+/// that several "machines" can run on one host, and without root.
 namespace platform {
 
 Path configurationDirectory();  ///< /etc/morvanesys: what an administrator edits.
@@ -11,8 +11,8 @@ Path stateDirectory();          ///< /var/lib/morvanesys: what programs keep acr
 Path runtimeDirectory();        ///< /run/morvanesys: sockets, locks, notices.
 Path resourceDirectory();       ///< /usr/share/morvane: read-only data that is installed with the programs.
 
-/// Whether nobody but root and this process's own user can have written the file: one of them owns it and its
-/// directory, and neither is writable by others. False when it is missing.
+/// Tells whether only root and this process's own user can have written the file: one of them owns it and its
+/// directory, and others can write neither. A missing file is not trusted.
 bool isTrustedFile(const Path& path);
 
 }  // namespace platform

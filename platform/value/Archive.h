@@ -4,7 +4,7 @@
 
 namespace platform {
 
-/// The kinds that a reader is ready for, at any depth: `KindSet{Kind::array, Kind::text} | KindSet::numbers()`.
+/// The kinds that a reader accepts, at any depth: `KindSet{Kind::array, Kind::text} | KindSet::numbers()`.
 class KindSet {
  public:
   using Kind = Value::Kind;
@@ -39,7 +39,7 @@ class KindSet {
 /// Numbers are little endian; texts, data and containers begin with a 32-bit count; a key is an `int64` or a text.
 ByteString archive(const Value& value);
 
-/// None unless `bytes` are exactly one archive that holds allowed kinds only and is not nested too deeply.
+/// Returns none unless `bytes` are exactly one archive that holds only allowed kinds and is not nested too deeply.
 std::optional<Value> unarchive(ByteView bytes, KindSet allowed);
 
 }  // namespace platform

@@ -86,6 +86,15 @@ Value valueFrom(const Json& json, std::size_t depth) {
   return scalarFrom(json);
 }
 
+/// The parser's own message quotes the text, which may be a password, so only its expectation is passed on.
+std::string describe(const Json::parse_error& error, std::string_view text) {
+  const auto line = 1 + std::ranges::count(text.substr(0, error.byte - 1), '\n');
+  const std::string message = error.what();
+  const auto expectation = message.rfind("; expected ");
+  return "line " + std::to_string(line) + ": syntax error" +
+         (expectation != std::string::npos ? message.substr(expectation) : "");
+}
+
 }  // namespace
 
 std::string jsonText(const Value& value, JSONStyle style) {
@@ -93,14 +102,19 @@ std::string jsonText(const Value& value, JSONStyle style) {
                               Json::error_handler_t::replace);
 }
 
-std::optional<Value> parseJSON(std::string_view text) {
-  const auto json = Json::parse(text, nullptr, /*allow_exceptions=*/false, /*ignore_comments=*/true);
-  if (json.is_discarded()) return std::nullopt;
+std::optional<Value> parseJSON(std::string_view text, std::string* error) {
+  std::string reason;
   try {
-    return valueFrom(json, 0);
+    return valueFrom(Json::parse(text, nullptr, /*allow_exceptions=*/true, /*ignore_comments=*/true), 0);
+  } catch (const Json::parse_error& syntaxError) {
+    reason = describe(syntaxError, text);
+  } catch (const Json::out_of_range&) {
+    reason = "a number is too large";
   } catch (const TooDeep&) {
-    return std::nullopt;
+    reason = "values are nested too deeply";
   }
+  if (error != nullptr) *error = std::move(reason);
+  return std::nullopt;
 }
 
 }  // namespace platform

@@ -11,8 +11,8 @@ enum class JSONStyle { compact, indented };
 /// number that is not finite null, and bytes that are not UTF-8 become U+FFFD.
 std::string jsonText(const Value& value, JSONStyle style = JSONStyle::compact);
 
-/// Integers become `int64`, or `uint64` beyond that. Comments are skipped. None for what is not JSON or is nested too
-/// deeply.
-std::optional<Value> parseJSON(std::string_view text);
+/// Integers become `int64`, or `uint64` beyond that, and comments are skipped. Returns none for a text that is not JSON
+/// or is nested too deeply; `error` then receives what is wrong and in which line.
+std::optional<Value> parseJSON(std::string_view text, std::string* error = nullptr);
 
 }  // namespace platform

@@ -37,22 +37,22 @@ typedef enum {
 
 MorvaneValueRef MorvaneValueCreateNull(void);
 MorvaneValueRef MorvaneValueCreateBoolean(bool boolean);
-/// Cut to `kind`, which must be that of a number.
+/// The value is truncated to `kind`, which must be a kind of number.
 MorvaneValueRef MorvaneValueCreateInteger(MorvaneValueKind kind, int64_t integer);
 MorvaneValueRef MorvaneValueCreateFloat(MorvaneValueKind kind, double number);
 MorvaneValueRef MorvaneValueCreateText(const char* text, size_t length);
 MorvaneValueRef MorvaneValueCreateData(const void* bytes, size_t length);
-/// In seconds since 2001-01-01 UTC.
+/// The time is in seconds since 2001-01-01 UTC.
 MorvaneValueRef MorvaneValueCreateDate(double referenceTime);
 MorvaneValueRef MorvaneValueCreateUUID(const uint8_t bytes[16]);
 MorvaneValueRef MorvaneValueCreateArray(void);
 MorvaneValueRef MorvaneValueCreateDictionary(void);
 
-/// Shares nothing with `value`.
+/// Returns a deep copy of `value`.
 MorvaneValueRef MorvaneValueCopy(MorvaneValueRef value);
-/// A text for the log.
+/// Returns a text for the log.
 MorvaneValueRef MorvaneValueCopyDescription(MorvaneValueRef value);
-/// Only for what the caller owns.
+/// Releases a value that the caller owns. A borrowed value must not be released.
 void MorvaneValueRelease(MorvaneValueRef value);
 
 MorvaneValueKind MorvaneValueGetKind(MorvaneValueRef value);
@@ -63,14 +63,14 @@ bool MorvaneValueGetBoolean(MorvaneValueRef value, bool* boolean);
 bool MorvaneValueGetInteger(MorvaneValueRef value, int64_t* integer);
 bool MorvaneValueGetFloat(MorvaneValueRef value, double* number);
 bool MorvaneValueGetDate(MorvaneValueRef value, double* referenceTime);
-/// With a closing zero, which `length` does not count. `length` may be NULL.
+/// The text ends in a zero, which `length` does not count. `length` may be NULL.
 const char* MorvaneValueGetText(MorvaneValueRef value, size_t* length);
-/// The bytes of data or of a UUID. `length` may be NULL.
+/// Returns the bytes of data or of a UUID. `length` may be NULL.
 const uint8_t* MorvaneValueGetBytes(MorvaneValueRef value, size_t* length);
-/// The domain of an error. `code` may be NULL.
+/// Returns the domain of an error. `code` may be NULL.
 const char* MorvaneValueGetError(MorvaneValueRef value, int64_t* code);
 
-/// The elements of an array or the entries of a dictionary.
+/// Counts the elements of an array or the entries of a dictionary.
 size_t MorvaneValueGetCount(MorvaneValueRef container);
 void MorvaneValueRemoveAll(MorvaneValueRef container);
 
@@ -94,12 +94,12 @@ static inline MorvaneKey MorvaneIntegerKey(int64_t integer) {
 }
 
 MorvaneValueRef MorvaneDictionaryGet(MorvaneValueRef dictionary, MorvaneKey key);
-/// Replaces what is there.
+/// Replaces an existing entry.
 bool MorvaneDictionarySet(MorvaneValueRef dictionary, MorvaneKey key, MorvaneValueRef value);
-/// Keeps what is there, and then gives false.
+/// Keeps an existing entry, and returns false if there is one.
 bool MorvaneDictionaryAdd(MorvaneValueRef dictionary, MorvaneKey key, MorvaneValueRef value);
 bool MorvaneDictionaryRemove(MorvaneValueRef dictionary, MorvaneKey key);
-/// An array of the keys in their order, as integers and texts.
+/// Returns an array of the keys in their order, as integers and texts.
 MorvaneValueRef MorvaneDictionaryCopyKeys(MorvaneValueRef dictionary);
 
 #ifdef __cplusplus

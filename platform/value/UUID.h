@@ -11,11 +11,11 @@ namespace platform {
 struct UUID {
   std::array<std::uint8_t, 16> bytes{};
 
-  /// Version 4, from `fillRandom`.
+  /// Returns a version 4 UUID made with `fillRandom`.
   static UUID random();
-  /// Takes the form of `description()`, in either case.
+  /// Parses the format of `description()`, in upper or lower case.
   static std::optional<UUID> parse(std::string_view text);
-  /// None unless there are exactly 16.
+  /// Returns none unless there are exactly 16 bytes.
   static std::optional<UUID> fromBytes(ByteView bytes);
 
   std::string description() const;  ///< "E621E1F8-C36C-495A-93FC-0C247A3E6E5F"

@@ -23,14 +23,14 @@ concept Number = Integer<T> || std::floating_point<T>;
 struct Date {
   double referenceTime = 0;  ///< Seconds since 2001-01-01 UTC.
 
-  /// Takes the form of `description()`.
+  /// Parses the format of `description()`.
   static std::optional<Date> parse(std::string_view text);
   std::string description() const;  ///< "2001-01-01T00:00:00Z", in whole seconds and within the years 1 to 9999.
 
   auto operator<=>(const Date&) const = default;
 };
 
-/// Values under texts or integers. It is walked in the order of its keys, integers first, and an entry stays at its
+/// Maps texts or integers to values. Iteration is in the order of the keys, integers first, and an entry stays at its
 /// address until it is removed.
 class Dictionary {
  public:
@@ -57,15 +57,15 @@ class Dictionary {
   Dictionary() = default;
   Dictionary(std::initializer_list<std::pair<const Key, Value>> entries);
 
-  /// Null when the key is absent, so that look-ups chain: `reply["CHANNEL"]["FLAGS"].number<std::uint32_t>()`.
+  /// Returns null for an absent key, so that look-ups chain: `reply["CHANNEL"]["FLAGS"].number<std::uint32_t>()`.
   const Value& operator[](const Key& key) const;
   const Value* find(const Key& key) const;
   Value* find(const Key& key);
   bool contains(const Key& key) const { return find(key) != nullptr; }
 
-  /// Replaces what is there.
+  /// Replaces an existing entry.
   void set(Key key, Value value);
-  /// Keeps what is there, and then gives false.
+  /// Keeps an existing entry, and returns false if there is one.
   bool add(Key key, Value value);
   bool remove(const Key& key);
   void clear();
@@ -82,8 +82,8 @@ class Dictionary {
   Entries entries_;
 };
 
-/// What crosses programs and fills dictionaries, preferences and analytics events. A number keeps the width and sign
-/// of the type that it was made from, and a Boolean is no number. Copies share nothing.
+/// A dynamically typed value, as used between programs and in dictionaries, preferences and analytics events. A number
+/// keeps the width and sign of the type that it was made from, and a Boolean is not a number. Copies are deep.
 ///
 ///     Dictionary network{{"SSID", ssidBytes}, {"RSSI", std::int16_t{-40}}, {"RATES", Array{6, 12, 24}}};
 class Value {
@@ -111,12 +111,12 @@ class Value {
     error,
   };
 
-  /// In the order of `Kind`. A text is any bytes, zero included.
+  /// The alternatives are in the order of `Kind`. A text may hold any bytes, including zero.
   using Payload = std::variant<std::monostate, bool, std::int8_t, std::int16_t, std::int32_t, std::int64_t,
                                std::uint8_t, std::uint16_t, std::uint32_t, std::uint64_t, float, double, std::string,
                                ByteString, Date, UUID, Array, Dictionary, ErrorObject>;
 
-  /// How many containers may lie around a value that is read from bytes or text.
+  /// The deepest nesting of containers that is accepted when a value is read from bytes or text.
   static constexpr std::size_t deepestNesting = 64;
 
   Value() = default;
@@ -137,7 +137,7 @@ class Value {
 
   Value(const Value&) = default;
   Value(Value&&) = default;
-  /// By value, since `other` may lie inside this one: `value = value["child"]`.
+  /// The parameter is a copy, because the source may lie inside this value: `value = value["child"]`.
   Value& operator=(Value other) noexcept {
     payload_ = std::move(other.payload_);
     return *this;
@@ -149,7 +149,7 @@ class Value {
   bool isNumber() const { return kind() >= Kind::int8 && kind() <= Kind::float64; }
   const Payload& payload() const { return payload_; }
 
-  /// The payload if it is exactly a `T`: `get<std::string>()`, `get<ByteString>()`, `get<Dictionary>()`.
+  /// Returns the payload if it is exactly a `T`: `get<std::string>()`, `get<ByteString>()`, `get<Dictionary>()`.
   template <class T>
   const T* get() const {
     return std::get_if<T>(&payload_);
@@ -159,14 +159,14 @@ class Value {
     return std::get_if<T>(&payload_);
   }
 
-  /// The same as a copy: `as<bool>().value_or(false)`.
+  /// Returns a copy of the payload if it is exactly a `T`: `as<bool>().value_or(false)`.
   template <class T>
   std::optional<T> as() const {
     const auto* payload = get<T>();
     return payload ? std::optional<T>{*payload} : std::nullopt;
   }
 
-  /// An integer of any width whose value a `T` can hold.
+  /// Returns an integer of any width if a `T` can hold its value.
   template <Integer T>
   std::optional<T> integer() const {
     return std::visit(
@@ -179,8 +179,8 @@ class Value {
         payload_);
   }
 
-  /// Any number, cut to a `T`: an integer loses its high bits, a fraction is dropped. None for what is no number, and
-  /// for a floating-point number that no 64-bit integer comes near.
+  /// Converts any number to a `T`: an integer loses its high bits, and a fraction is dropped. Returns none for other
+  /// kinds, and for a floating-point number outside the range of 64-bit integers.
   template <Number T>
   std::optional<T> number() const {
     if constexpr (Integer<T>) {
@@ -192,10 +192,10 @@ class Value {
     }
   }
 
-  /// The entry of a dictionary; null when there is none or this is no dictionary.
+  /// Returns the entry of a dictionary, or null if there is none or this value is not a dictionary.
   const Value& operator[](const Dictionary::Key& key) const;
 
-  /// One line for the log: `{RATES = [6, 12], SSID = <6869>, NAME = "hi"}`. A text by itself has no quotes.
+  /// Returns one line for the log: `{RATES = [6, 12], SSID = <6869>, NAME = "hi"}`. A text by itself has no quotes.
   std::string description() const;
 
   /// Numbers are equal when their values are, whatever their widths.

@@ -3,13 +3,13 @@
 #include "platform/value/MorvaneValue.h"
 #include "platform/value/Value.h"
 
-/// Between `Value` and the reference that C sees, which is nothing but its address.
+/// These functions convert between a `Value` and the reference that C sees, which is simply its address.
 namespace platform {
 
-/// Null for a null reference.
+/// Returns null for a null reference.
 inline Value* valueOf(MorvaneValueRef reference) { return reinterpret_cast<Value*>(reference); }
 
-/// Null also when it is no `T`: `payloadOf<Dictionary>(result)`.
+/// Returns null for a null reference or a value that is not a `T`: `payloadOf<Dictionary>(result)`.
 template <class T>
 T* payloadOf(MorvaneValueRef reference) {
   return reference ? valueOf(reference)->get<T>() : nullptr;
