@@ -1,0 +1,76 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+
+#include "frameworks/radiostat/Message.h"
+#include "platform/queue/Timer.h"
+#include "platform/value/Value.h"
+#include "radiostatd/Base.h"
+
+namespace radiostatd {
+
+class StatisticsDriver;
+
+/// Fills metric messages from the statistics channels of the radio's driver. It finds the channels, subscribes to them
+/// and starts over by itself when the driver has been restarted.
+///
+/// Any thread may call. The work is done on the populator's own queue while the caller waits, which takes many seconds
+/// when the driver is busy. Hold a populator by `shared_ptr`.
+class Populator : public std::enable_shared_from_this<Populator> {
+ public:
+  /// Who asks for a search for channels; the two are counted apart.
+  enum class Asker { studyOrCommand, networkActivityQuery };
+
+  Populator();
+  explicit Populator(std::shared_ptr<StatisticsDriver> driver);
+  ~Populator();
+
+  /// What the engine's persistence file keeps of a populator. This never waits.
+  Value archived() const;
+  /// Takes over what `archived()` gave, before the first use. False when `archived` is something else.
+  bool restore(const Value& archived);
+
+  static bool doesMessageNeedPrepopulation(const Message& message);
+
+  /// Takes a fresh sample and fills a new message from it. The message always comes back. Beside it stands the error of
+  /// a mandatory channel that is missing, or `internalError` when no sample could be taken.
+  Outcome<Message> populate(Message message);
+
+  /// Looks for channels that are new or were missing.
+  void determineChannels(Asker asker);
+  void scanPredicatesNotYetFoundAndMutable();
+  /// Tells of a link change, after which the driver may have more channels. A budget limits the rescans that follow.
+  void signalPotentialNewCTPChannels();
+  bool runIOLegendTest();
+  void injectErrorOnNextCreateOrUpdateSample();
+  /// Forgets channels, subscription and samples, and keeps the usage counters.
+  void freeCTPCaches();
+
+  Dictionary getCachedUsage();
+  /// Writes the usage counters and, if they have changed, the channels to their cache files.
+  void persistCTPObjects(bool isTerminating);
+  /// Removes all three cache files.
+  static void removeCacheFiles();
+  /// Ends the delayed work of a populator that has been replaced, though a study may still use it.
+  void cancelTimers();
+
+ private:
+  struct State;
+
+  /// Runs `work(State&)` on the queue and gives its result.
+  auto perform(auto work);
+  void build(State& state, bool isRescan);
+  bool takeSample(State& state);
+  void rescan(State& state, bool refreshesSamples);
+  void persist(State& state, bool isTerminating);
+  void arm(std::optional<Timer>& timer, TimeInterval delay, void (*handler)(Populator&, State&));
+
+  const std::shared_ptr<StatisticsDriver> driver_;
+  const SerialQueue queue_{"morvanesys.wifi.analytics.CountertaperQ"};
+  std::unique_ptr<State> state_;  ///< Made at the first use, from the cache files.
+  std::atomic<bool> isAvailable_ = false;
+  std::atomic<std::uint32_t> mostChannels_ = 0;
+};
+
+}  // namespace radiostatd
