@@ -1,0 +1,240 @@
+#include "frameworks/radiostat/Client.h"
+
+#include "frameworks/radiostat/MessageForms.h"
+#include "frameworks/radiostat/RadiostatMsgport.h"
+#include "platform/base/TextForm.h"
+#include "platform/msgport/Connection.h"
+#include "platform/notices/Notices.h"
+
+namespace radiostat {
+namespace {
+
+using platform::Dictionary, platform::Value;
+using platform::msgport::Connection, platform::msgport::Failure;
+using Daemon = RSMsgportConnectionDelegate;
+using WireHandler = std::function<void(WireResponse)>;
+
+WireHandler completing(Completion completion) {
+  return [completion = std::move(completion)](WireResponse response) {
+    if (completion) completion(std::move(response.error));
+  };
+}
+
+/// `convert` makes the result from the dictionary in which it has travelled.
+template <class T>
+WireHandler converting(ResponseHandler<T> handler, std::optional<T> (*convert)(const Dictionary&)) {
+  return [handler = std::move(handler), convert](WireResponse response) {
+    const auto* result = response.result.get<Dictionary>();
+    if (handler) handler({result ? convert(*result) : std::nullopt, std::move(response.error)});
+  };
+}
+
+std::optional<Dictionary> asItCame(const Dictionary& result) { return result; }
+
+std::optional<std::map<std::string, Message>> templatesIn(const Dictionary& model) {
+  std::map<std::string, Message> templates;
+  for (const auto& [key, form] : model) {
+    auto message = messageFromDictionary(form.as<Dictionary>().value_or(Dictionary{}));
+    if (message) templates.emplace(key.description(), *std::move(message));
+  }
+  return templates;
+}
+
+}  // namespace
+
+platform::ErrorObject connectionError(Failure failure) {
+  return {.domain = "morvanesys.msgport",
+          .code = platform::rawValue(failure),
+          .description = fmt::format("No answer from {}: {}", serviceName, platform::textOf(failure))};
+}
+
+/// Holds the connection and takes the daemon's calls. Its state belongs to the client's queue.
+class Client::Session final : public RSMsgportQueryableMessageDelegate, public std::enable_shared_from_this<Session> {
+ public:
+  Session(platform::SerialQueue queue, Options options) : queue_{std::move(queue)}, options_{std::move(options)} {}
+
+  template <auto method, class... Argument>
+  void request(WireHandler handler, Argument... argument) {
+    Daemon::Reply reply = [handler = std::move(handler)](platform::msgport::Answer<WireResponse> answer) {
+      const auto* failure = std::get_if<Failure>(&answer);
+      handler(failure ? WireResponse{.error = connectionError(*failure)} : std::get<WireResponse>(std::move(answer)));
+    };
+    queue_.async([self = shared_from_this(), reply = reply.release(), ... argument = std::move(argument)]() mutable {
+      self->connection().template call<method>(std::move(argument)..., std::move(reply));
+    });
+  }
+
+  void close() {
+    isClosed_ = true;
+    queue_.async([self = shared_from_this()] {
+      self->wakeUp_ = {};
+      if (self->connection_) self->connection_->invalidate();
+    });
+  }
+
+  void configuredMessagesDidChange(MetricIDs configured, MetricIDs interested, GroupType) override {
+    if (!isClosed_ && options_.configurationChanged) options_.configurationChanged(configured, interested);
+  }
+
+  void submitQueriedMetricWithIdentifierDict(Dictionary identifier, GroupType,
+                                             platform::msgport::Reply<std::int64_t> reply) override {
+    const auto metricID = identifier[queryableMetricKey].integer<std::uint32_t>();
+    const bool isAccepted = metricID && !isClosed_ && options_.metricQueried && options_.metricQueried(*metricID);
+    reply(isAccepted ? willSubmit : 0);
+  }
+
+  void listenForWakeUp() {
+    if (!options_.metricQueried) return;
+    queue_.async([self = shared_from_this()] {
+      self->wakeUp_ = {self->token(), self->queue_, platform::weakly(self->weak_from_this(), &Session::connection)};
+    });
+  }
+
+ private:
+  const std::string& token() {
+    if (options_.token.empty()) options_.token = platform::UUID::random().description();
+    return options_.token;
+  }
+
+  /// Connects and shakes hands unless there is a connection.
+  Connection& connection() {
+    if (connection_) return *connection_;
+    connection_ =
+        Connection::open({std::string{serviceName}}, queue_,
+                         platform::msgport::ExportedObject::as<RSMsgportQueryableMessageDelegate>(shared_from_this()));
+    connection_->setInvalidationHandler([self = shared_from_this()](Failure) { self->connection_.reset(); });
+    connection_->resume();
+    connection_->call<&Daemon::establishConnection>(token(), Daemon::Reply{});
+    return *connection_;
+  }
+
+  const platform::SerialQueue queue_;
+  Options options_;
+  std::shared_ptr<Connection> connection_;
+  platform::NoticeObserver wakeUp_;
+  std::atomic<bool> isClosed_ = false;
+};
+
+Client::Client(platform::SerialQueue queue) : Client{std::move(queue), {}} {}
+
+Client::Client(platform::SerialQueue queue, Options options)
+    : session_{std::make_shared<Session>(std::move(queue), std::move(options))} {
+  session_->listenForWakeUp();
+}
+
+Client::~Client() { session_->close(); }
+
+void Client::registerMessageGroup(GroupType group, Completion completion) const {
+  session_->request<&Daemon::registerMessageGroup>(completing(completion), group);
+}
+
+void Client::getNewMessage(std::string key, GroupType group, ResponseHandler<Message> handler) const {
+  session_->request<&Daemon::getNewMessageForKey>(converting(handler, messageFromDictionary), key, group);
+}
+
+void Client::getMessagesModel(GroupType group, ResponseHandler<std::map<std::string, Message>> handler) const {
+  session_->request<&Daemon::getMessagesModel>(converting(handler, templatesIn), group);
+}
+
+void Client::ingestMessage(const Message& message, Completion completion) const {
+  session_->request<&Daemon::ingestMessage>(completing(completion), toDictionary(message));
+}
+
+void Client::getMessageForUUID(std::string uuid, ResponseHandler<Message> handler) const {
+  session_->request<&Daemon::getMessageForUUID>(converting(handler, messageFromDictionary), uuid);
+}
+
+void Client::submitMessage(const Message& message, GroupType group, Completion completion) const {
+  session_->request<&Daemon::submitMessage>(completing(completion), toDictionary(message), group);
+}
+
+void Client::submitRadiostatMessage(RSMessage message, Completion completion) const {
+  session_->request<&Daemon::submitRadiostatMessage>(completing(completion), std::move(message));
+}
+
+void Client::registerQueryableMetric(std::uint32_t metricID, Completion completion) const {
+  session_->request<&Daemon::registerForQueryableMessage>(
+      completing(completion), Dictionary{{queryableMetricKey, metricID}}, GroupType::metricsService);
+}
+
+void Client::requestConfiguration(Completion completion) const {
+  session_->request<&Daemon::clientConfigChangeDelegateSet>(completing(completion), GroupType::metricsService);
+}
+
+void Client::queryNetworkActivity(ResponseHandler<Message> handler) const {
+  session_->request<&Daemon::triggerQueryForNWActivity>(converting(handler, messageFromDictionary),
+                                                        ReplyStyle::whenDone);
+}
+
+void Client::reportNetworkActivity(Completion completion) const {
+  session_->request<&Daemon::triggerQueryForNWActivity>(completing(completion), ReplyStyle::atOnce);
+}
+
+void Client::convertWiFiStatsIntoPercentile(Dictionary statistics, ResponseHandler<Dictionary> handler,
+                                            std::int64_t analysisGroup) const {
+  session_->request<&Daemon::convertWiFiStatsIntoPercentile>(converting(handler, asItCame), std::move(statistics),
+                                                             analysisGroup, Dictionary{});
+}
+
+void Client::triggerDatapathDiagnostics(const Message& notice, ReplyStyle style, Completion completion) const {
+  session_->request<&Daemon::triggerDatapathDiagnosticsAndCollectUpdates>(completing(completion), style,
+                                                                          toDictionary(notice));
+}
+
+void Client::trigger11axPerfStudy(Completion completion) const {
+  session_->request<&Daemon::trigger11axPerfStudy>(completing(completion));
+}
+
+void Client::getDpsStats(ResponseHandler<Dictionary> handler) const {
+  session_->request<&Daemon::getDpsStats>(converting(handler, asItCame));
+}
+
+void Client::getUsageStats(ResponseHandler<Dictionary> handler) const {
+  session_->request<&Daemon::getUsageStats>(converting(handler, asItCame));
+}
+
+void Client::trapCrashMiniTracerDumpReady(std::string interfaceName, Completion completion) const {
+  session_->request<&Daemon::trapCrashMiniTracerDumpReady>(completing(completion), interfaceName);
+}
+
+void Client::lqmRuinlogNotify(std::string interfaceName, Completion completion) const {
+  session_->request<&Daemon::lqmRuinlogNotify>(completing(completion), interfaceName);
+}
+
+void Client::lqmRuinlogReceiveBlock(platform::ByteString block, std::string interfaceName,
+                                    Completion completion) const {
+  session_->request<&Daemon::lqmRuinlogReceiveBlock>(completing(completion), std::move(block), interfaceName);
+}
+
+void Client::setDeviceAnalyticsConfiguration(Dictionary configuration, Completion completion) const {
+  session_->request<&Daemon::setDeviceAnalyticsConfiguration>(completing(completion), std::move(configuration));
+}
+
+void Client::getDeviceAnalyticsConfiguration(ResponseHandler<Dictionary> handler) const {
+  session_->request<&Daemon::getDeviceAnalyticsConfiguration>(converting(handler, asItCame));
+}
+
+void Client::summarizeDeviceAnalyticsForNetwork(std::string network, std::uint64_t maxAgeInDays,
+                                                ResponseHandler<Dictionary> handler) const {
+  session_->request<&Daemon::summarizeDeviceAnalyticsForNetwork>(converting(handler, asItCame), network, maxAgeInDays);
+}
+
+void Client::triggerDeviceAnalyticsStoreMigration(Completion completion) const {
+  session_->request<&Daemon::triggerDeviceAnalyticsStoreMigration>(completing(completion));
+}
+
+void Client::killDaemon(Completion completion) const { session_->request<&Daemon::killDaemon>(completing(completion)); }
+
+void Client::clearMessageStore(Completion completion) const {
+  session_->request<&Daemon::clearMessageStore>(completing(completion));
+}
+
+void Client::sendMemoryPressureRequest(Completion completion) const {
+  session_->request<&Daemon::sendMemoryPressureRequest>(completing(completion));
+}
+
+void Client::issueCountertapManagementCommand(ManagementCommand command, ResponseHandler<Dictionary> handler) const {
+  session_->request<&Daemon::issueCountertapManagementCommand>(converting(handler, asItCame), command);
+}
+
+}  // namespace radiostat
