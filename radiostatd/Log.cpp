@@ -22,18 +22,22 @@ std::string_view shortFunctionName(std::string_view signature) {
 void Logger::write(platform::LogLevel level, const std::source_location& where, fmt::string_view format,
                    fmt::format_args arguments) const {
   if (!handle_.isEnabled(level)) return;
-  handle_.write(level, fmt::format("{}::{}:{}", shortFunctionName(where.function_name()), where.line(),
-                                   fmt::vformat(format, arguments)));
+  handle_.write(
+      level,
+      fmt::format("{}::{}:{}", shortFunctionName(where.function_name()), where.line(), fmt::vformat(format, arguments)),
+      where);
 }
 
 void Logger::logNestedDictionary(platform::LogLevel level, std::string_view prefix,
-                                 const platform::Dictionary& dictionary, std::size_t indent) const {
+                                 const platform::Dictionary& dictionary, std::size_t indent,
+                                 std::source_location where) const {
   if (!handle_.isEnabled(level)) return;
   for (const auto& [key, value] : dictionary) {
     const auto* nested = value.get<platform::Dictionary>();
-    handle_.write(level, fmt::format("{} {:{}}{} = {}", prefix, "", indent, key.description(),
-                                     nested ? "" : value.description()));
-    if (nested) logNestedDictionary(level, prefix, *nested, indent + 2);
+    handle_.write(
+        level, fmt::format("{} {:{}}{} = {}", prefix, "", indent, key.description(), nested ? "" : value.description()),
+        where);
+    if (nested) logNestedDictionary(level, prefix, *nested, indent + 2, where);
   }
 }
 

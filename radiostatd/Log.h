@@ -36,7 +36,7 @@ class Logger {
 
   /// Writes one entry for each key, "<prefix> key = value", and indents those of nested dictionaries.
   void logNestedDictionary(platform::LogLevel level, std::string_view prefix, const platform::Dictionary& dictionary,
-                           std::size_t indent = 0) const;
+                           std::size_t indent = 0, std::source_location where = std::source_location::current()) const;
 
   /// For entries that go out without the function and line.
   const platform::LogHandle& unprefixed() const { return handle_; }
