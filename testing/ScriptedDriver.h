@@ -81,6 +81,7 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   void setUserspaceP2POptions(PreferenceDefaults::EnableUserspaceP2POptions) override { note(__func__); }
 
   NANDriverCapabilities nanCapabilities() const override { return limits; }
+  std::size_t maximumServiceInfoSize() const override { return 2048; }
   std::optional<bool> isNANEnabled() const override { return isOn; }
   void setNANEnabled(bool isEnabled) override { store(__func__, isOn, isEnabled); }
   std::optional<WiFiAddress> clusterID() const override { return WiFiAddress::nanClusterIDBase; }

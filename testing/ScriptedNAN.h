@@ -1,9 +1,13 @@
 #pragma once
 
+#include "PeerFabric/Driver/DriverEvent.h"
+#include "frameworks/hopkit/WiFiAwareConfiguration.h"
+#include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
+#include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/queue/Simulation.h"
 #include "testing/ScriptedDriver.h"
 

@@ -23,6 +23,8 @@ namespace peerlink {
 class NANWiFiDriver : public virtual WiFiDriver {
  public:
   virtual NANDriverCapabilities nanCapabilities() const = 0;
+  /// One publish, subscribe or follow-up can carry this many bytes of encoded service information.
+  virtual std::size_t maximumServiceInfoSize() const = 0;
 
   // The getters of these settings do not throw. Without an answer they give none, zeros, or true for `hostElection`.
   virtual std::optional<bool> isNANEnabled() const = 0;

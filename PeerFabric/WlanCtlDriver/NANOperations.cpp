@@ -41,6 +41,8 @@ NANDriverCapabilities WlanCtlDriver::nanCapabilities() const {
   return nanCapabilitiesOf(get<morvane80211_nan_device_capability>(Request::nanDeviceCapability));
 }
 
+std::size_t WlanCtlDriver::maximumServiceInfoSize() const { return sizeof(morvane80211_nan_service_info::info); }
+
 std::optional<bool> WlanCtlDriver::isNANEnabled() const {
   const auto record = tryGet<morvane80211_nan_enable>(Request::nanEnable);
   return record ? std::optional{record->enable != 0} : std::nullopt;

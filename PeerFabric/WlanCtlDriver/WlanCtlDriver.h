@@ -33,6 +33,7 @@ class WlanCtlDriver final : public DeviceBackedDriver {
 
   // In NANOperations.cpp.
   NANDriverCapabilities nanCapabilities() const override;
+  std::size_t maximumServiceInfoSize() const override;
   std::optional<bool> isNANEnabled() const override;
   void setNANEnabled(bool isEnabled) override;
   std::optional<WiFiAddress> clusterID() const override;

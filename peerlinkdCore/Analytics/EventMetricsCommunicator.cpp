@@ -41,7 +41,7 @@ void EventMetricsCommunicator::sendLowLatencyStatistics(const FennelStatistics::
 }
 
 void EventMetricsCommunicator::sendVidcastStatistics(const FennelStatistics::VidcastStatistics& statistics) {
-  send("morvanesys.wifi.VidcastStatistics", statistics);  // its readers know it without ".p2p"
+  send("morvanesys.wifi.VidcastStatistics", statistics);  // Its readers expect this name without ".p2p".
 }
 
 }  // namespace peerlink

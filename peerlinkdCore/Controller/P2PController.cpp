@@ -1,16 +1,28 @@
 #include "peerlinkdCore/Controller/P2PController.h"
 
+#include "PeerFabric/Driver/RadioDriver.h"
 #include "PeerFabric/Errors/WiFiError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/Queues/MainQueues.h"
-#include "peerlinkdCore/Controller/FennelControls.h"
+#include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "platform/drvbus/Registry.h"
 
 namespace peerlink {
 namespace {
 
 constexpr auto logger = loggerFor(LogCategory::controller);
+
+bool radioHasNANInterface() {
+  namespace drvbus = platform::drvbus;
+  return std::ranges::any_of(
+      std::array{drvbus::roles::nanDiscovery, drvbus::roles::nanDiscoveryAndData}, [](auto role) {
+        return !drvbus::Registry::current()
+                    .matchingServices({.key = drvbus::keys::interfaceRole, .value = std::string{role}})
+                    .empty();
+      });
+}
 
 }  // namespace
 
@@ -35,6 +47,13 @@ FennelControls* P2PController::fennelInterface() {
   fennelMain().assertCurrent();
   if (!fennelInterface_) fennelInterface_ = makeFennelInterface();
   return fennelInterface_->get();
+}
+
+void P2PController::endAbandonedNANServices() {
+  nanMain().assertCurrent();
+  if (nanInterface_ || !radioHasNANInterface()) return;
+  const auto driver = createDriver(WiFiInterfaceRole::nanManagement);
+  if (driver && driver->isNANEnabled() == true) nanInterface();
 }
 
 template <class Policy>
@@ -76,7 +95,7 @@ std::shared_ptr<FennelControls> P2PController::makeFennelInterface() {
 }
 
 void P2PController::relayPowerState(bool isOn) {
-  if (fennelInterface_ && !*fennelInterface_) fennelInterface_.reset();  // absent so far: try again
+  if (fennelInterface_ && !*fennelInterface_) fennelInterface_.reset();  // An absent interface is tried again.
   if (auto* fennel = fennelInterface()) fennel->updatedPowerState(isOn);
 }
 

@@ -2,19 +2,22 @@
 
 #include <functional>
 
-#include "PeerFabric/Driver/RadioDriver.h"
+#include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
 #include "PeerFabric/NANService/InternetSharingPolicies.h"
-#include "peerlinkdCore/Controller/Components.h"
+#include "peerlinkdCore/Components/Components.h"
 
 namespace peerlink {
 
+class FennelWiFiDriver;
+class InfrastructureWiFiDriver;
 class InfrastructureWiFiInterface;
+class RadioDriver;
 
-/// Owns the interfaces and what they share. It makes the interface of a link when somebody first asks for it, on the
-/// queue of that link, which is the only one that may ask. `P2PMain` owns it for the life of the process.
+/// Owns the interfaces and what they share. It makes the interface of a link when that is first asked for, which
+/// only the link's own queue may do. `P2PMain` owns it for the life of the process.
 class P2PController {
  public:
-  /// Make the parts that a daemon may be built without. With an empty one, or one that gives null, the part is absent.
+  /// The factories of the optional parts. A part is absent when its factory is empty or gives null.
   struct Factories {
     template <class Policy>
     using PolicyFactory = std::function<std::shared_ptr<Policy>(InfrastructureWiFiInterface&, NANInterface&)>;
@@ -26,23 +29,27 @@ class P2PController {
     PolicyFactory<InternetSharingAutomaticProviderPolicy> providerPolicy;
   };
 
-  /// On the peer-to-peer queue.
+  /// The controller is made on the peer-to-peer queue.
   P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences, Factories factories);
   P2PController(const P2PController&) = delete;
 
   Components& components() const { return *components_; }
 
-  /// Null when the preferences forbid it or it could not be made. It is not tried again.
+  /// Gives null when the preferences forbid NAN or the interface could not be made. A failure is final.
   NANInterface* nanInterface();
-  /// The same, but tried again whenever the radio is switched on or off.
+  /// Gives null in the same cases, but a failed creation is tried again whenever the radio is switched on or off.
   FennelControls* fennelInterface();
 
-  /// Null without a NAN interface.
+  /// A daemon that was killed leaves its services running in the radio. If the driver says that NAN is on, this makes
+  /// the NAN interface at once, which switches NAN off. It is called on the NAN queue.
+  void endAbandonedNANServices();
+
+  /// Both give null without a NAN interface.
   std::shared_ptr<InternetSharingAutomaticRequesterPolicy> lowLatencyInternetRequesterPolicy();
   std::shared_ptr<InternetSharingAutomaticProviderPolicy> lowLatencyInternetProviderPolicy();
 
  private:
-  /// None until it is first read; then null when it is absent.
+  /// The optional is empty until the part is first asked for. From then on, null means that the part is absent.
   template <class T>
   using Lazy = std::optional<std::shared_ptr<T>>;
 

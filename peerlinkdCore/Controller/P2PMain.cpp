@@ -7,7 +7,8 @@
 #include "PeerFabric/Preferences/SystemPreferences.h"
 #include "PeerFabric/Sandbox/Sandbox.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
-#include "peerlinkdCore/Controller/FennelControls.h"
+#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Controller/RequestDispatcher.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/drvbus/Registry.h"
@@ -39,7 +40,7 @@ class Launcher {
 
  private:
   void addedWiFiInterface() {
-    if (!std::exchange(watch_, nullptr)) return;  // a second match was already on its way
+    if (!std::exchange(watch_, nullptr)) return;  // A second match was already on its way.
     if (!makeMain()) {
       logger.logError("P2PMain initialization failed");
       Process::current().exit(EXIT_FAILURE);
@@ -92,10 +93,11 @@ P2PMain::P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver, P2PController
 void P2PMain::start() {
   terminateSignalSource_ = {platform::Signal::terminate, p2pMain(), [this] { handleTerminateSignal(); }};
   interruptedSignalSource_ = {platform::Signal::interrupt, p2pMain(), [this] { handleTerminateSignal(); }};
+  nanMain().async([this] { controller_.endAbandonedNANServices(); });
   msgportServer_.start();
 }
 
-/// The links are switched off side by side, each after the work that ending the activities has posted to its queue.
+/// Ending the activities posts work to the links' queues. Each link is switched off after that work, on its own queue.
 void P2PMain::handleTerminateSignal() {
   logger.log("Received a terminate signal, will disable all interfaces");
   controller_.components().activityCoordinator->deactivateAllActivities();

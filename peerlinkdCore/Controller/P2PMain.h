@@ -6,14 +6,14 @@
 
 namespace peerlink {
 
-/// The running daemon: the controller, the message server in front of it, and the way out. It belongs to the
+/// The running daemon: the controller, the message server in front of it, and the shutdown. It belongs to the
 /// peer-to-peer queue and lasts as long as the process.
 class P2PMain {
  public:
-  /// All that `main()` does. It enters the sandbox and returns; the daemon comes up on its queues once the radio is
-  /// there. The process ends with status 1 when that fails, and with 0 after SIGTERM or SIGINT.
+  /// This is all that `main()` does. It enters the sandbox and returns; the daemon comes up on its queues once the
+  /// radio is there. The process ends with status 1 when that fails, and with 0 after SIGTERM or SIGINT.
   static void launch(P2PController::Factories factories = {});
-  /// That of the current process; null until it has come up.
+  /// Gives the daemon of the current process, or null until it has come up.
   static P2PMain* current();
 
   /// Throws `std::system_error` when it cannot offer its service.

@@ -2,14 +2,17 @@
 
 #include <set>
 
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "PeerFabric/Errors/WiFiError.h"
 #include "PeerFabric/Fennel/FennelPeer.h"
 #include "PeerFabric/FennelStatistics/LinkStatistics.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/NANAvailability/NANBitmap.h"
-#include "peerlinkdCore/Controller/FennelControls.h"
+#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {
@@ -20,14 +23,14 @@ using hopkit::WiFiAwareServiceType, platform::Dictionary;
 constexpr auto logger = loggerFor(LogCategory::controller);
 
 hopkit::WiFiAwareDeviceCapabilities capabilitiesOf(NANInterface& nan) {
-  const ChannelInformation channel{nan.primaryChannel.get(), ChannelFlag::width20MHz};  // each class has a width
+  // An operating class can be looked up only for a channel with a width.
+  const ChannelInformation channel{nan.settings().primaryChannel.get(), ChannelFlag::width20MHz};
   const auto entry = NANBitmap::Channel::operatingClassForChannel(channel);
-  hopkit::WiFiAwareDeviceCapabilities capabilities{
-      .operatingChannel = channel.number(),
-      .operatingClass = entry ? entry->operatingClass : std::uint8_t{0},
-      .supportsDataTransfer = nan.driver().capabilities().contains(WiFiDriverCapability::flag04),
-      .supportedBands = nan.nanCapabilities.supportedBands.rawValue,
-      .discoveryInterfaceName = nan.interfaceName};
+  hopkit::WiFiAwareDeviceCapabilities capabilities{.operatingChannel = channel.number(),
+                                                   .operatingClass = entry ? entry->operatingClass : std::uint8_t{0},
+                                                   .supportsDataTransfer = nan.supportsDataTransfer(),
+                                                   .supportedBands = nan.nanCapabilities.supportedBands.rawValue,
+                                                   .discoveryInterfaceName = nan.interfaceName};
   for (const auto suite : nan.nanCapabilities.supportedCipherSuites)
     capabilities.supportedCipherSuites.push_back(rawValue(suite));
   return capabilities;
@@ -59,7 +62,7 @@ PeerlinkError RequestDispatcher::use(Interface* interface, std::string_view link
     body(*interface);
     return PeerlinkError::success;
   } catch (const WiFiError& error) {
-    session_->removeInvalidationHandler();  // `body` may have set one
+    session_->removeInvalidationHandler();  // `body` may have set a handler before it failed.
     return clientErrorCode(error);
   }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frameworks/hopkit/PeerlinkMsgportProtocol.h"
 #include "peerlinkdCore/Controller/P2PController.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 
@@ -10,7 +11,7 @@ namespace peerlink {
 /// The session's connection owns it until the request has come.
 class RequestDispatcher final : public hopkit::PeerlinkMsgportProtocol {
  public:
-  /// Lets a new session's request in.
+  /// Starts to listen for the request of a new session.
   static void accept(P2PController& controller, const std::shared_ptr<MsgportSession>& session);
 
   RequestDispatcher(P2PController& controller, std::shared_ptr<MsgportSession> session)
@@ -36,17 +37,17 @@ class RequestDispatcher final : public hopkit::PeerlinkMsgportProtocol {
   void dump(std::vector<std::string> identifiers, std::int64_t maximumDepth, Reply<PeerlinkError> reply) override;
 
  private:
-  /// Every request begins here, so that no other reaches the daemon on this session.
+  /// Every request begins here, so that no second request reaches the daemon on this session.
   void takeRequest() const;
   bool isOn(const SerialQueue& endpointQueue) const { return session_->queue() == endpointQueue; }
 
-  /// Take the request and run `body` with the interface. They give what the client is to be told.
+  /// Both take the request, run `body` with the interface, and give the code for the client.
   PeerlinkError usingNANInterface(const std::function<void(NANInterface&)>& body) const;
   PeerlinkError usingFennelInterface(const std::function<void(FennelControls&)>& body) const;
   template <class Interface>
   PeerlinkError use(Interface* interface, std::string_view link, const std::function<void(Interface&)>& body) const;
 
-  /// What `question` gives, or an empty answer when it cannot be asked.
+  /// Gives the result of `question`, or an empty result when there is no Fennel interface to ask.
   template <class Question>
   auto askFennel(Question question) const;
 

@@ -1,11 +1,12 @@
 #include <gmock/gmock.h>
 
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "PeerFabric/Fennel/FennelPeer.h"
 #include "frameworks/hopkit/FennelMsgportDelegates.h"
 #include "frameworks/hopkit/PeerlinkClient.h"
 #include "frameworks/hopkit/PeerlinkFennelStateMonitor.h"
 #include "frameworks/hopkit/PeerlinkMsgportConnection.h"
-#include "peerlinkdCore/Controller/FennelControls.h"
+#include "peerlinkdCore/Components/FennelControls.h"
 #include "platform/log/Log.h"
 #include "testing/AwaitResult.h"
 #include "testing/Node.h"

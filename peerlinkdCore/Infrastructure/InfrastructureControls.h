@@ -16,7 +16,7 @@ class InfrastructureControls {
 
   virtual void stopInfrastructureConnectivity(InfrastructureDisableReason reason) = 0;
   virtual void restartInfrastructureConnectivity() = 0;
-  /// Counted: link recovery stays off until each true has had its false.
+  /// The calls are counted: link recovery stays off until each true has been matched by a false.
   virtual void updateDisableLinkRecovery(bool disable) = 0;
 };
 

@@ -11,7 +11,7 @@
 namespace peerlink {
 
 /// The interface on which the system joins access points. The daemon watches its power and its network, and at times
-/// holds it back for the sake of a peer-to-peer link. The controller owns it; it belongs to the p2p queue, where its
+/// disables it for the sake of a peer-to-peer link. The controller owns it; it belongs to the p2p queue, where its
 /// handlers run, but its controls and its monitors are for any queue.
 class InfrastructureWiFiInterface final : public WiFiInterface,
                                           public InfrastructureControls,
@@ -36,7 +36,7 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   MonitorToken addNetworkMonitor(NetworkMonitor monitor);
   void removeNetworkMonitor(std::optional<MonitorToken> token);
 
-  /// Each true also holds link recovery off and each false lets go once, so the caller passes only changes.
+  /// Each true also takes a hold on link recovery and each false releases one, so the caller must pass only changes.
   void setVidcastingOverInfrastructure(bool isVidcasting);
   bool isVidcastingOverInfrastructure() const { return isVidcastingOverInfrastructure_; }
 
@@ -48,18 +48,18 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver,
                               MutableDriverProperty<Options> options);
 
-  /// Runs `work` on the p2p queue, and logs its error behind `failure`.
+  /// Runs `work` on the p2p queue, and logs an error with `failure` as its prefix.
   void perform(std::string_view failure, std::function<void()> work);
   void powerChanged(bool isOn) const;
   void networkChanged(const std::optional<WiFiNetwork>& network);
 
   InfrastructureWiFiDriver& driver_;
   const MutableDriverProperty<Options> userspaceP2POptions_;
-  const WiFiAddress initialMACAddress_ = macAddress.get();  // a copy that other queues may read
+  const WiFiAddress initialMACAddress_ = macAddress.get();  // Other queues may read this copy.
   std::size_t disableLinkRecoveryCount_ = 0;
   bool isVidcastingOverInfrastructure_ = false;
 
-  std::mutex monitorsMutex_;  // also keeps the driver's handler in step with the map
+  std::mutex monitorsMutex_;  // It also keeps the driver's handler in step with the map.
   std::map<MonitorToken, NetworkMonitor> monitors_;
   MonitorToken nextMonitorToken_ = 0;
 };

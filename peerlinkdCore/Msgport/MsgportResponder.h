@@ -25,7 +25,7 @@ class MsgportResponder {
   const std::shared_ptr<MsgportSession>& session() const { return session_; }
 
  private:
-  /// The place to give back what the client held. It runs on the session's queue; the destructor may not.
+  /// Gives back what the client held. This runs on the session's queue, whereas the destructor may run on any.
   virtual void clientHasGone() {}
 
   const std::shared_ptr<MsgportSession> session_;

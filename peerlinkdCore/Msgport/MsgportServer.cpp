@@ -15,12 +15,13 @@ constexpr auto logger = loggerFor(LogCategory::msgport);
 }  // namespace
 
 /// Answers one client of the named service.
-class MsgportServer::Receptionist final : public hopkit::PeerlinkMsgportListenerProtocol {
+class MsgportServer::EndpointService final : public hopkit::PeerlinkMsgportListenerProtocol {
  public:
-  Receptionist(MsgportServer& server, Connection& connection) : server_{server}, connection_{connection} {}
+  EndpointService(MsgportServer& server, Connection& connection) : server_{server}, connection_{connection} {}
 
   void endpointForType(PeerlinkEndpointType type, const std::string& processName, Reply<Endpoint> reply) override {
-    constexpr std::size_t longestName = 255;  // of a file; the name goes into many log entries
+    // The name goes into many log entries, so it is cut to the longest name that a file can have.
+    constexpr std::size_t longestName = 255;
     const auto endpoint = server_.endpointFor(type, {connection_.peer().processID, processName.substr(0, longestName)});
     if (endpoint) return reply(*endpoint);
     logger.logError("Closing the connection to {}: there is no endpoint of type {}", connection_.peer(),
@@ -30,7 +31,7 @@ class MsgportServer::Receptionist final : public hopkit::PeerlinkMsgportListener
 
  private:
   MsgportServer& server_;
-  Connection& connection_;  // which owns this
+  Connection& connection_;  // The connection owns this object.
 };
 
 MsgportServer::MsgportServer(std::string_view serviceName, std::string_view entitlement,
@@ -63,7 +64,7 @@ MsgportServer::Listener::Delegate MsgportServer::admitting(
 
 void MsgportServer::acceptAtService(const std::shared_ptr<Connection>& connection) {
   connection->setExportedObject(platform::msgport::ExportedObject::as<hopkit::PeerlinkMsgportListenerProtocol>(
-      std::make_shared<Receptionist>(*this, *connection)));
+      std::make_shared<EndpointService>(*this, *connection)));
   connection->resume();
 }
 

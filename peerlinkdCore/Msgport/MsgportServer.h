@@ -6,23 +6,23 @@
 
 namespace peerlink {
 
-/// The daemon's front door. Its named service admits entitled clients and hands them one of three anonymous
+/// The server to which clients connect. Its named service admits entitled clients and hands them one of three anonymous
 /// endpoints, each on the queue of its link; every connection to one of those becomes a session. `P2PMain` owns it for
 /// the life of the process.
 class MsgportServer {
  public:
-  /// Runs on the queue of the session, and resumes it.
+  /// The handler runs on the queue of the session, and must resume the session.
   using SessionHandler = std::function<void(const std::shared_ptr<MsgportSession>&)>;
 
   /// Throws `std::system_error` when it cannot listen, as when another daemon runs.
   MsgportServer(std::string_view serviceName, std::string_view entitlement, SessionHandler newSessionHandler);
   MsgportServer(const MsgportServer&) = delete;
 
-  /// Lets clients in and tells those that wait for the daemon.
+  /// Starts to accept clients, and posts the notice for which early clients wait.
   void start();
 
  private:
-  class Receptionist;
+  class EndpointService;
   using Connection = platform::msgport::Connection;
   using Listener = platform::msgport::Listener;
 
@@ -35,7 +35,7 @@ class MsgportServer {
   void acceptAtService(const std::shared_ptr<Connection>& connection);
   void acceptAtEndpoint(const std::shared_ptr<Connection>& connection);
 
-  /// None for a type that does not exist.
+  /// Gives none for a type that does not exist.
   std::optional<platform::msgport::Endpoint> endpointFor(hopkit::PeerlinkEndpointType type, Process asker);
   std::optional<std::string> nameOfProcess(int processID);
 
@@ -43,7 +43,7 @@ class MsgportServer {
   const SessionHandler newSessionHandler_;
 
   std::mutex lastProcessLock_;
-  std::optional<Process> lastProcess_;  // the one that last asked for an endpoint
+  std::optional<Process> lastProcess_;  // This process was the last to ask for an endpoint.
 
   Listener listener_;
   Listener p2pListener_;

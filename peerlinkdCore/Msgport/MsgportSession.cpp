@@ -20,7 +20,7 @@ std::shared_ptr<MsgportSession> MsgportSession::accept(std::shared_ptr<Connectio
   auto name = std::move(processName).value_or(std::to_string(connection->peer().processID));
   const auto queue = connection->queue();
   std::shared_ptr<MsgportSession> session{new MsgportSession{std::move(connection), queue, std::move(name)}};
-  session->removeInvalidationHandler();  // even without a handler, the connection holds its session
+  session->removeInvalidationHandler();  // Even the empty handler lets the connection keep its session alive.
   return session;
 }
 

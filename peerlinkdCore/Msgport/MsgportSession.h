@@ -12,10 +12,10 @@ using platform::msgport::Proxy, platform::msgport::Reply;
 /// used on its endpoint's queue only.
 class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
  public:
-  /// Exports nothing yet and leaves the connection suspended.
+  /// The new session exports nothing yet, and its connection stays suspended.
   static std::shared_ptr<MsgportSession> accept(std::shared_ptr<platform::msgport::Connection> connection,
                                                 std::optional<std::string> processName);
-  /// One that the daemon opens to itself. It has no client to call or to lose.
+  /// Makes a session that the daemon opens to itself. It has no client to call or to lose.
   static std::shared_ptr<MsgportSession> internal(std::string_view name, SerialQueue queue);
 
   ~MsgportSession();
@@ -24,7 +24,7 @@ class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
   std::string description() const { return "MsgportSession[" + name_ + "]"; }
   bool isEntitled(std::string_view entitlement) const;
 
-  /// From now on the client's calls arrive.
+  /// Starts to deliver the client's calls.
   void resume();
 
   /// `object` takes the client's calls, and is kept alive until it is replaced or the client has gone.
@@ -34,14 +34,14 @@ class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
   }
   void clearExportedObject();
 
-  /// The client's delegate; nobody when it has none of this protocol.
+  /// Gives the client's delegate, or an empty proxy when the client has no delegate of this protocol.
   template <platform::msgport::Protocol P>
   Proxy<P> remoteObjectProxy() const {
     return connection_ && connection_->peerAnswersTo<P>() ? Proxy<P>{connection_} : Proxy<P>{};
   }
 
-  /// Runs once, when the client has gone, and is then released: it may hold the session and what has taken it over.
-  /// The handler that it replaces is dropped uncalled.
+  /// The handler runs once, when the client has gone, and is then released, so it may hold the session and the object
+  /// that has taken the session over. The handler that it replaces is dropped uncalled.
   void setInvalidationHandler(platform::Task handler);
   void removeInvalidationHandler() { setInvalidationHandler({}); }
 

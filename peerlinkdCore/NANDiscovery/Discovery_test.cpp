@@ -42,7 +42,7 @@ struct Discovery : testing::Test {
     return interface->driver().linkState() == WiFiInterfaceLinkState::linkUp;
   }
   std::optional<bool> isDataLinkUp() {
-    return withAlicesNAN([](NANInterface& nan) { return isUp(nan.dataInterface()); });
+    return withAlicesNAN([](NANInterface& nan) { return isUp(nan.secondaryInterfaces().dataInterface()); });
   }
 
   platform::Simulation simulation;
@@ -195,18 +195,18 @@ TEST_F(Discovery, ATransactionKeepsTheDataAddress) {
   const auto addressAfterRestart = [](NANInterface& nan) {
     nan.setState(NANState::enabled);
     nan.setState(NANState::disabled);
-    return nan.dataInterface()->driver().macAddress();
+    return nan.secondaryInterfaces().dataInterface()->driver().macAddress();
   };
   withAlicesNAN([&](NANInterface& nan) {
-    const auto first = nan.createNANDataInterface().macAddress.get();
-    nan.dataInterface()->linkState.set(WiFiInterfaceLinkState::linkUp);
-    nan.dataInterface()->macAddress.set(wanted);
-    EXPECT_THROW(nan.activateTransaction(fennelMACAddressInUse), WiFiError);
-    nan.activateTransaction(infraRelayMACAddressInUse);
+    const auto first = nan.secondaryInterfaces().createNANDataInterface().macAddress.get();
+    nan.secondaryInterfaces().dataInterface()->linkState.set(WiFiInterfaceLinkState::linkUp);
+    nan.secondaryInterfaces().dataInterface()->macAddress.set(wanted);
+    EXPECT_THROW(nan.secondaryInterfaces().activateTransaction(fennelMACAddressInUse), WiFiError);
+    nan.secondaryInterfaces().activateTransaction(infraRelayMACAddressInUse);
     EXPECT_EQ(addressAfterRestart(nan), wanted);
-    nan.deactivateTransaction(infraRelayMACAddressInUse);
+    nan.secondaryInterfaces().deactivateTransaction(infraRelayMACAddressInUse);
     EXPECT_EQ(addressAfterRestart(nan), first);
-    EXPECT_NE(nan.dataInterface()->interfaceIndex(), 0U);
+    EXPECT_NE(nan.secondaryInterfaces().dataInterface()->interfaceIndex(), 0U);
   });
 }
 
@@ -217,7 +217,9 @@ TEST_F(Discovery, TheCompanionSharesTheAddressAndComesBackWithTheInterface) {
     simulation.runFor(2s);
     EXPECT_TRUE(chat.isRunning());
     EXPECT_EQ(alice.radio().address(Role::nanCompanion), alice.radio().address(Role::nan));
-    EXPECT_EQ(withAlicesNAN([](NANInterface& nan) { return isUp(nan.companionLowLatencyInterface()); }), true);
+    EXPECT_EQ(
+        withAlicesNAN([](NANInterface& nan) { return isUp(nan.secondaryInterfaces().companionLowLatencyInterface()); }),
+        true);
   };
   expectCompanion();
   alice.radio().removeInterface(Role::nan);

@@ -1,126 +1,114 @@
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 
-#include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
+#include "PeerFabric/Driver/DriverEvent.h"
+#include "frameworks/hopkit/WiFiAwareConfiguration.h"
+#include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
+#include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
+#include "peerlinkdCore/NANLink/NANDriverSettings.h"
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
+#include "peerlinkdCore/NANService/ServiceTakeOver.h"
 
 namespace peerlink {
 namespace {
 
-constexpr auto logger = loggerFor(LogCategory::discoveryEngine);
-
-template <class Event>
-concept NamesDatapath = requires(Event event) {
-  event.datapathID, event.initiatorDataAddress;
-};
-
-NANPeerServiceIdentifier datapathOf(const NamesDatapath auto& event) {
-  return {event.datapathID, event.initiatorDataAddress};
-}
-
-void send(const std::shared_ptr<NANServiceInstance>& service, const DriverEvent& event) {
+void deliver(const auto& service, const auto& event) {
   if (service) return service->handle(event);
-  logger.logError("Did not find a service to handle {}", event);
+  engineLogger.logError("Did not find a service to handle {}", DriverEvent{event});
 }
 
-void logUnhandled(const DriverEvent& event) {
-  logger.logError("NANDiscoveryEngine unable to handle event: {}", event.name());
-}
-
-void logUnfiled(const NANServiceInstance& service) {
-  logger.logError("Unable to find {} in the engine NANDiscoveryEngine when it was terminated", service);
+NANServiceName admitService(std::string_view kind, std::string_view text, std::size_t running, std::size_t limit) {
+  nanMain().assertCurrent();
+  auto name = serviceNameFromClient(text);
+  if (running >= limit) {
+    engineLogger.logError("Cannot create new {} {} because exceeded maximum active count {}", kind, name, running);
+    throw WiFiError{PeerlinkError::insufficientResources};
+  }
+  engineLogger.log("New client requesting a {} with service name {}", kind, name);
+  return name;
 }
 
 }  // namespace
 
-NANDiscoveryEngine::NANDiscoveryEngine(NANInterface& interface)
-    : discoveryInterface_{interface}, stateMachine_{interface}, followUpTransmitter_{interface} {}
+NANDiscoveryEngine::NANDiscoveryEngine(NANLink& link) : discoveryInterface_{link} {}
 
-std::shared_ptr<NANDiscoveryInstance> NANDiscoveryEngine::findService(std::uint8_t instanceID) const {
-  auto subscribe = subscribes_.find(instanceID);
-  return subscribe ? subscribe : publishes_.find(instanceID);
-}
+// Creation and termination
 
-std::shared_ptr<NANDatapathInstance> NANDiscoveryEngine::findDatapath(
-    const NANPeerServiceIdentifier& identifier) const {
-  auto initiator = datapathInitiators_.find(identifier);
-  return initiator ? initiator : datapathResponders_.find(identifier);
-}
-
-NANDiscoveryEngine::Services NANDiscoveryEngine::allServices() const {
-  Services services;
-  for (const auto* table : {&subscribes_, &publishes_})
-    std::ranges::copy(table->snapshot(), std::back_inserter(services));
-  for (const auto* table : {&datapathInitiators_, &datapathResponders_}) {
-    std::ranges::copy(table->snapshot(), std::back_inserter(services));
+template <class Instance>
+std::shared_ptr<Instance> NANDiscoveryEngine::create(Table<Instance>& table,
+                                                     const ClientReference<typename Instance::Delegate>& client,
+                                                     auto configuration) {
+  const auto instanceID = serviceInstanceIDPool_.allocate();
+  if (!instanceID) {
+    engineLogger.logError("No more instance IDs were available for the new {}", Instance::kind);
+    throw WiFiError{PeerlinkError::noInstanceIDsAvailable};
   }
-  return services;
-}
-
-bool NANDiscoveryEngine::hasActiveService(std::uint8_t instanceID) const {
-  const auto service = findService(instanceID);
-  return service && service->isActive();
-}
-
-bool NANDiscoveryEngine::hasDatapath(const WiFiAddress& peerManagementAddress) const {
-  return countDatapaths([&](const NANDatapathInstance& datapath) {
-           return datapath.isNegotiating() && datapath.peerManagementAddress() == peerManagementAddress;
-         }) > 0;
-}
-
-bool NANDiscoveryEngine::anyFastDiscoveryRequested() const {
-  constexpr auto wantsIt = &NANDiscoveryInstance::wantsFastDiscovery;
-  return subscribes_.count(wantsIt) + publishes_.count(wantsIt) > 0;
-}
-
-void NANDiscoveryEngine::disableFastDiscovery() {
-  for (const auto* table : {&subscribes_, &publishes_}) {
-    for (const auto& service : table->snapshot()) service->disableFastDiscovery();
+  configuration.instanceID = *instanceID;
+  std::shared_ptr<Instance> service;
+  try {
+    service = std::make_shared<Instance>(*this, std::move(configuration));
+  } catch (const WiFiError&) {
+    serviceInstanceIDPool_.release(*instanceID);
+    throw;
   }
+
+  table.insert(*instanceID, service, takeOver(client, service));
+  tablesDidChange();  // This drops the service again if NAN cannot be switched on.
+
+  // The client is set only now, so that the creation error is all that it hears of a service that never started.
+  service->msgportClientProxy = proxyFor(client);
+  try {
+    service->start();
+  } catch (const WiFiError& error) {
+    engineLogger.logError("Attempt to create service {} failed because of {}", *service, error);
+    if (table.find(*instanceID) == service) terminated(*service);
+    throw;
+  }
+  return service;
 }
 
-NANCensus NANDiscoveryEngine::census() const {
-  return {.subscribes = subscribes_.size(),
-          .publishes = publishes_.size(),
-          .datapaths = activeDatapathCount(),
-          .instanceIDs = serviceInstanceIDPool_.usedIDs().size(),
-          .followUps = followUpTransmitter_.size(),
-          .timers = std::size_t{stateMachine_.hasTimer()} + std::size_t{followUpTransmitter_.hasTimer()}};
+std::shared_ptr<NANSubscribe::Instance> NANDiscoveryEngine::createSubscribe(
+    const ClientReference<hopkit::WiFiAwareSubscriberMsgportDelegate>& client,
+    const hopkit::WiFiAwareSubscribeConfiguration& request) {
+  auto name = admitService(NANSubscribe::Instance::kind, request.serviceName, subscribes_.size(),
+                           discoveryInterface_.nanCapabilities.maximumSubscriberCount);
+  return create(subscribes_, client, configurationFromClient(request, std::move(name), discoveryInterface_));
 }
 
-bool NANDiscoveryEngine::fileDatapath(DatapathSide side, std::shared_ptr<NANDatapathInstance> datapath,
-                                      std::vector<std::shared_ptr<MsgportSession>> sessions) {
-  nanMain().assertCurrent();
-  auto& table = side == DatapathSide::initiator ? datapathInitiators_ : datapathResponders_;
-  const auto identifier = datapath->identifier();
-  if (!table.insert(identifier, std::move(datapath), std::move(sessions))) return false;
-  tablesDidChange();
-  return true;
+std::shared_ptr<NANPublish::Instance> NANDiscoveryEngine::createPublish(
+    const ClientReference<hopkit::WiFiAwarePublisherMsgportDelegate>& client,
+    const hopkit::WiFiAwarePublishConfiguration& request) {
+  auto name = admitService(NANPublish::Instance::kind, request.serviceName, publishes_.size(),
+                           discoveryInterface_.nanCapabilities.maximumPublisherCount);
+  auto configuration = configurationFromClient(request, std::move(name), discoveryInterface_);
+  discoveryInterface_.secondaryInterfaces().ensureNDI(NANPublish::ndiKindOf(configuration));
+  return create(publishes_, client, std::move(configuration));
+}
+
+std::shared_ptr<NANDatapathInstance> NANDiscoveryEngine::createDatapath(
+    const ClientReference<hopkit::WiFiAwareDatapathMsgportDelegate>&,
+    const hopkit::WiFiAwareDatapathConfiguration& request) {
+  const auto name = serviceNameFromClient(request.discoveryResult.serviceName);
+  engineLogger.logError("Cannot create new datapath {} because datapaths are unavailable", name);
+  throw WiFiError{PeerlinkError::unavailable};
 }
 
 void NANDiscoveryEngine::terminated(const NANDiscoveryInstance& service) {
   nanMain().assertCurrent();
   const auto instanceID = service.instanceID();
-  if (!subscribes_.erase(instanceID, service) && !publishes_.erase(instanceID, service)) return logUnfiled(service);
+  if (!subscribes_.erase(instanceID, service) && !publishes_.erase(instanceID, service)) {
+    return logMissingFromEngine(service.description());
+  }
   serviceInstanceIDPool_.release(instanceID);
   followUpTransmitter_.forget(instanceID);
   tablesDidChange();
-}
-
-void NANDiscoveryEngine::terminated(const NANDatapathInstance& datapath) {
-  nanMain().assertCurrent();
-  const auto identifier = datapath.identifier();
-  if (!datapathInitiators_.erase(identifier, datapath) && !datapathResponders_.erase(identifier, datapath)) {
-    return logUnfiled(datapath);
-  }
-  tablesDidChange();
-  followUpTransmitter_.transmitQueuedFollowUps();
 }
 
 void NANDiscoveryEngine::reset(hopkit::WiFiAwareTerminationReason reason) {
   const auto services = allServices();
   subscribes_.clear();
   publishes_.clear();
-  datapathInitiators_.clear();
-  datapathResponders_.clear();
+  datapaths_.clear();
   serviceInstanceIDPool_.releaseAll();
   preferredChannels_.clear();
   followUpTransmitter_.reset();
@@ -129,11 +117,112 @@ void NANDiscoveryEngine::reset(hopkit::WiFiAwareTerminationReason reason) {
   for (const auto& service : services) service->release(reason);
 }
 
-void NANDiscoveryEngine::unsatisfiablePolicy(const NANPeerServiceIdentifier& datapath, std::string_view reason) {
-  nanMain().assertCurrent();
-  for (const auto* table : {&datapathInitiators_, &datapathResponders_}) {
-    if (const auto found = table->find(datapath)) found->unsatisfiablePolicy(reason);
+// Events
+
+void NANDiscoveryEngine::handle(const NANDiscoveryResultEvent& result) {
+  deliver(subscribes_.find(result.subscribeID), result);
+}
+
+void NANDiscoveryEngine::handle(const NANPublishRepliedEvent& replied) {
+  deliver(publishes_.find(replied.publishID), replied);
+}
+
+void NANDiscoveryEngine::handle(const NANSubscribeTerminatedEvent& end) {
+  deliver(subscribes_.find(end.subscribeID), end);
+  followUpTransmitter_.forget(end.subscribeID);
+}
+
+void NANDiscoveryEngine::handle(const NANPublishTerminatedEvent& end) {
+  deliver(publishes_.find(end.publishID), end);
+  followUpTransmitter_.forget(end.publishID);
+}
+
+void NANDiscoveryEngine::handle(const NANFollowUpReceivedEvent& followUp) {
+  if (const auto service = findService(followUp.localInstanceID)) service->handle(followUp);
+}
+
+void NANDiscoveryEngine::handle(const NANPreferredChannelsEvent& preferred) {
+  preferredChannels_ = preferred.channels;
+  for (const auto& datapath : datapaths_.snapshot()) datapath->preferredChannelsDidChange();
+}
+
+void NANDiscoveryEngine::handle(const NANDataRequestReceivedEvent& request) {
+  const NANPeerServiceIdentifier identifier{request.datapathID, request.initiatorDataAddress};
+  if (datapaths_.hasResponder(identifier)) return datapaths_.handle(request);
+  if (const auto publish = publishes_.find(request.publishID)) {
+    publish->handle(request);
+  } else {
+    datapaths_.forceTerminateDatapathNegotiation(identifier, request.initiatorManagementAddress,
+                                                 fmt::format("no publish with {}", request.publishID));
   }
+  servicesDidChange();
+}
+
+void NANDiscoveryEngine::watchdogResetCompleted() {
+  followUpTransmitter_.reset();
+  for (const auto& service : allServices()) service->watchdogResetCompleted();
+  servicesDidChange();
+  stateMachine_.updateBeaconSchedule();  // The chip refused every change of the schedule during the reset.
+}
+
+// Questions about the services
+
+std::shared_ptr<NANDiscoveryInstance> NANDiscoveryEngine::findService(std::uint8_t instanceID) const {
+  if (auto subscribe = subscribes_.find(instanceID)) return subscribe;
+  return publishes_.find(instanceID);
+}
+
+std::vector<std::shared_ptr<NANServiceInstance>> NANDiscoveryEngine::allServices() const {
+  std::vector<std::shared_ptr<NANServiceInstance>> services;
+  std::ranges::copy(subscribes_.snapshot(), std::back_inserter(services));
+  std::ranges::copy(publishes_.snapshot(), std::back_inserter(services));
+  std::ranges::copy(datapaths_.snapshot(), std::back_inserter(services));
+  return services;
+}
+
+bool NANDiscoveryEngine::hasActiveService(std::uint8_t instanceID) const {
+  const auto service = findService(instanceID);
+  return service && service->isActive();
+}
+
+NANPeerNeeds NANDiscoveryEngine::neededPeers() const {
+  NANPeerNeeds needs;
+  followUpTransmitter_.addNeededPeers(needs);
+  for (const auto& subscribe : subscribes_.snapshot()) subscribe->publishers().addNeededPeers(needs);
+  for (const auto& datapath : datapaths_.snapshot()) needs[datapath->peerManagementAddress()] = NANPeerNeed::datapath;
+  return needs;
+}
+
+NANCensus NANDiscoveryEngine::census() const {
+  return {.subscribes = subscribes_.size(),
+          .publishes = publishes_.size(),
+          .datapaths = datapaths_.activeDatapathCount(),
+          .instanceIDs = serviceInstanceIDPool_.usedIDs().size(),
+          .followUps = followUpTransmitter_.size(),
+          .timers = std::size_t{stateMachine_.hasTimer()} + std::size_t{followUpTransmitter_.hasTimer()}};
+}
+
+// The radio policy that follows from the services
+
+bool NANDiscoveryEngine::anyFastDiscoveryRequested() const {
+  constexpr auto wantsIt = &NANDiscoveryInstance::wantsFastDiscovery;
+  return subscribes_.count(wantsIt) + publishes_.count(wantsIt) > 0;
+}
+
+void NANDiscoveryEngine::disableFastDiscovery() {
+  for (const auto& subscribe : subscribes_.snapshot()) subscribe->disableFastDiscovery();
+  for (const auto& publish : publishes_.snapshot()) publish->disableFastDiscovery();
+}
+
+// Follow-ups wait while a datapath with their peer negotiates, so each change of a datapath may let some go.
+void NANDiscoveryEngine::datapathCountDidChange() {
+  tablesDidChange();
+  followUpTransmitter_.transmitQueuedFollowUps();
+}
+
+void NANDiscoveryEngine::datapathStateDidChange() {
+  followUpTransmitter_.transmitQueuedFollowUps();
+  servicesDidChange();
 }
 
 void NANDiscoveryEngine::tablesDidChange() {
@@ -143,114 +232,29 @@ void NANDiscoveryEngine::tablesDidChange() {
 
 void NANDiscoveryEngine::servicesDidChange() {
   constexpr auto needsIt = &NANServiceInstance::needsDataLink;
-  discoveryInterface_.setWantsDataLink(publishes_.count(needsIt) + countDatapaths(needsIt) > 0);
+  discoveryInterface_.secondaryInterfaces().setWantsDataLink(publishes_.count(needsIt) + datapaths_.count(needsIt) > 0);
   stateMachine_.update();
   updateDataCluster();
 }
 
-/// One slot in each discovery period. It lies later, and on the second map if there is one, when the radio or the peer
-/// of a low-latency datapath can be on only one band at a time.
+/// The NAN data cluster (NDC) meets for one slot of 16 TU in each discovery period. The slot lies later, and on the
+/// second map if there is one, when this radio or the peer of a low-latency datapath can be on only one band at a time.
 void NANDiscoveryEngine::updateDataCluster() {
   auto cluster = NANAttribute::DataCluster::defaultValue();
-  if (publishes_.size() + activeDatapathCount() > 0) {
-    const bool isConstrained = countDatapaths([this](const NANDatapathInstance& datapath) {
-                                 const auto* peer = discoveryInterface_.peers().find(datapath.peerManagementAddress());
-                                 return datapath.serviceType() == NANDatapath::ServiceType::lowLatency &&
-                                        !(peer != nullptr && peer->supportsSimultaneousDualBand);
-                               }) > 0;
-    const bool isDualBand = discoveryInterface_.hasDriverCapabilityFlag08();
+  if (publishes_.size() + datapaths_.activeDatapathCount() > 0) {
+    const bool isConstrained = datapaths_.count([this](const NANDatapathInstance& datapath) {
+      const auto* peer = discoveryInterface_.peers().find(datapath.peerManagementAddress());
+      return datapath.serviceType() == NANDatapath::ServiceType::lowLatency &&
+             !(peer != nullptr && peer->supportsSimultaneousDualBand);
+    }) > 0;
+    const bool isDualBand = discoveryInterface_.supportsSimultaneousDualBand();
     const auto control =
         NANBitmap::Time::Control::of(NANIntervalDuration::sixteen, NANTimeUnit::SchedulePeriod::period512);
-    const auto slots = isDualBand && !isConstrained ? ByteString{0x02} : ByteString{0x00, 0x02};
-    cluster.scheduleEntries = {{isDualBand && isConstrained ? NANMapID::map1 : NANMapID::map0, {control, slots}}};
+    const ByteString secondSlot{0x02}, tenthSlot{0x00, 0x02};
+    cluster.scheduleEntries = {{isDualBand && isConstrained ? NANMapID::map1 : NANMapID::map0,
+                                {control, isDualBand && !isConstrained ? secondSlot : tenthSlot}}};
   }
-  discoveryInterface_.dataCluster.set(std::move(cluster));
-}
-
-void NANDiscoveryEngine::handleEvent(const DriverEvent& event) {
-  nanMain().assertCurrent();
-  if (const auto* nan = event.as<NANEvent>()) return route(*nan, event);
-  if (event == WatchdogResetStatus::complete) return watchdogResetCompleted(event);
-  logUnhandled(event);
-}
-
-void NANDiscoveryEngine::route(const NANEvent& nan, const DriverEvent& event) {
-  const auto ended = [&](const DiscoveryTable& table, std::uint8_t instanceID) {
-    send(table.find(instanceID), event);
-    followUpTransmitter_.forget(instanceID);
-  };
-  std::visit(Overloaded{
-                 [&](const NANDiscoveryResultEvent& result) { send(subscribes_.find(result.subscribeID), event); },
-                 [&](const NANPublishRepliedEvent& replied) { send(publishes_.find(replied.publishID), event); },
-                 [&](const NANSubscribeTerminatedEvent& end) { ended(subscribes_, end.subscribeID); },
-                 [&](const NANPublishTerminatedEvent& end) { ended(publishes_, end.publishID); },
-                 [&](const NANFollowUpReceivedEvent& followUp) {
-                   if (const auto service = findService(followUp.localInstanceID)) service->handle(event);
-                 },
-                 [&](const NANFollowUpTransferCompleteEvent& report) { followUpTransmitter_.handle(report); },
-                 [&](const NANDataRequestReceivedEvent& request) { routeDatapathRequest(request, event); },
-                 [&](const NANDataHostAssistRequest& request) { routeHostAssistRequest(request, event); },
-                 [&](const NANDiscoveryWindowStartEvent&) { stateMachine_.updateBeaconSchedule(); },
-                 [&](const NANPreferredChannelsEvent& preferred) {
-                   preferredChannels_ = preferred.channels;
-                   for (const auto& responder : datapathResponders_.snapshot()) responder->handle(event);
-                 },
-                 [](const NANOOBActionFrameReceivedEvent&) {},  // keep-alives, of which no datapath here is in need
-                 [&]<class Event>(const Event& other) {
-                   if constexpr (NamesDatapath<Event>) {
-                     routeDatapathEvent(datapathOf(other), event);
-                   } else {
-                     logUnhandled(event);
-                   }
-                 },
-             },
-             nan);
-}
-
-void NANDiscoveryEngine::routeDatapathRequest(const NANDataRequestReceivedEvent& request, const DriverEvent& event) {
-  if (const auto responder = datapathResponders_.find(datapathOf(request))) {
-    responder->handle(event);
-  } else if (const auto publish = publishes_.find(request.publishID)) {
-    publish->handle(event);
-  } else {
-    forceTerminateDatapathNegotiation(datapathOf(request), request.initiatorManagementAddress,
-                                      fmt::format("no publish with {}", request.publishID));
-  }
-  servicesDidChange();
-}
-
-void NANDiscoveryEngine::routeHostAssistRequest(const NANDataHostAssistRequest& request, const DriverEvent& event) {
-  const auto identifier = datapathOf(request);
-  if (findDatapath(identifier)) return routeDatapathEvent(identifier, event);
-  forceTerminateDatapathNegotiation(identifier, request.initiatorManagementAddress,
-                                    fmt::format("no datapath with {}", identifier));
-}
-
-void NANDiscoveryEngine::routeDatapathEvent(const NANPeerServiceIdentifier& identifier, const DriverEvent& event) {
-  if (const auto datapath = findDatapath(identifier)) {
-    datapath->handle(event);
-    if (!datapath->isNegotiating()) followUpTransmitter_.transmitQueuedFollowUps();
-  }
-  servicesDidChange();
-}
-
-void NANDiscoveryEngine::forceTerminateDatapathNegotiation(const NANPeerServiceIdentifier& datapath,
-                                                           const WiFiAddress& peerManagementAddress,
-                                                           std::string_view reason) {
-  const NANPeerServiceIdentifier peer{datapath.instanceID, peerManagementAddress};
-  try {
-    discoveryInterface_.driver().terminateDatapath(datapath.instanceID, datapath.peerAddress);
-    logger.log("Terminated datapath request from {} because {}", peer, reason);
-  } catch (const WiFiError& error) {
-    logger.logError("Terminating datapath request from {} because {} failed: {}", peer, reason, error);
-  }
-}
-
-void NANDiscoveryEngine::watchdogResetCompleted(const DriverEvent& event) {
-  followUpTransmitter_.reset();
-  for (const auto& service : allServices()) service->handle(event);
-  servicesDidChange();
-  stateMachine_.updateBeaconSchedule();  // the chip has refused any change while it was away
+  discoveryInterface_.settings().dataCluster.set(std::move(cluster));
 }
 
 }  // namespace peerlink

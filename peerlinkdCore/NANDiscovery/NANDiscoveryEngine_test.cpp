@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "platform/log/Log.h"
 #include "testing/Failures.h"
 #include "testing/ScriptedNAN.h"
@@ -157,10 +158,12 @@ TEST_F(NANDiscoveryEngineTest, DatapathRequestsThatNobodyAnswersAreEndedAtTheDri
 
 /// Negotiates until it is told that it is established.
 struct PlainDatapath : NANDatapathInstance {
-  void start() override {}
   void stop() override {}
   void release(Reason) override {}
-  void handle(const DriverEvent& event) override { established |= event.as<NANDataEstablishedEvent>() != nullptr; }
+  void watchdogResetCompleted() override {}
+  void handle(const NANDatapathEvent& event) override {
+    established |= holds_alternative<NANDataEstablishedEvent>(event);
+  }
   std::string description() const override { return "datapath"; }
   NANPeerServiceIdentifier identifier() const override { return {3, ScriptedNAN::peerAddress(2)}; }
   WiFiAddress peerManagementAddress() const override { return ScriptedNAN::peerAddress(1); }
@@ -174,7 +177,7 @@ struct PlainDatapath : NANDatapathInstance {
 
 TEST_F(NANDiscoveryEngineTest, ADatapathGetsItsEventsAndHoldsMessagesBackWhileItNegotiates) {
   const auto slots = [&] {
-    const auto& entry = nan().dataCluster.get().scheduleEntries.at(0);
+    const auto& entry = nan().settings().dataCluster.get().scheduleEntries.at(0);
     return fmt::format("{} {}", entry.mapID, entry.timeBitmap);
   };
   subscribe();
@@ -182,7 +185,7 @@ TEST_F(NANDiscoveryEngineTest, ADatapathGetsItsEventsAndHoldsMessagesBackWhileIt
   const auto service = publish();
   EXPECT_EQ(slots(), "0 02");
   const auto datapath = std::make_shared<PlainDatapath>();
-  const auto file = [&] { return engine().fileDatapath(NANDiscoveryEngine::DatapathSide::responder, datapath); };
+  const auto file = [&] { return engine().datapaths().file(NANDatapathTable::Side::responder, datapath); };
   EXPECT_TRUE(onQueue(file));
   EXPECT_FALSE(onQueue(file));
   EXPECT_EQ(slots(), "1 0002");
@@ -193,8 +196,8 @@ TEST_F(NANDiscoveryEngineTest, ADatapathGetsItsEventsAndHoldsMessagesBackWhileIt
   EXPECT_THAT(driver->followUps, IsEmpty());
   report(NANDataEstablishedEvent{3, peerAddress(2)});
   EXPECT_EQ(driver->followUps.size(), 1U);
-  EXPECT_EQ(engine().establishedDatapathCount(), 1U);
-  onQueue([&] { engine().terminated(*datapath); });
+  EXPECT_EQ(engine().datapaths().establishedDatapathCount(), 1U);
+  onQueue([&] { engine().datapaths().terminated(*datapath); });
   EXPECT_EQ(slots(), "0 02");
 }
 

@@ -1,31 +1,44 @@
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
 
 #include "PeerFabric/NAN/NANTimeouts.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/Components/LongTermKeyStoreControls.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
-#include "platform/drvbus/NANRequestRecords.h"
+#include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 
 namespace peerlink {
 
 using hopkit::WiFiAwareTerminationReason;
 
-/// Counted, since the encoder leaves out a value that is too long for an attribute.
-bool fitsIntoOneRequest(const NANGenericServiceProtocol& info) {
-  constexpr std::size_t envelopeSize = 4;
-  constexpr std::size_t attributeHeaderSize = 3;
-  const auto sizeOf = [](const auto& value) { return value ? attributeHeaderSize + value->size() : 0; };
-  return envelopeSize + sizeOf(info.instanceName) + sizeOf(info.textInfo) + sizeOf(info.blob) <=
-         sizeof(platform::drvbus::morvane80211_nan_service_info::info);
+NANDiscoveryInstance::NANDiscoveryInstance(NANDiscoveryEngine& engine, LogCategory category, std::string description,
+                                           std::uint8_t instanceID, const NANServiceName* pairedService)
+    : engine_{engine},
+      discoveryInterface_{engine.discoveryInterface()},
+      logger{loggerFor(category)},
+      description_{std::move(description)},
+      instanceID_{instanceID} {
+  if (pairedService != nullptr) {
+    longTermPairingKeys_ = discoveryInterface_.components->longTermKeyStore->keys(*pairedService, /*create=*/true);
+    if (!longTermPairingKeys_) throw WiFiError{PeerlinkError::invalidSecurityParameters};
+  }
+  logger.logInfo("Created {}", description_);
 }
 
 NANDiscoveryInstance::~NANDiscoveryInstance() { logger.logInfo("Destroyed {}", description_); }
 
-void NANDiscoveryInstance::loadPairingKeys(const NANServiceName& service) {
-  longTermPairingKeys_ = discoveryInterface_.components->longTermKeyStore->keys(service, true);
-  if (!longTermPairingKeys_) throw WiFiError{PeerlinkError::invalidSecurityParameters};
+void NANDiscoveryInstance::enter(State next) {
+  state_ = next;
+  waitingForTerminationTimer_ = {};
+  if (next != State::stopping) return;
+  const auto giveUp = [](NANDiscoveryInstance& self) {
+    self.logger.logError("{} timed out while waiting for terminate event", self.description_);
+    self.end(WiFiAwareTerminationReason::userRequested);
+  };
+  waitingForTerminationTimer_ = {terminationTimeout, nanMain(), weakly(weak_from_this(), giveUp)};
 }
 
 void NANDiscoveryInstance::start() {
-  if (isActive_) return;
+  if (isActive()) return;
   try {
     prepare();
     discoveryInterface_.ensureEnabled();
@@ -34,59 +47,49 @@ void NANDiscoveryInstance::start() {
     if (!error.is(PeerlinkError::unavailable) || discoveryInterface_.state() != NANState::enabled) throw;
     logger.logError("{} faking start until NAN becomes available", description_);
   }
-  isActive_ = true;
+  enter(State::active);
   logger.log("{} was started", description_);
   didStart();
 }
 
 void NANDiscoveryInstance::stop() {
   nanMain().assertCurrent();
-  if (!std::exchange(isActive_, false)) return;
+  if (!isActive()) return;
+  enter(State::stopping);
   logger.log("{} will attempt to stop", description_);
   try {
     discoveryInterface_.ensureEnabled();
     cancelAtDriver();
   } catch (const WiFiError& error) {
     logger.logError("{} was unable to stop because of error {}", description_, error);
-    return end(WiFiAwareTerminationReason::userRequested);
+    end(WiFiAwareTerminationReason::userRequested);
   }
-  const auto giveUp = [](NANDiscoveryInstance& self) {
-    self.logger.logError("{} timed out while waiting for terminate event", self.description_);
-    self.end(WiFiAwareTerminationReason::userRequested);
-  };
-  waitingForTerminationTimer_ = {terminationTimeout, nanMain(), weakly(weak_from_this(), giveUp)};
 }
 
 void NANDiscoveryInstance::release(WiFiAwareTerminationReason reason) {
   try {
-    if (isActive_) cancelAtDriver();
+    if (isActive()) cancelAtDriver();
   } catch (const WiFiError& error) {
     logger.logInfo("{} was not cancelled because of error {}", description_, error);
   }
-  finish(reason);
+  enter(State::ended);
+  didEnd(reason);
 }
 
-void NANDiscoveryInstance::handle(const DriverEvent& event) {
-  if (event == WatchdogResetStatus::complete) return restoreAfterWatchdogReset();
-  if (const auto* ended = event.as<NANPublishTerminatedEvent>()) return terminatedByDriver(ended->reason);
-  if (const auto* ended = event.as<NANSubscribeTerminatedEvent>()) return terminatedByDriver(ended->reason);
-  if (!handleServiceEvent(event)) logger.logError("{} received an unexpected {}", description_, event);
-}
-
-void NANDiscoveryInstance::restoreAfterWatchdogReset() {
-  if (!isActive_) return;
+void NANDiscoveryInstance::watchdogResetCompleted() {
+  if (!isActive()) return;
   try {
     discoveryInterface_.ensureEnabled();
     program();
   } catch (const WiFiError& error) {
     logger.logError("Failed to restore {} after watchdog reset because {}", description_, error);
-    isActive_ = false;
+    enter(State::stopping);  // This rules out a restart.
     terminatedByDriver(WiFiAwareTerminationReason::chipFailure);
   }
 }
 
 void NANDiscoveryInstance::terminatedByDriver(WiFiAwareTerminationReason reason) {
-  if (isActive_ && restart(reason)) return;
+  if (isActive() && restart(reason)) return;
   logger.log("{} was terminated with reason {}", description_, reason);
   end(reason);
 }
@@ -106,23 +109,18 @@ bool NANDiscoveryInstance::restart(WiFiAwareTerminationReason reason) {
 }
 
 void NANDiscoveryInstance::end(WiFiAwareTerminationReason reason) {
-  const auto self = shared_from_this();  // the engine is about to drop it
-  finish(reason);
-  discoveryInterface_.discoveryEngine().terminated(*this);
-}
-
-void NANDiscoveryInstance::finish(WiFiAwareTerminationReason reason) {
-  isActive_ = false;
-  waitingForTerminationTimer_ = {};
+  const auto self = shared_from_this();  // The engine is about to drop this instance.
+  enter(State::ended);
   didEnd(reason);
+  engine_.terminated(*this);
 }
 
 PeerlinkError NANDiscoveryInstance::sendClientMessage(const ByteString& message, const hopkit::WiFiMACAddress& peer,
                                                       std::uint8_t peerInstanceID) {
   nanMain().assertCurrent();
-  if (!isActive_) return PeerlinkError::invalidHandle;
+  if (!isActive()) return PeerlinkError::invalidHandle;
   const NANGenericServiceProtocol followUp{.blob = message};
-  if (!fitsIntoOneRequest(followUp)) {
+  if (!fitsIntoOneRequest(followUp, discoveryInterface_)) {
     logger.logError("{} cannot send a message of {} bytes", description_, message.size());
     return PeerlinkError::invalidRequest;
   }
@@ -134,7 +132,7 @@ PeerlinkError NANDiscoveryInstance::sendClientMessage(const ByteString& message,
 bool NANDiscoveryInstance::sendFollowUp(const NANGenericServiceProtocol& message,
                                         NANGenericServiceProtocol::AttributeFilter filter,
                                         const NANPeerServiceIdentifier& peer) {
-  auto& transmitter = discoveryInterface_.discoveryEngine().followUpTransmitter();
+  auto& transmitter = engine_.followUpTransmitter();
   return transmitter.enqueue(NANServiceInfo::fromGenericServiceProtocol(message, filter), peer, instanceID_);
 }
 

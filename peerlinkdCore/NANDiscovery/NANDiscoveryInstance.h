@@ -1,47 +1,43 @@
 #pragma once
 
-#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/NANService/NANGenericServiceProtocol.h"
-#include "peerlinkdCore/NANDiscovery/NANServiceInstance.h"
-#include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "peerlinkdCore/NANLink/NANLink.h"
+#include "peerlinkdCore/NANService/NANServiceInstance.h"
 
 namespace peerlink {
 
-/// Whether the driver can be given the name, text and blob of a client in one piece. What is longer would be taken and
-/// never sent.
-bool fitsIntoOneRequest(const NANGenericServiceProtocol& info);
+class LongTermPairingKeys;
+class NANDiscoveryEngine;
+class NANServiceName;
+struct NANFollowUpReceivedEvent;
 
-/// The life cycle that publishes and subscribes share. An instance is active from its start until it is stopped or
-/// ends; meanwhile it is given to the driver again after each reset of the chip, and after an end that nobody asked
-/// for. However it ends, its client is told once.
+/// The life cycle that publishes and subscribes share. An active instance is given to the driver again after each
+/// reset of the chip, and after an end that nobody asked for. However it ends, its client is told once.
 class NANDiscoveryInstance : public NANServiceInstance, public std::enable_shared_from_this<NANDiscoveryInstance> {
  public:
   ~NANDiscoveryInstance() override;
 
-  void start() final;
+  /// Throws `WiFiError` when the instance cannot start.
+  void start();
   void stop() final;
   void release(hopkit::WiFiAwareTerminationReason reason) final;
-  void handle(const DriverEvent& event) final;
+  void watchdogResetCompleted() final;
+  virtual void handle(const NANFollowUpReceivedEvent& followUp) = 0;
   std::string description() const final { return description_; }
 
   std::uint8_t instanceID() const { return instanceID_; }
-  bool isActive() const { return isActive_; }
+  bool isActive() const { return state_ == State::active; }
 
   virtual bool wantsFastDiscovery() const = 0;
-  /// The driver learns of it with the next update.
+  /// The driver learns of this change with the next update of the configuration.
   virtual void disableFastDiscovery() = 0;
 
  protected:
   /// Throws `invalidSecurityParameters` when the configuration asks for pairing and there are no keys.
-  NANDiscoveryInstance(NANInterface& interface, LogCategory category, std::string description,
+  NANDiscoveryInstance(NANDiscoveryEngine& engine, LogCategory category, std::string description,
                        const auto& configuration)
-      : discoveryInterface_{interface},
-        logger{loggerFor(category)},
-        description_{std::move(description)},
-        instanceID_{configuration.instanceID} {
-    if (configuration.hasAuthenticationType()) loadPairingKeys(configuration.serviceName);
-    logger.logInfo("Created {}", description_);
-  }
+      : NANDiscoveryInstance{engine, category, std::move(description), configuration.instanceID,
+                             configuration.hasAuthenticationType() ? &configuration.serviceName : nullptr} {}
 
   /// Completes the configuration, once NAN is on and the addresses are final.
   virtual void prepare() {}
@@ -53,12 +49,12 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   virtual void didStart() = 0;
   /// Tells the client and drops the timers.
   virtual void didEnd(hopkit::WiFiAwareTerminationReason reason) = 0;
-  /// False for an event that is not expected.
-  virtual bool handleServiceEvent(const DriverEvent& event) = 0;
 
-  /// Lets `change` alter `configuration` and gives that to the driver. After a failure it is as it was before.
+  void terminatedByDriver(hopkit::WiFiAwareTerminationReason reason);
+
+  /// Lets `change` alter `configuration` and gives the result to the driver. A failure restores the configuration.
   PeerlinkError update(auto& configuration, std::invocable auto change) {
-    if (!isActive_) return PeerlinkError::invalidHandle;
+    if (!isActive()) return PeerlinkError::invalidHandle;
     if (!discoveryInterface_.isUsable()) return PeerlinkError::unavailable;
     auto previous = configuration;
     try {
@@ -74,28 +70,37 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
 
   PeerlinkError sendClientMessage(const ByteString& message, const hopkit::WiFiMACAddress& peer,
                                   std::uint8_t peerInstanceID);
-  /// False when there is no room for it.
+  /// Gives false when the transmitter has no room for the message.
   bool sendFollowUp(const NANGenericServiceProtocol& message, NANGenericServiceProtocol::AttributeFilter filter,
                     const NANPeerServiceIdentifier& peer);
-  /// Logs the arrival.
+  /// Decodes the message and logs its arrival.
   std::optional<NANGenericServiceProtocol> readFollowUp(const NANFollowUpReceivedEvent& followUp) const;
 
-  NANInterface& discoveryInterface_;
+  NANDiscoveryEngine& engine_;
+  NANLink& discoveryInterface_;
   const LogHandle logger;
 
  private:
-  void loadPairingKeys(const NANServiceName& service);
-  void restoreAfterWatchdogReset();
-  void terminatedByDriver(hopkit::WiFiAwareTerminationReason reason);
+  enum class State {
+    created,   ///< The instance is filed, but the driver does not know it yet.
+    active,    ///< The driver runs the instance, or will when the chip is back from a reset.
+    stopping,  ///< The driver has been asked to cancel the instance and has not confirmed it yet.
+    ended,     ///< The client has been told of the end.
+  };
+
+  /// `pairedService` is null for an instance that needs no pairing.
+  NANDiscoveryInstance(NANDiscoveryEngine& engine, LogCategory category, std::string description,
+                       std::uint8_t instanceID, const NANServiceName* pairedService);
+
+  void enter(State next);
   bool restart(hopkit::WiFiAwareTerminationReason reason);
   void end(hopkit::WiFiAwareTerminationReason reason);
-  void finish(hopkit::WiFiAwareTerminationReason reason);
 
   const std::string description_;
   const std::uint8_t instanceID_;
-  bool isActive_ = false;
-  std::optional<TimePoint> lastRetriedAt_;
+  State state_ = State::created;
   P2PTimer waitingForTerminationTimer_;
+  std::optional<TimePoint> lastRetriedAt_;
   std::shared_ptr<LongTermPairingKeys> longTermPairingKeys_;
 };
 

@@ -2,7 +2,8 @@
 
 #include "PeerFabric/NANAvailability/TimeBitmap.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
-#include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "peerlinkdCore/NANLink/NANDriverSettings.h"
+#include "peerlinkdCore/NANLink/NANLink.h"
 
 namespace peerlink {
 namespace {
@@ -27,21 +28,23 @@ constexpr TimeInterval period(NANDiscoveryState state) {
 
 }  // namespace
 
+NANDiscoveryStateMachine::NANDiscoveryStateMachine(NANDiscoveryEngine& engine)
+    : engine_{engine}, discoveryInterface_{engine.discoveryInterface()} {}
+
 void NANDiscoveryStateMachine::update() { transition(nextState()); }
 
-/// Since NAN was switched on or the chip came back.
+/// Gives the time since NAN was switched on or the chip came back.
 TimeInterval NANDiscoveryStateMachine::timeSinceStart() const {
   return std::min(discoveryInterface_.timeSinceLastStateChange(), discoveryInterface_.timeSinceLastWatchdogReset());
 }
 
 NANDiscoveryState NANDiscoveryStateMachine::nextState() {
   if (discoveryInterface_.state() != NANState::enabled) return off;
-  auto& engine = discoveryInterface_.discoveryEngine();
   const bool hasRunOut = now() - lastUpdatedState_ >= period(state_);
-  if (engine.anyFastDiscoveryRequested() && !(state_ == fast && hasRunOut)) return fast;
+  if (engine_.anyFastDiscoveryRequested() && !(state_ == fast && hasRunOut)) return fast;
   if (timeSinceStart() < period(initial)) return initial;
   if (!hasRunOut) return state_ == idle ? periodic : state_;
-  if (state_ == fast) engine.disableFastDiscovery();
+  if (state_ == fast) engine_.disableFastDiscovery();
   return idle;
 }
 
@@ -57,24 +60,24 @@ void NANDiscoveryStateMachine::armStateMonitor(TimeInterval after) {
   const auto runOut = [this] {
     stateMonitor_ = {};
     update();
-    // A reset of the chip has drawn it out.
+    // A reset of the chip during the initial state starts its five seconds anew.
     if (state_ == initial && !stateMonitor_) armStateMonitor(period(initial) - timeSinceStart());
   };
   stateMonitor_ = {after, nanMain(), runOut};
 }
 
 void NANDiscoveryStateMachine::updateBeaconSchedule() {
-  auto& property = discoveryInterface_.discoveryBeaconTransmissionSchedule;
+  auto& property = discoveryInterface_.settings().discoveryBeaconTransmissionSchedule;
   if (state_ == off || state_ == idle) return property.set(std::nullopt);
 
   NANDiscoveryBeaconTransmissionSchedule schedule{state_ == initial ? NANTimeUnit::shortDiscoveryBeaconInterval
                                                                     : NANTimeUnit::discoveryBeaconInterval};
-  const auto& role = discoveryInterface_.deviceRole();
+  const auto role = discoveryInterface_.deviceRole();
   // Only masters send discovery beacons. The others stay awake to hear them.
-  if (role && (role->role == NANRole::nonMasterSync || role->role == NANRole::nonMasterNonSync)) {
+  if (role == NANRole::nonMasterSync || role == NANRole::nonMasterNonSync) {
     const auto always = TimeBitmap::defaultAvailability.nanBitmap();
     schedule = {NANTimeUnit::zero, {{NANMapID::map0, always}}};
-    if (discoveryInterface_.secondaryChannel.get() != Channel::zero)
+    if (discoveryInterface_.settings().secondaryChannel.get() != Channel::zero)
       schedule.entries.push_back({NANMapID::map1, always});
   }
   property.set(std::move(schedule));

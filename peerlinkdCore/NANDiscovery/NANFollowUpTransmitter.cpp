@@ -1,13 +1,15 @@
 #include "peerlinkdCore/NANDiscovery/NANFollowUpTransmitter.h"
 
+#include "PeerFabric/Driver/NANWiFiDriver.h"
 #include "PeerFabric/NAN/NANTimeouts.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
-#include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "peerlinkdCore/NANLink/NANLink.h"
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
+#include "peerlinkdCore/NANService/NANEngineLog.h"
 
 namespace peerlink {
 namespace {
 
-constexpr auto logger = loggerFor(LogCategory::discoveryEngine);
 constexpr TimeInterval monitorInterval = 5s;
 constexpr int immediateRetries = 3;
 constexpr auto retrySpacing = 100ms;
@@ -30,7 +32,7 @@ std::string NANFollowUpTransmitter::FollowUpIdentifier::description() const {
 
 bool NANFollowUpTransmitter::FollowUpInformation::isTooOld() const { return now() - creationTime >= setupTimeout; }
 
-/// A radio that reports each failure at once would otherwise be kept busy with it until it expires.
+/// Retries are spaced out, because a radio that reports each failure at once would otherwise repeat without pause.
 bool NANFollowUpTransmitter::FollowUpInformation::failsTooFast() const {
   return now() - creationTime < (failures - immediateRetries) * retrySpacing;
 }
@@ -39,14 +41,16 @@ bool NANFollowUpTransmitter::FollowUpInformation::isStatusOverdue() const {
   return now() - lastUpdateTime >= followUpUpdateTimeout;
 }
 
-NANFollowUpTransmitter::NANFollowUpTransmitter(NANInterface& interface)
-    : discoveryInterface_{interface}, limitsPerPeer_{interface.hasDriverCapabilityFlag08()} {}
+NANFollowUpTransmitter::NANFollowUpTransmitter(NANDiscoveryEngine& engine)
+    : engine_{engine},
+      discoveryInterface_{engine.discoveryInterface()},
+      limitsPerPeer_{discoveryInterface_.supportsSimultaneousDualBand()} {}
 
 bool NANFollowUpTransmitter::enqueue(NANServiceInfo information, const NANPeerServiceIdentifier& peer,
                                      std::uint8_t localInstanceID) {
   const FollowUpIdentifier key{peer.peerAddress, peer.instanceID, localInstanceID};
   if (!hasRoomInQueue(key)) {
-    logger.logError("Dropping follow up {} because the queue is full", key);
+    engineLogger.logError("Dropping follow up {} because the queue is full", key);
     return false;
   }
   queuedFollowUps_.insert_or_assign(key, FollowUpInformation{std::move(information)});
@@ -60,7 +64,7 @@ void NANFollowUpTransmitter::transmitQueuedFollowUps() {
   updateMonitor();
 }
 
-/// `key` is queued.
+/// `key` must be in the queue.
 void NANFollowUpTransmitter::advance(const FollowUpIdentifier& key) {
   switch (transmitDecision(key)) {
     case Decision::transmit:
@@ -73,15 +77,14 @@ void NANFollowUpTransmitter::advance(const FollowUpIdentifier& key) {
 }
 
 auto NANFollowUpTransmitter::transmitDecision(const FollowUpIdentifier& key) const -> Decision {
-  const auto& engine = discoveryInterface_.discoveryEngine();
   const auto& followUp = queuedFollowUps_.at(key);
-  if (followUp.isTooOld() || !engine.hasActiveService(key.localInstanceID) ||
+  if (followUp.isTooOld() || !engine_.hasActiveService(key.localInstanceID) ||
       discoveryInterface_.peers().find(key.peerAddress) == nullptr) {
     return Decision::discard;
   }
-  if (!discoveryInterface_.isUsable() || engine.hasDatapath(key.peerAddress) || followUp.failsTooFast())
+  if (!discoveryInterface_.isUsable() || engine_.datapaths().hasDatapath(key.peerAddress) || followUp.failsTooFast())
     return Decision::wait;
-  // One that has expired in transit gives up its place.
+  // A follow-up that has expired in transit no longer holds back its successor.
   const auto ahead = inTransitFollowUps_.find(key);
   const bool mayGo = ahead != inTransitFollowUps_.end() ? ahead->second.isExpired() : hasRoomInTransit(key.peerAddress);
   return mayGo ? Decision::transmit : Decision::wait;
@@ -106,11 +109,11 @@ void NANFollowUpTransmitter::transmit(const FollowUpIdentifier& key) {
   try {
     discoveryInterface_.driver().transmitFollowUp(*bytes, key.localInstanceID, key.peerAddress, key.peerInstanceID);
   } catch (const WiFiError& error) {
-    logger.logError("Failed to transmit follow up {} because {}", key, error);
+    engineLogger.logError("Failed to transmit follow up {} because {}", key, error);
     queuedFollowUps_.insert(std::move(entry));
     return;
   }
-  logger.logInfo("Transmitted a follow up of size {} {}", bytes->size(), key);
+  engineLogger.logInfo("Transmitted a follow up of size {} {}", bytes->size(), key);
   entry.mapped().lastUpdateTime = now();
   inTransitFollowUps_.insert_or_assign(key, std::move(entry.mapped()));
 }
@@ -119,12 +122,12 @@ void NANFollowUpTransmitter::handle(const NANFollowUpTransferCompleteEvent& repo
   const FollowUpIdentifier key{report.peerAddress, report.peerInstanceID, report.localInstanceID};
   auto entry = inTransitFollowUps_.extract(key);
   if (report.status == NANTransferCompleteStatus::success) {
-    logger.logInfo("Follow up transmission {} completed", key);
+    engineLogger.logInfo("Follow up transmission {} completed", key);
   } else {
-    logger.logError("Follow up transmission {} failed with reason: {}", key, report.status);
+    engineLogger.logError("Follow up transmission {} failed with reason: {}", key, report.status);
     if (entry && !entry.mapped().isExpired()) {
       ++entry.mapped().failures;
-      queuedFollowUps_.insert(std::move(entry));  // unless a newer one waits
+      queuedFollowUps_.insert(std::move(entry));  // A newer follow-up that waits is kept instead.
     }
   }
   transmitQueuedFollowUps();
@@ -142,6 +145,12 @@ void NANFollowUpTransmitter::reset() {
   updateMonitor();
 }
 
+void NANFollowUpTransmitter::addNeededPeers(NANPeerNeeds& needs) const {
+  for (const auto* followUps : {&queuedFollowUps_, &inTransitFollowUps_}) {
+    for (const auto& [key, followUp] : *followUps) needs.try_emplace(key.peerAddress, NANPeerNeed::client);
+  }
+}
+
 void NANFollowUpTransmitter::updateMonitor() {
   if (size() == 0) {
     monitor_ = {};
@@ -150,12 +159,12 @@ void NANFollowUpTransmitter::updateMonitor() {
   }
 }
 
-/// All go before anything is sent, so that no newer one is taken for the stale one that it follows.
+/// All stale follow-ups are erased before any is sent, so that a successor is never mistaken for its stale predecessor.
 void NANFollowUpTransmitter::expireStaleFollowUps() {
   const auto staleCount = std::erase_if(inTransitFollowUps_, [](const auto& entry) {
     if (!entry.second.isStatusOverdue()) return false;
-    logger.logError("Follow up transmission {} failed with reason: {}", entry.first,
-                    NANTransferCompleteStatus::timedOut);
+    engineLogger.logError("Follow up transmission {} failed with reason: {}", entry.first,
+                          NANTransferCompleteStatus::timedOut);
     return true;
   });
   if (staleCount > 0) discoveryInterface_.triggerLogsnare("NoFollowUpTxStatus");

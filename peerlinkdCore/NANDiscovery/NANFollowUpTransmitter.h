@@ -3,41 +3,44 @@
 #include <map>
 
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
-#include "PeerFabric/Driver/DriverEvent.h"
+#include "PeerFabric/Driver/NANEvents.h"
 #include "PeerFabric/Queues/MainQueues.h"
+#include "peerlinkdCore/NANLink/NANPeerNeeds.h"
 
 namespace peerlink {
 
-class NANInterface;
+class NANDiscoveryEngine;
+class NANLink;
 
 /// Feeds the follow-ups of all publishes and subscribes to the driver, a few at a time, and repeats those that fail
-/// until they expire. Between one service of ours and one of a peer, one may be in transit and one may wait. It tells
-/// nobody but the log how they fared.
+/// until they expire. A follow-up is a unicast service discovery frame (SDF). Between one service of ours and one of a
+/// peer, one follow-up may be in transit and one may wait. Their outcome goes only to the log.
 class NANFollowUpTransmitter {
  public:
-  /// Peers can make us answer, so the queue has an end.
+  /// Peers can make us answer, so the queue has a limit.
   static constexpr std::size_t mostQueued = 1024;
-  /// So many of each service may wait beyond that end, or one that fills the queue would silence all.
+  /// Each service may queue this many beyond the limit, so that a service that fills the queue cannot block the others.
   static constexpr std::ptrdiff_t leastQueuedPerService = 8;
 
-  explicit NANFollowUpTransmitter(NANInterface& interface);
+  explicit NANFollowUpTransmitter(NANDiscoveryEngine& engine);
   NANFollowUpTransmitter(const NANFollowUpTransmitter&) = delete;
 
-  /// Replaces the one that waits between the same two services. False when the queue is full.
+  /// Replaces the follow-up that waits between the same two services. Gives false when the queue is full.
   bool enqueue(NANServiceInfo information, const NANPeerServiceIdentifier& peer, std::uint8_t localInstanceID);
   void handle(const NANFollowUpTransferCompleteEvent& report);
-  /// Sends what need not wait any longer.
+  /// Sends the follow-ups that need not wait any longer.
   void transmitQueuedFollowUps();
-  /// The service has ended at the driver: nothing of it is sent, or sent again.
+  /// The service has ended at the driver, so none of its follow-ups is sent or repeated any more.
   void forget(std::uint8_t localInstanceID);
   void reset();
+  void addNeededPeers(NANPeerNeeds& needs) const;
 
   std::size_t size() const { return queuedFollowUps_.size() + inTransitFollowUps_.size(); }
   bool hasTimer() const { return static_cast<bool>(monitor_); }
 
  private:
   struct FollowUpIdentifier {
-    WiFiAddress peerAddress;  // first, so that those of one peer lie together
+    WiFiAddress peerAddress;  // It comes first, so that a peer's follow-ups are neighbours in the maps.
     std::uint8_t peerInstanceID = 0;
     std::uint8_t localInstanceID = 0;
 
@@ -50,11 +53,11 @@ class NANFollowUpTransmitter {
     bool forceExpire = false;
     int failures = 0;
     TimePoint creationTime = now();
-    TimePoint lastUpdateTime = creationTime;  ///< When the driver last took it.
+    TimePoint lastUpdateTime = creationTime;  ///< The driver last took the follow-up at this time.
 
     bool isTooOld() const;
     bool failsTooFast() const;
-    /// These two are for one in transit.
+    /// These two apply to a follow-up in transit.
     bool isStatusOverdue() const;
     bool isExpired() const { return forceExpire || isStatusOverdue() || isTooOld(); }
   };
@@ -69,11 +72,12 @@ class NANFollowUpTransmitter {
   void updateMonitor();
   void expireStaleFollowUps();
 
-  NANInterface& discoveryInterface_;
+  NANDiscoveryEngine& engine_;
+  NANLink& discoveryInterface_;
   const bool limitsPerPeer_;
   std::map<FollowUpIdentifier, FollowUpInformation> queuedFollowUps_;
   std::map<FollowUpIdentifier, FollowUpInformation> inTransitFollowUps_;
-  P2PTimer monitor_;  // runs while there are follow-ups
+  P2PTimer monitor_;  // It runs while there are follow-ups.
 };
 
 }  // namespace peerlink

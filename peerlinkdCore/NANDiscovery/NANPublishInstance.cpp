@@ -1,21 +1,29 @@
 #include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
 
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
+#include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 
 namespace peerlink::NANPublish {
 namespace {
 
 using AttributeFilter = NANGenericServiceProtocol::AttributeFilter;
 
-/// Longer information is not announced: subscribers ask for it.
+/// Service information above this many bytes is not announced. Subscribers ask for it in a follow-up.
 constexpr std::size_t longestAnnouncedInfo = 99;
 constexpr TimeInterval leastRetryDelay = 1s;
 
 }  // namespace
 
-Instance::Instance(NANInterface& interface, Configuration configuration)
-    : NANDiscoveryInstance{interface, LogCategory::publish,
+NDIKind ndiKindOf(const Configuration& configuration) {
+  return ndiKindFor(providesInternet(configuration.internetSharingConfiguration),
+                    configuration.datapathConfiguration.serviceType);
+}
+
+Instance::Instance(NANDiscoveryEngine& engine, Configuration configuration)
+    : NANDiscoveryInstance{engine, LogCategory::publish,
                            fmt::format("NANPublish [{}] {}", configuration.instanceID, configuration.serviceName),
                            configuration},
       configuration_{std::move(configuration)} {}
@@ -33,19 +41,14 @@ void Instance::prepare() {
 
 void Instance::program() {
   configuration_.managementAddress = discoveryInterface_.macAddress.get();
-  configuration_.responderAddress = datapathInterface().macAddress.get();
+  configuration_.responderAddress =
+      discoveryInterface_.secondaryInterfaces().ndi(ndiKindOf(configuration_)).macAddress.get();
   discoveryInterface_.driver().publish(configuration_);
 }
 
-const WiFiInterface& Instance::datapathInterface() const {
-  const WiFiInterface* interface = nullptr;
-  if (needsDataLink()) {
-    interface = discoveryInterface_.dataInterface();
-  } else if (configuration_.datapathConfiguration.serviceType == NANDatapath::ServiceType::lowLatency) {
-    interface = discoveryInterface_.companionLowLatencyInterface();
-  }
-  return interface != nullptr ? *interface : discoveryInterface_;
-}
+void Instance::reprogram() { discoveryInterface_.driver().updatePublish(configuration_); }
+void Instance::cancelAtDriver() { discoveryInterface_.driver().cancelPublish(instanceID()); }
+void Instance::didStart() { msgportClientProxy.call<&Delegate::publishStarted>(instanceID()); }
 
 void Instance::didEnd(hopkit::WiFiAwareTerminationReason reason) {
   unsolicitedPublishTimer_ = {};
@@ -61,7 +64,7 @@ void Instance::updateFurtherServiceDiscoveryFunction() {
       isAskedFor ? std::optional{FurtherServiceDiscoveryFunction::followUp} : std::nullopt;
 }
 
-/// Sends nothing: the type goes to the driver with the change that calls for the window.
+/// This sends nothing. The publish type reaches the driver together with the change for which the window is opened.
 void Instance::startUnsolicitedWindow(TimeInterval atLeast) {
   const auto& preferences = discoveryInterface_.components->preferences;
   if (!preferences.unsolicitedPublishOnUpdate.get()) return;
@@ -90,7 +93,7 @@ void Instance::updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePu
       attributes.instanceName = given.instanceName;
       attributes.textInfo = given.txtRecordData;
       attributes.blob = given.blob;
-      if (!fitsIntoOneRequest(attributes)) throw WiFiError{PeerlinkError::invalidRequest};
+      if (!fitsIntoOneRequest(attributes, discoveryInterface_)) throw WiFiError{PeerlinkError::invalidRequest};
     });
     updateFurtherServiceDiscoveryFunction();
     startUnsolicitedWindow();
@@ -116,18 +119,7 @@ void Instance::generateStatisticsReport(const Handle& handle,
   reply({PeerlinkError::invalidHandle, std::nullopt});
 }
 
-bool Instance::handleServiceEvent(const DriverEvent& event) {
-  if (const auto* followUp = event.as<NANFollowUpReceivedEvent>()) {
-    receive(*followUp);
-  } else if (const auto* request = event.as<NANDataRequestReceivedEvent>()) {
-    receive(*request);
-  } else {
-    return event.as<NANPublishRepliedEvent>() != nullptr;
-  }
-  return true;
-}
-
-void Instance::receive(const NANFollowUpReceivedEvent& followUp) {
+void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
   const auto message = readFollowUp(followUp);
   // A publish that asks for pairing listens only to subscribers that have authenticated, and none can.
   if (!message || configuration_.hasAuthenticationType()) return;
@@ -141,8 +133,8 @@ void Instance::receive(const NANFollowUpReceivedEvent& followUp) {
   }
 }
 
-void Instance::receive(const NANDataRequestReceivedEvent& request) {
-  discoveryInterface_.discoveryEngine().forceTerminateDatapathNegotiation(
+void Instance::handle(const NANDataRequestReceivedEvent& request) {
+  engine_.datapaths().forceTerminateDatapathNegotiation(
       {request.datapathID, request.initiatorDataAddress}, request.initiatorManagementAddress,
       isActive() ? "datapaths are unavailable" : description() + " is inactive");
 }

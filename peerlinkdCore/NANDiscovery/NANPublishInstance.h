@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PeerFabric/Driver/NANEvents.h"
 #include "PeerFabric/NANService/NANPublishConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareMsgport.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
@@ -7,7 +8,9 @@
 
 namespace peerlink::NANPublish {
 
-/// One client's running publish. For some seconds after its start and after each change it announces itself unasked;
+NDIKind ndiKindOf(const Configuration& configuration);
+
+/// One client's running publish. For some seconds after its start and after each change it is an unsolicited publish;
 /// then it only answers subscribers. It takes no datapaths, and so knows no data session.
 class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePublisherMsgport {
  public:
@@ -16,12 +19,17 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
   using Handle = hopkit::WiFiAwarePublisherDataSessionHandle;
   static constexpr std::string_view kind = "publish";
 
-  Instance(NANInterface& interface, Configuration configuration);
+  Instance(NANDiscoveryEngine& engine, Configuration configuration);
 
   const Configuration& configuration() const { return configuration_; }
   bool wantsFastDiscovery() const override { return configuration_.enableFastDiscovery; }
   void disableFastDiscovery() override { configuration_.enableFastDiscovery = false; }
   bool needsDataLink() const override { return providesInternet(configuration_.internetSharingConfiguration); }
+
+  void handle(const NANPublishRepliedEvent&) {}
+  void handle(const NANPublishTerminatedEvent& end) { terminatedByDriver(end.reason); }
+  void handle(const NANFollowUpReceivedEvent& followUp) override;
+  void handle(const NANDataRequestReceivedEvent& request);
 
   void cancel() override { stop(); }
   void sendMessage(const ByteString& message, const hopkit::WiFiMACAddress& subscriberAddress,
@@ -41,15 +49,11 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
  private:
   void prepare() override;
   void program() override;
-  void reprogram() override { discoveryInterface_.driver().updatePublish(configuration_); }
-  void cancelAtDriver() override { discoveryInterface_.driver().cancelPublish(instanceID()); }
-  void didStart() override { msgportClientProxy.call<&Delegate::publishStarted>(instanceID()); }
+  void reprogram() override;
+  void cancelAtDriver() override;
+  void didStart() override;
   void didEnd(hopkit::WiFiAwareTerminationReason reason) override;
-  bool handleServiceEvent(const DriverEvent& event) override;
 
-  void receive(const NANFollowUpReceivedEvent& followUp);
-  void receive(const NANDataRequestReceivedEvent& request);
-  const WiFiInterface& datapathInterface() const;
   void updateFurtherServiceDiscoveryFunction();
   void startUnsolicitedWindow(TimeInterval atLeast = {});
   void endUnsolicitedWindow();

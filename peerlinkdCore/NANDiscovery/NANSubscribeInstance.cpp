@@ -1,18 +1,24 @@
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
+#include "PeerFabric/Driver/NANWiFiDriver.h"
 
 namespace peerlink::NANSubscribe {
 
-Instance::Instance(NANInterface& interface, Configuration configuration)
-    : NANDiscoveryInstance{interface, LogCategory::subscribe,
+Instance::Instance(NANDiscoveryEngine& engine, Configuration configuration)
+    : NANDiscoveryInstance{engine, LogCategory::subscribe,
                            fmt::format("NANSubscribe [{}] {}", configuration.instanceID,
                                        configuration.serviceName.string()),
                            configuration},
       configuration_{std::move(configuration)} {}
 
+void Instance::program() { discoveryInterface_.driver().subscribe(configuration_); }
+void Instance::reprogram() { discoveryInterface_.driver().updateSubscribe(configuration_); }
+void Instance::cancelAtDriver() { discoveryInterface_.driver().cancelSubscribe(instanceID()); }
+void Instance::didStart() { msgportClientProxy.call<&Delegate::subscribeStarted>(instanceID()); }
+
 void Instance::didEnd(hopkit::WiFiAwareTerminationReason reason) {
-  agingDiscoveryResultTimer_ = {};
+  publishers_.stopAging();
   std::exchange(msgportClientProxy, {}).call<&Delegate::subscribeTerminated>(reason);
 }
 
@@ -21,82 +27,69 @@ void Instance::sendMessage(const ByteString& message, const hopkit::WiFiMACAddre
   reply(sendClientMessage(message, publisherAddress, publishID));
 }
 
-bool Instance::handleServiceEvent(const DriverEvent& event) {
-  const auto* result = event.as<NANDiscoveryResultEvent>();
-  const auto* followUp = event.as<NANFollowUpReceivedEvent>();
-  if (result != nullptr && isActive()) receive(*result);
-  if (followUp != nullptr && isActive()) receive(*followUp);
-  return result != nullptr || followUp != nullptr;
-}
-
-const NANPeer::Service* Instance::service(const NANPeerServiceIdentifier& publisher) const {
-  const auto* peer = discoveryInterface_.peers().find(publisher.peerAddress);
-  return peer == nullptr ? nullptr : peer->service(publisher.instanceID, serviceID_);
-}
-
-void Instance::receive(const NANDiscoveryResultEvent& result) {
+void Instance::handle(const NANDiscoveryResultEvent& result) {
+  if (!isActive()) return;
   const NANPeerServiceIdentifier publisher{result.publishID, result.publisherAddress};
-  const auto* found = service(publisher);
+  const auto* found = publishers_.service(publisher);
   if (found == nullptr) {
     return logger.logError("Failed to find the service descriptor or service descriptor extension attributes for {}",
                            publisher);
   }
   auto marker = found->infoMarker();
-  const auto known = discoveredPeers_.find(publisher);
-  const bool isNews = known == discoveredPeers_.end() || marker.differsFrom(known->second.marker);
   // A subscribe that asks for pairing reports only publishers that have authenticated, and none can.
-  if (isNews && !configuration_.hasAuthenticationType()) {
+  if (publishers_.isNews(publisher, marker) && !configuration_.hasAuthenticationType()) {
     found->needsFollowUpDiscovery() ? requestFurtherServiceDiscovery(publisher, std::move(marker))
                                     : report(publisher, *found, std::move(marker), result.rssi);
   }
-  addToBloomFilter(publisher.peerAddress);
-  updateAgingTimer();
+  publishers_.heard(publisher.peerAddress);
 }
 
-void Instance::receive(const NANFollowUpReceivedEvent& followUp) {
+void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
+  if (!isActive()) return;
   const auto message = readFollowUp(followUp);
   if (!message) return;
   const NANPeerServiceIdentifier publisher{followUp.peerInstanceID, followUp.peerAddress};
-  if (const auto* found = service(publisher); found != nullptr && found->needsFollowUpDiscovery()) {
+  if (const auto* found = publishers_.service(publisher); found != nullptr && found->needsFollowUpDiscovery()) {
     if (auto marker = takeFurtherServiceDiscoveryRequest(publisher)) {
       return report(publisher, *found, *std::move(marker), followUp.rssi, message);
     }
   }
-  if (!message->blob || message->blob->empty() || !discoveredPeers_.contains(publisher)) return;
+  if (!message->blob || message->blob->empty() || !publishers_.isDiscovered(publisher)) return;
   msgportClientProxy.call<&Delegate::subscribeReceivedMessage>(*message->blob, publisher.instanceID,
                                                                publisher.peerAddress.macAddressObject());
 }
 
 void Instance::requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker) {
-  const auto asked = publishersAuthenticationStatus_.find(publisher);
-  if (asked != publishersAuthenticationStatus_.end() && !asked->second.isExpired()) return;
-  publishersAuthenticationStatus_.insert_or_assign(publisher,
-                                                   Status{Status::FurtherServiceDiscoveryRequested{std::move(marker)}});
+  auto& statuses = publishers_.publishersAuthenticationStatus;
+  const auto asked = statuses.find(publisher);
+  if (asked != statuses.end() && !asked->second.isExpired()) return;
+  statuses.insert_or_assign(publisher, Status{Status::FurtherServiceDiscoveryRequested{std::move(marker)}});
   NANGenericServiceProtocol request;
   request.setCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest, true);
   sendFollowUp(request, NANGenericServiceProtocol::AttributeFilter::all, publisher);
 }
 
-/// Nothing marks the answer: it is the next follow-up of the publisher that was asked.
+/// The answer to a request carries no mark, so the next follow-up of the publisher that was asked counts as the answer.
 auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher)
     -> std::optional<Service::InfoMarker> {
-  const auto status = publishersAuthenticationStatus_.find(publisher);
-  if (status == publishersAuthenticationStatus_.end()) return std::nullopt;
+  auto& statuses = publishers_.publishersAuthenticationStatus;
+  const auto status = statuses.find(publisher);
+  if (status == statuses.end()) return std::nullopt;
   auto* request = std::get_if<Status::FurtherServiceDiscoveryRequested>(&status->second.state);
   if (request == nullptr) return std::nullopt;
   auto marker = std::move(request->marker);
-  publishersAuthenticationStatus_.erase(status);
+  statuses.erase(status);
   return marker;
 }
 
 void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& service, Service::InfoMarker marker,
                       RSSI rssi, const std::optional<NANGenericServiceProtocol>& extraInfo) {
-  // Made first: a client inside the daemon may end this subscribe, and with it the peer's record, while it is told.
+  // The result is made first, because a client inside the daemon may end this subscribe while it is called. The peer's
+  // record would then be gone.
   const auto result =
       clientDiscoveryResult(publisher, instanceID(), configuration_.serviceName.string(), service.serviceDescriptor,
                             service.serviceDescriptorExtension, extraInfo, static_cast<std::int32_t>(rssi.value));
-  const bool isNew = discoveredPeers_.insert_or_assign(publisher, Discovered{std::move(marker)}).second;
-  if (isNew) {
+  if (publishers_.discover(publisher, std::move(marker))) {
     logger.log("{} received a new discovery result {}, at: {} dBm", *this, publisher, rssi.value);
   } else {
     logger.log("{} received new service specific info for {}, at: {} dBm", *this, publisher, rssi.value);
@@ -106,6 +99,18 @@ void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& 
     reportLost(publisher);
   }
   msgportClientProxy.call<&Delegate::subscribeReceivedDiscoveryResult>(result);
+}
+
+void Instance::setBloomFilter(const std::optional<NANBloomFilter>& filter) {
+  update(configuration_, [&] { configuration_.bloomFilter = filter; });
+}
+
+void Instance::publishersWereLost(const std::vector<NANPeerServiceIdentifier>& publishers) {
+  const auto self = shared_from_this();  // A client inside the daemon may end this subscribe while it is called.
+  for (const auto& publisher : publishers) {
+    logger.log("{} aging out discovery result {}", *this, publisher);
+    reportLost(publisher);
+  }
 }
 
 void Instance::reportLost(const NANPeerServiceIdentifier& publisher) const {

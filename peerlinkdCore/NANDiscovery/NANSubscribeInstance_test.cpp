@@ -167,7 +167,7 @@ TEST_F(NANSubscribeTest, ACrowdDoesNotFillTheFilter) {
   for (std::uint16_t number = 0; number < 1000; ++number)
     report(NANDiscoveryResultEvent{1, 7, peerAddress(number), {}, announcement(7)});
   EXPECT_EQ(news().size(), 1000U);
-  EXPECT_LE(driver->count("updateSubscribe"), Instance::mostFilteredAddresses);
+  EXPECT_LE(driver->count("updateSubscribe"), NANKnownPublishers::mostFilteredAddresses);
   EXPECT_GT(clearBits(), 100);
   simulation.runFor(5s);
   EXPECT_FALSE(isFiltered());  // any filter would silence some of the others by accident

@@ -208,6 +208,8 @@ TEST_F(NANInterfaceTest, PassesEventsToItsHelpers) {
     void receivedPeerCountryCode(CountryCode code) override { heard += code.string() + ' '; }
     void handle(const CountryCodeChangedEvent&) override { heard += "country "; }
     void handleEvent(const DriverEvent&) override { heard += "event "; }
+    void handle(const NANOOBActionFrameTrasmitStatus&) override { heard += "event "; }
+    void watchdogResetCompleted() override { heard += "event "; }
     void reset() override { heard += "reset "; }
     std::string& heard;
   };

@@ -1,16 +1,20 @@
 #pragma once
 
-#include "PeerFabric/Driver/DriverEvent.h"
+#include "PeerFabric/Channels/CountryCode.h"
 
-/// The objects to which the NAN interface passes some of its events, on the NAN queue. It works without any of them.
+/// The optional helpers to which the NAN interface passes some of its events, on the NAN queue.
 namespace peerlink {
+
+class DriverEvent;
+struct CountryCodeChangedEvent;
+struct NANOOBActionFrameTrasmitStatus;
 
 /// Chooses the regulatory country.
 class LocaleControls {
  public:
   virtual ~LocaleControls() = default;
   virtual void receivedPeerCountryCode(CountryCode code) = 0;
-  /// The driver's country has changed, and the interface has cached it.
+  /// The interface calls this after it has cached the driver's new country.
   virtual void handle(const CountryCodeChangedEvent& event) = 0;
 };
 
@@ -18,7 +22,7 @@ class LocaleControls {
 class NANInfraControls {
  public:
   virtual ~NANInfraControls() = default;
-  /// An `InfraEvent` or a `ChannelChangeEvent`.
+  /// The event is an `InfraEvent` or a `ChannelChangeEvent`.
   virtual void handleEvent(const DriverEvent& event) = 0;
 };
 
@@ -26,9 +30,9 @@ class NANInfraControls {
 class NANOutOfBandControls {
  public:
   virtual ~NANOutOfBandControls() = default;
-  /// A transmit status, or the completion of a watchdog reset.
-  virtual void handleEvent(const DriverEvent& event) = 0;
-  /// NAN is switched off.
+  virtual void handle(const NANOOBActionFrameTrasmitStatus& status) = 0;
+  virtual void watchdogResetCompleted() = 0;
+  /// The link calls this when NAN is switched off.
   virtual void reset() = 0;
 };
 

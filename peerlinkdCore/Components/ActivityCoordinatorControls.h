@@ -13,14 +13,14 @@ class ActivityCoordinatorControls {
  public:
   virtual ~ActivityCoordinatorControls() = default;
 
-  /// Has no responders to give, so that nothing is ever held.
+  /// The absent coordinator refuses every responder, so clients never hold anything.
   static std::shared_ptr<ActivityCoordinatorControls> absent();
 
-  /// Makes the responder that takes the session over. On the session's queue.
+  /// Makes the responder that takes the session over. It is called on the session's queue.
   virtual void handle(const std::shared_ptr<MsgportSession>& session, hopkit::PeerlinkMsgportResponderType type,
                       hopkit::Reply<hopkit::PeerlinkError> reply) = 0;
 
-  /// Both on the peer-to-peer queue.
+  /// Both are called on the peer-to-peer queue.
   virtual std::vector<hopkit::FennelTrafficRegistrationConfiguration> activeTrafficRegistrations() const = 0;
   virtual void deactivateAllActivities() = 0;
 };

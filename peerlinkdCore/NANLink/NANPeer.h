@@ -15,22 +15,23 @@ struct NANPeer {
   struct LastBeaconInformation {
     ChannelInformation channel;
     RSSI rssi;
-    NANTimeSynchronizationFunction tsf;       ///< The peer's.
-    NANTimeSynchronizationFunction localTSF;  ///< Ours, at reception.
+    NANTimeSynchronizationFunction tsf;       ///< This is the peer's timing synchronization function (TSF).
+    NANTimeSynchronizationFunction localTSF;  ///< This is our own TSF at reception.
     TimePoint receivedTime;
   };
 
-  /// A publish or subscribe of the peer.
+  /// A publish or subscribe of the peer, as its service descriptor attribute (SDA) and that one's extension (SDEA)
+  /// describe it in a service discovery frame (SDF).
   struct Service {
     struct AuthenticationStatus;
 
-    /// What tells one state of the service's information from the next.
+    /// Identifies one version of the service's information.
     struct InfoMarker {
       std::optional<std::uint8_t> updateIndicator;
       std::optional<NANServiceInfo> info;
 
-      /// A frame may leave the information out while the indicator stands. But an equal indicator does not vouch for
-      /// information that differs: a new publish under an old number draws the same one now and then.
+      /// A frame with an unchanged update indicator may leave the information out. Information that differs counts as
+      /// changed even then, because a new publish with an old instance ID may pick the same indicator by chance.
       bool differsFrom(const InfoMarker& earlier) const;
     };
 
@@ -39,22 +40,22 @@ struct NANPeer {
     TimePoint lastUpdated = now();
 
     InfoMarker infoMarker() const;
-    /// Whether its information is too long to be announced and has to be asked for in a follow-up.
+    /// Tells whether the information is too long to be announced and has to be asked for in a follow-up.
     bool needsFollowUpDiscovery() const;
   };
 
   explicit NANPeer(WiFiAddress macAddress) : macAddress{macAddress} {}
 
-  /// Takes in the attributes of one frame, in their order. It adds no more than `room` services.
-  void update(const NANAttribute::List& attributes, std::size_t room = SIZE_MAX);
-  void update(const NANBeacon& beacon, const NANBeacon::Metadata& metadata, std::size_t room = SIZE_MAX);
+  /// Takes in the attributes of one frame, in their order.
+  void update(const NANAttribute::List& attributes);
+  void update(const NANBeacon& beacon, const NANBeacon::Metadata& metadata);
 
-  /// Null also when that instance is another service by now, or a subscribe to this one.
+  /// Gives null also when the instance ID now belongs to another service, or to a subscribe to this service.
   const Service* service(std::uint8_t instanceID, const NANServiceName::Hash& serviceID) const;
-  /// How many publishes of that service it has been heard with, those that have ended included.
+  /// Counts the peer's publishes of that service, including those that have ended since they were heard.
   std::size_t publishCount(const NANServiceName::Hash& serviceID) const;
 
-  WiFiAddress macAddress;  ///< Its management address.
+  WiFiAddress macAddress;  ///< This is the address of the peer's NAN management interface (NMI).
   TimePoint lastUpdated = now();
   WiFiAddress clusterID = WiFiAddress::nanClusterIDBase;
   std::optional<LastBeaconInformation> lastBeacon;
@@ -65,18 +66,18 @@ struct NANPeer {
   std::optional<NANAttribute::DeviceCapability> deviceCapability;
   std::optional<NANAttribute::DeviceLinkQoS> deviceLinkQoS;
   std::optional<NANAttribute::ExtendedWLANInfrastructure> extendedWLANInfrastructure;
-  std::map<std::uint8_t, Service> services;  ///< By the peer's instance ID.
+  std::map<std::uint8_t, Service> services;  ///< The key is the peer's instance ID.
   bool supportsSimultaneousDualBand = false;
   std::optional<platform::UUID> assignedKeepAliveUUID;
   std::optional<platform::UUID> providedKeepAliveUUID;
 };
 
-/// How far one of our services has got with one of a peer. The publishes and subscribes keep these, not the peer.
+/// The state of the exchange between one of our services and one of a peer. Our publish or subscribe keeps it.
 struct NANPeer::Service::AuthenticationStatus {
   static constexpr bool isSecret = true;
 
   struct FurtherServiceDiscoveryRequested {
-    InfoMarker marker;  ///< Of the information that was asked for.
+    InfoMarker marker;  ///< It marks the information that was asked for.
   };
   struct Authenticated {
     NANPMK pmk;
@@ -85,7 +86,7 @@ struct NANPeer::Service::AuthenticationStatus {
   std::variant<FurtherServiceDiscoveryRequested, Authenticated> state;
   TimePoint lastUpdated = now();
 
-  /// Only what waits for an answer expires.
+  /// Only a status that waits for an answer expires.
   bool isExpired() const;
 };
 

@@ -1,5 +1,9 @@
+#include "peerlinkdCore/Components/Components.h"
+
 #include "PeerFabric/Logging/LogCategory.h"
-#include "peerlinkdCore/Controller/Components.h"
+#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "peerlinkdCore/Components/LongTermKeyStoreControls.h"
+#include "peerlinkdCore/Components/RadioResourceControls.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 
 namespace peerlink {
@@ -36,6 +40,14 @@ class NoRadioResourceManager final : public RadioResourceControls {
 };
 
 }  // namespace
+
+Components::Components(Preferences preferences)
+    : preferences{std::move(preferences)},
+      longTermKeyStore{LongTermKeyStoreControls::absent()},
+      radioResourceManager{RadioResourceControls::absent()},
+      activityCoordinator{ActivityCoordinatorControls::absent()} {}
+
+Components::~Components() = default;
 
 std::shared_ptr<ActivityCoordinatorControls> ActivityCoordinatorControls::absent() {
   return std::make_shared<NoActivityCoordinator>();

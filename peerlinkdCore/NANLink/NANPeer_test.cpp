@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "peerlinkdCore/NANInterface/NANPeerTable.h"
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
 #include "testing/ScriptedNAN.h"
 
 namespace peerlink {
@@ -82,21 +82,41 @@ TEST_F(NANPeerTest, AFloodFillsTheTableOnlyToItsLimitsAndDrainsAway) {
   NANPeerTable table;
   List manyServices;
   for (std::uint8_t id = 0; id < 16; ++id) manyServices.push_back(ServiceDescriptor{.instanceID = id});
-  std::size_t services = 0;
-  for (std::uint16_t number = 0; number < 2 * NANPeerTable::mostPeers; ++number) {
-    if (const auto* admitted = table.update(peerAddress(number), manyServices)) services += admitted->services.size();
+  for (const auto& frame : {List{}, manyServices}) {
+    for (std::uint16_t number = 0; number < 2 * NANPeerTable::mostPeers; ++number) {
+      ASSERT_EQ(table.update(peerAddress(number), frame).services.size(), frame.size());
+      ASSERT_LE(table.size(), NANPeerTable::mostPeers);
+      ASSERT_LE(table.serviceCount(), NANPeerTable::mostServices);
+    }
   }
-  EXPECT_EQ(table.size(), NANPeerTable::mostPeers);
-  EXPECT_EQ(services, NANPeerTable::mostServices);
 
   simulation.runFor(29s);
-  EXPECT_NE(table.update(peerAddress(0), List{}), nullptr);
+  table.update(peerAddress(0), List{});
   simulation.runFor(1s);
   EXPECT_EQ(table.size(), 1U);
-  EXPECT_EQ(table.update(peerAddress(9999), manyServices)->services.size(), 16U);
+  EXPECT_EQ(table.update(peerAddress(9999), manyServices).services.size(), 16U);
   simulation.runFor(30s);
   EXPECT_EQ(table.size(), 0U);
   EXPECT_EQ(simulation.pendingAlarms(), 0U);
+}
+
+TEST_F(NANPeerTest, AFullTableDropsTheLongestSilentPeersThatNobodyDependsOn) {
+  const auto search = subscribe();
+  const auto chat = publish();
+  const auto known = peerAddress(60'000), idle = peerAddress(60'001), newcomer = peerAddress(60'002);
+  report(NANDiscoveryResultEvent{1, 7, known, {}, announcement(7)});
+  report(NANPublishRepliedEvent{2, 7, idle});
+  for (std::uint16_t number = 0; number < NANPeerTable::mostPeers + 200; ++number) {
+    simulation.runFor(1ms);
+    report(NANPublishRepliedEvent{2, 7, peerAddress(number)});
+  }
+  report(followUp(2, {7, newcomer}, {.blob = ByteString{1}}));
+  answerTo([&](auto reply) { chat.instance->sendMessage({2}, newcomer.macAddressObject(), 7, reply); });
+
+  EXPECT_EQ(driver->followUps.size(), 1U);
+  EXPECT_NE(nan().peers().find(known), nullptr);
+  EXPECT_EQ(nan().peers().find(idle), nullptr);
+  EXPECT_NE(nan().peers().find(peerAddress(1000)), nullptr);
 }
 
 }  // namespace

@@ -8,11 +8,11 @@ namespace peerlink {
 class FennelControls;
 class NANInterface;
 
-/// Where the components find the interfaces of the two links. The controller enters each on the queue that made it,
+/// Lets the components find the interfaces of the two links. The controller enters each on the queue that made it,
 /// and any queue may ask.
 class PeerCacheManager {
  public:
-  /// A reference that does not own.
+  /// A weak reference that any queue may read.
   template <class Interface>
   class Link {
    public:

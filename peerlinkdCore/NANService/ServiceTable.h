@@ -1,24 +1,28 @@
 #pragma once
 
+#include <algorithm>
+#include <functional>
 #include <map>
-
-#include "peerlinkdCore/Msgport/MsgportSession.h"
+#include <memory>
+#include <vector>
 
 namespace peerlink {
 
+class MsgportSession;
+
 /// The engine's running instances of one kind, each with the client sessions whose exported object it is. Calling an
-/// instance may end it or others, so it only hands out owners and copies.
+/// instance may end it or others, so the table hands out only owning pointers and copies.
 template <class Key, class Instance>
 class ServiceTable {
  public:
   using Sessions = std::vector<std::shared_ptr<MsgportSession>>;
 
-  /// False when the key is taken.
+  /// Gives false when the key is taken.
   bool insert(const Key& key, std::shared_ptr<Instance> service, Sessions sessions) {
     return entries_.try_emplace(key, ServiceSession{std::move(service), std::move(sessions)}).second;
   }
 
-  /// Only if the entry holds this very object: its key may have gone to another by now.
+  /// Erases the entry only if it holds this very object: another instance may have the key by now.
   bool erase(const Key& key, const auto& service) {
     const auto found = entries_.find(key);
     if (found == entries_.end() || found->second.service.get() != &service) return false;
@@ -43,7 +47,7 @@ class ServiceTable {
     return services;
   }
 
-  /// `holds` must only look.
+  /// `holds` must not change the table.
   std::size_t count(auto holds) const {
     return std::ranges::count_if(entries_,
                                  [&](const auto& entry) { return std::invoke(holds, *entry.second.service); });
@@ -54,7 +58,7 @@ class ServiceTable {
  private:
   struct ServiceSession {
     std::shared_ptr<Instance> service;
-    Sessions sessions;  ///< None for a client inside the daemon.
+    Sessions sessions;  ///< A client inside the daemon has no session.
   };
 
   std::map<Key, ServiceSession> entries_;

@@ -17,14 +17,15 @@ class FennelControls {
   virtual ~FennelControls() = default;
 
   virtual FennelWiFiDriver& driver() = 0;
-  /// Null for one that it has not heard.
+  /// Gives null for a peer that the interface has not heard.
   virtual const FennelPeer* peer(const WiFiAddress& address) const = 0;
   virtual hopkit::PeerlinkFennelState stateObject(bool includingChannelSequence) = 0;
   virtual platform::Dictionary lowLatencyStatisticsDictionary() = 0;
-  /// 0 when Vidcast could be registered for the peer, else a number of `platform::errors` or a status of the driver.
+  /// Gives 0 when Vidcast could be registered for the peer, else a number of `platform::errors` or a status of the
+  /// driver.
   virtual std::int32_t queryVidcastConnectivity(const WiFiAddress& peer) = 0;
 
-  /// These take the session over. The first may throw `WiFiError` instead.
+  /// Both calls take the session over. The first may throw `WiFiError` instead.
   virtual void monitorState(const std::shared_ptr<MsgportSession>& session,
                             const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) = 0;
   virtual void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) = 0;

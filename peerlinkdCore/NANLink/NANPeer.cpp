@@ -1,4 +1,4 @@
-#include "peerlinkdCore/NANInterface/NANPeer.h"
+#include "peerlinkdCore/NANLink/NANPeer.h"
 
 #include <bitset>
 
@@ -32,7 +32,7 @@ bool isInstanceOf(const NANPeer::Service& service, const NANServiceName::Hash& s
 /// carries a message: it only shows that its service is still there.
 class ServiceUpdate {
  public:
-  ServiceUpdate(Services& services, std::size_t room) : services_{services}, room_{room} {}
+  explicit ServiceUpdate(Services& services) : services_{services} {}
 
   void apply(const Attribute& attribute) {
     if (const auto* descriptor = attribute.as<ServiceDescriptor>()) apply(*descriptor);
@@ -50,9 +50,8 @@ class ServiceUpdate {
     if (const auto found = services_.find(descriptor.instanceID); found != services_.end()) {
       if (!isFollowUp) found->second.serviceDescriptor = descriptor;
       found->second.lastUpdated = now_;
-    } else if (room_ > 0) {
+    } else {
       services_.emplace(descriptor.instanceID, NANPeer::Service{descriptor});
-      --room_;
     }
   }
 
@@ -63,8 +62,8 @@ class ServiceUpdate {
     found->second.lastUpdated = now_;
   }
 
-  /// A listed service has at least one instance. It is taken to be the one heard last, or an instance that has ended
-  /// would live for as long as another of its service; the others must speak for themselves.
+  /// A service ID list proves only that one instance of each service runs, so only the instance heard last is
+  /// refreshed. Otherwise an instance that has ended would stay for as long as any other of its service runs.
   void refresh(const std::vector<NANServiceName::Hash>& serviceIDs, ControlType kind) {
     for (const auto& serviceID : serviceIDs) {
       NANPeer::Service* latest = nullptr;
@@ -77,15 +76,14 @@ class ServiceUpdate {
   }
 
   Services& services_;
-  std::size_t room_;
-  std::bitset<256> followUps_;  // by instance ID
+  std::bitset<256> followUps_;  // The index is the instance ID.
   const TimePoint now_ = now();
 };
 
 }  // namespace
 
-void NANPeer::update(const NANAttribute::List& attributes, std::size_t room) {
-  ServiceUpdate serviceUpdate{services, room};
+void NANPeer::update(const NANAttribute::List& attributes) {
+  ServiceUpdate serviceUpdate{services};
   for (const auto& attribute : attributes) {
     serviceUpdate.apply(attribute);
     keep(attribute, masterIndication);
@@ -102,11 +100,11 @@ void NANPeer::update(const NANAttribute::List& attributes, std::size_t room) {
   lastUpdated = now();
 }
 
-void NANPeer::update(const NANBeacon& beacon, const NANBeacon::Metadata& metadata, std::size_t room) {
+void NANPeer::update(const NANBeacon& beacon, const NANBeacon::Metadata& metadata) {
   const auto timestamp = beacon.beaconHeader.timestamp;
   clusterID = beacon.frameHeader.destinationAddress;
-  update(beacon.informationElement.attributes, room);
-  // The anchor master leaves this time out, since it is that of the beacon itself.
+  update(beacon.informationElement.attributes);
+  // The anchor master leaves its beacon transmission time out, since that is the timestamp of the beacon itself.
   if (clusterAttribute && clusterAttribute->hopCount == 0) {
     clusterAttribute->anchorMasterBeaconTransmissionTime = static_cast<std::uint32_t>(timestamp);
   }

@@ -6,15 +6,15 @@
 
 namespace peerlink {
 
-/// How much of everything the NAN side holds at one moment. Once the last client has gone it is all zero.
+/// Counts what the NAN side holds at one moment. Once the last client has gone, every count is zero.
 struct NANCensus {
   std::size_t subscribes = 0;
   std::size_t publishes = 0;
   std::size_t datapaths = 0;
   std::size_t instanceIDs = 0;
-  std::size_t followUps = 0;  ///< Queued or in transit.
+  std::size_t followUps = 0;  ///< This counts those that are queued or in transit.
   std::size_t peers = 0;
-  std::size_t timers = 0;  ///< Without those of the services, which end with them.
+  std::size_t timers = 0;  ///< This leaves out the services' own timers, which end with them.
 
   bool operator==(const NANCensus&) const = default;
 };

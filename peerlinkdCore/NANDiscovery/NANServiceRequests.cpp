@@ -1,0 +1,121 @@
+#include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
+
+#include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
+#include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/NANLink/NANLink.h"
+#include "peerlinkdCore/NANService/NANEngineLog.h"
+
+namespace peerlink {
+namespace {
+
+using SecurityList = std::vector<NANDatapath::SecurityConfiguration>;
+
+/// Deriving the key of a passphrase takes milliseconds, on the queue that all clients share.
+constexpr std::size_t mostPassphrases = 16;
+
+template <class T>
+T orRefuse(std::optional<T> value, PeerlinkError code) {
+  if (!value) throw WiFiError{code};
+  return *std::move(value);
+}
+
+NANGenericServiceProtocol admitInfo(NANGenericServiceProtocol info, const NANLink& link) {
+  if (fitsIntoOneRequest(info, link)) return info;
+  engineLogger.logError("Cannot create new service because its service specific info is too long");
+  throw WiFiError{PeerlinkError::invalidRequest};
+}
+
+std::optional<PairingAuthenticationType> authenticationFor(hopkit::WiFiAwareAuthenticationType asked,
+                                                           const Preferences& preferences) {
+  if (preferences.disableAuthentication.get()) return std::nullopt;
+  return fromRaw<PairingAuthenticationType>(rawValue(asked));
+}
+
+NANCipherSuite sharedKeySuite(std::span<const NANCipherSuite> suites) {
+  return orRefuse(preferredSharedKeySuite(suites), PeerlinkError::invalidSecurityParameters);
+}
+
+/// The keys of passphrases are derived when the publish starts, because they depend on its final address.
+SecurityList securityFromClient(const hopkit::WiFiAwarePublishDatapathSecurityConfiguration& client,
+                                std::span<const NANCipherSuite> suites) {
+  const auto firstKey = client.pmkList.empty() ? std::nullopt : NANPMK::fromData(client.pmkList.front().bytes());
+  const auto pmkID = client.pmkID ? NANPMK::ID::fromData(*client.pmkID) : std::nullopt;
+  if (const auto suite = preferredPublicKeySuite(suites); suite && firstKey && pmkID)
+    return {{*suite, *firstKey, pmkID}};
+
+  if (client.passphraseList.size() > mostPassphrases) throw WiFiError{PeerlinkError::invalidSecurityParameters};
+  const auto suite = sharedKeySuite(suites);
+  SecurityList list;
+  for (const auto& bytes : client.pmkList) {
+    if (const auto key = NANPMK::fromData(bytes.bytes())) list.push_back({suite, *key});
+  }
+  for (const auto& text : client.passphraseList) {
+    auto passphrase = orRefuse(NANPassphrase::make(asText(text.bytes())), PeerlinkError::invalidSecurityParameters);
+    list.push_back({.cipherSuite = suite, .passphrase = std::move(passphrase)});
+  }
+  return list;
+}
+
+NANPublish::DatapathConfiguration datapathFromClient(const hopkit::WiFiAwarePublishDatapathConfiguration& client,
+                                                     std::span<const NANCipherSuite> suites, bool mustBeSecure) {
+  NANPublish::DatapathConfiguration datapath{.serviceType =
+                                                 NANDatapath::serviceTypeFromClient(rawValue(client.serviceType))};
+  if (client.serviceSpecificInfo) datapath.serviceSpecificInfo = attributesFromClient(*client.serviceSpecificInfo);
+  auto& security = datapath.securityConfiguration;
+  if (client.securityConfiguration) security = securityFromClient(*client.securityConfiguration, suites);
+  if (security.empty() && mustBeSecure) security.push_back({sharedKeySuite(suites), NANPMK::zero()});
+  return datapath;
+}
+
+NANPublish::Settings settingsFromClient(const hopkit::WiFiAwarePublishConfiguration& request, NANServiceName name,
+                                        const NANLink& link) {
+  const auto& preferences = link.components->preferences;
+  NANPublish::Settings settings{.instanceID = unassignedInstanceID,
+                                .serviceName = std::move(name),
+                                .furtherServiceDiscoveryFunction = NANPublish::serviceDiscoveryMessageMode(request),
+                                .enableFastDiscovery = request.fastDiscoveryConfiguration.has_value(),
+                                .authenticationType = authenticationFor(request.authenticationType, preferences)};
+  settings.datapathConfiguration =
+      datapathFromClient(request.datapathConfiguration.value_or(hopkit::WiFiAwarePublishDatapathConfiguration{}),
+                         link.nanCapabilities.supportedCipherSuites,
+                         settings.authenticationType || preferences.automaticallyUseEncryption.get());
+  if (const auto& sharing = request.internetSharingConfiguration) {
+    settings.internetSharingConfiguration = NANPublish::internetSharingFromClient(*sharing);
+  }
+  return settings;
+}
+
+}  // namespace
+
+NANServiceName serviceNameFromClient(std::string_view text) {
+  return orRefuse(NANServiceName::validate(text), PeerlinkError::invalidRequest);
+}
+
+NANSubscribe::Configuration configurationFromClient(const hopkit::WiFiAwareSubscribeConfiguration& request,
+                                                    NANServiceName name, const NANLink& link) {
+  return {.instanceID = unassignedInstanceID,
+          .serviceName = std::move(name),
+          .serviceSpecificInfo = admitInfo({.blob = request.serviceSpecificInfo}, link),
+          .enableFastDiscovery = request.fastDiscoveryConfiguration.has_value(),
+          .authenticationType = authenticationFor(request.authenticationType, link.components->preferences)};
+}
+
+NANPublish::Configuration configurationFromClient(const hopkit::WiFiAwarePublishConfiguration& request,
+                                                  NANServiceName name, const NANLink& link) {
+  const auto given = request.serviceSpecificInfo.value_or(hopkit::WiFiAwarePublishServiceSpecificInfo{});
+  auto info =
+      admitInfo({.instanceName = given.instanceName, .textInfo = given.txtRecordData, .blob = given.blob}, link);
+  return NANPublish::Configuration{settingsFromClient(request, std::move(name), link), std::move(info)};
+}
+
+/// The size is added up here, because the encoder leaves out a value that is too long for an attribute.
+bool fitsIntoOneRequest(const NANGenericServiceProtocol& info, const NANLink& link) {
+  constexpr std::size_t envelopeSize = 4;  // The envelope is an OUI and a protocol type.
+  constexpr std::size_t attributeHeaderSize = 3;
+  const auto sizeOf = [](const auto& value) { return value ? attributeHeaderSize + value->size() : 0; };
+  return envelopeSize + sizeOf(info.instanceName) + sizeOf(info.textInfo) + sizeOf(info.blob) <=
+         link.driver().maximumServiceInfoSize();
+}
+
+}  // namespace peerlink

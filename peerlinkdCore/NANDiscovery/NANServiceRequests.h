@@ -1,0 +1,29 @@
+#pragma once
+
+#include "PeerFabric/NANService/NANPublishConfiguration.h"
+#include "PeerFabric/NANService/NANSubscribeConfiguration.h"
+
+namespace hopkit {
+struct WiFiAwarePublishConfiguration;
+struct WiFiAwareSubscribeConfiguration;
+}  // namespace hopkit
+
+/// These functions check what a client asks for and turn it into a configuration for the driver. They throw
+/// `WiFiError` with the code for the client.
+namespace peerlink {
+
+class NANLink;
+
+NANServiceName serviceNameFromClient(std::string_view text);
+
+/// The engine fills in the instance ID, and a publish fills in its addresses when it starts.
+NANSubscribe::Configuration configurationFromClient(const hopkit::WiFiAwareSubscribeConfiguration& request,
+                                                    NANServiceName name, const NANLink& link);
+NANPublish::Configuration configurationFromClient(const hopkit::WiFiAwarePublishConfiguration& request,
+                                                  NANServiceName name, const NANLink& link);
+
+/// Tells whether the driver takes the instance name, text and blob of `info` in one request. Longer information would
+/// be accepted from the client and never sent.
+bool fitsIntoOneRequest(const NANGenericServiceProtocol& info, const NANLink& link);
+
+}  // namespace peerlink

@@ -1,0 +1,170 @@
+#include "peerlinkdCore/NANLink/NANLink.h"
+
+#include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
+#include "peerlinkdCore/NANLink/InterfaceAddress.h"
+#include "peerlinkdCore/NANLink/NANDriverSettings.h"
+#include "peerlinkdCore/NANLink/NANLinkLog.h"
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
+
+namespace peerlink {
+namespace {
+
+constexpr int switchAttempts = 2;
+constexpr TimeInterval switchOffRetryInterval = 5s;
+constexpr TimeInterval logsnareInterval = 5s;
+
+}  // namespace
+
+NANLink::NANLink(const std::shared_ptr<NANWiFiDriver>& driver, std::shared_ptr<Components> components,
+                 NANDriverCapabilities capabilities)
+    : WiFiInterface{"NANInterface", driver},
+      components{std::move(components)},
+      nanCapabilities{std::move(capabilities)},
+      driver_{*driver},
+      settings_{std::make_unique<NANDriverSettings>(*driver)},
+      peers_{std::make_unique<NANPeerTable>()} {
+  try {
+    neighborDiscoveryTable.removeAll();
+  } catch (const WiFiError& error) {
+    linkLogger.logError("Failed to initially clear the peer presence table because {}", error);
+  }
+}
+
+NANLink::~NANLink() { linkLogger.logInfo("Destroyed {}", *this); }
+
+bool NANLink::supportsDataTransfer() const { return driver_.capabilities().contains(WiFiDriverCapability::flag04); }
+
+bool NANLink::supportsSimultaneousDualBand() const {
+  return driver_.capabilities().contains(WiFiDriverCapability::flag08);
+}
+
+std::size_t NANLink::timerCount() const {
+  return std::ranges::count(
+      std::array{peers_->hasTimer(), isWatchdogResetInProgress(), static_cast<bool>(switchOffRetryTimer_)}, true);
+}
+
+void NANLink::ensureEnabled() const {
+  nanMain().assertCurrent();
+  if (!isUsable()) throw WiFiError{PeerlinkError::unavailable};
+}
+
+void NANLink::setState(NANState state) {
+  nanMain().assertCurrent();
+  switchOffRetryTimer_ = {};
+  if (state == state_) return;
+  if (state == NANState::enabled) {
+    const auto address = components->preferences.nanMACAddress.get().value_or(WiFiAddress::random());
+    assignAddress(*this, address.locallyAdministered());
+    secondaryInterfaces_.renewAddresses();
+  }
+  enter(state);
+  if (isWatchdogResetInProgress()) return;  // The driver is switched when the reset ends.
+  if (driverAgrees()) linkLogger.logError("Ignoring request to {} NAN because it is already {}", verb(state_), state_);
+  updateDriverState();
+}
+
+/// Does all that follows from a state on the daemon's side, whatever the driver says. While NAN is on, the daemon holds
+/// an activity transaction and keeps the link recovery of the infrastructure connection off.
+void NANLink::enter(NANState state) {
+  if (std::exchange(state_, state) == state) return;
+  lastUpdatedStateAt_ = now();
+  const bool isEnabled = state == NANState::enabled;
+  transaction_.reset();
+  if (isEnabled) transaction_.emplace("morvanesys.peerlinkd.nan_transaction");
+  if (const auto infra = components->infraInterface.lock()) infra->updateDisableLinkRecovery(isEnabled);
+  if (isEnabled) return;
+  endServices(hopkit::WiFiAwareTerminationReason::daemonTerminated);
+  if (outOfBoundActionFrameTransmitter) outOfBoundActionFrameTransmitter->reset();
+  peers_->clear();
+  deviceRole_.reset();
+  secondaryInterfaces_.wantsDataLink_ = false;
+}
+
+bool NANLink::driverAgrees() const { return driver_.isNANEnabled() == (state_ == NANState::enabled); }
+
+/// The links come up before NAN is switched on, and go down after it is switched off.
+void NANLink::updateDriverState() {
+  if (state_ == NANState::enabled) updateLinks();
+  if (!driverAgrees() && !switchDriver()) followDriver();
+  updateLinks();
+}
+
+bool NANLink::switchDriver() {
+  for (int retries = 0; retries < switchAttempts; ++retries) {
+    try {
+      driver_.setNANEnabled(state_ == NANState::enabled);
+    } catch (const WiFiError& error) {
+      linkLogger.logError("Failed to {} NAN because {}", verb(state_), error);
+    }
+    if (!driverAgrees()) continue;
+    linkLogger.log("{} {} NAN after {}", *this, state_, retriesDescription(retries));
+    return true;
+  }
+  linkLogger.logError("Giving up attempt to {} NAN after {}", verb(state_), retriesDescription(switchAttempts - 1));
+  return false;
+}
+
+void NANLink::followDriver() {
+  enter(driver_.isNANEnabled() == true ? NANState::enabled : NANState::disabled);
+  if (state_ == NANState::disabled || hasServices()) return;
+  switchOffRetryTimer_ = {switchOffRetryInterval, nanMain(), [this] { setState(NANState::disabled); }};
+}
+
+void NANLink::updateLinks() {
+  linkState.set(state_ == NANState::enabled ? WiFiInterfaceLinkState::linkUp : WiFiInterfaceLinkState::linkDown);
+  secondaryInterfaces_.updateLinks();
+}
+
+void NANLink::restoreInterfaces() {
+  // The driver takes addresses only while the link is up. `restoreAfterReset` lowers the link again if NAN is off.
+  linkState.updateCachedValue(WiFiInterfaceLinkState::linkUp);
+  linkState.reapply();
+  macAddress.reapply();
+  ipv6Addresses.reapply();
+  secondaryInterfaces_.recreate();
+}
+
+void NANLink::restoreAfterReset() {
+  linkState.reapply();
+  secondaryInterfaces_.reapplyLinks();
+  countryCode.reapply();
+  settings_->reapply();
+  updateDriverState();
+  if (outOfBoundActionFrameTransmitter) outOfBoundActionFrameTransmitter->watchdogResetCompleted();
+  restoreServices();
+  peers_->modifyAll([](NANPeer& peer) { peer.assignedKeepAliveUUID.reset(); });
+}
+
+void NANLink::giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) {
+  switchOffRetryTimer_ = {};
+  endServices(reason);
+  enter(NANState::disabled);
+  updateDriverState();
+}
+
+void NANLink::handleMACAddressChanged() {
+  const auto reported = driver_.macAddress().value_or(macAddress.get());
+  if (reported == macAddress.get()) return;
+  linkLogger.logError("MAC address changed event with unexpected MAC address {}, expected {}", reported, macAddress);
+  macAddress.updateCachedValue(reported);
+  updateLinkLocalAddress(*this);
+  secondaryInterfaces_.followAddressChange();
+}
+
+void NANLink::handleRoleChanged(NANRole role) {
+  if (state_ == NANState::enabled) deviceRole_ = role;
+}
+
+void NANLink::triggerLogsnare(std::string_view reason) {
+  if (lastHostTriggeredLogsnare_ && now() - *lastHostTriggeredLogsnare_ <= logsnareInterval) return;
+  lastHostTriggeredLogsnare_ = now();
+  try {
+    driver_.writeDriverLogMessage(reason);
+  } catch (const WiFiError& error) {
+    linkLogger.logError("Failed because {} while triggering a logsnare for {}", error, reason);
+  }
+}
+
+}  // namespace peerlink

@@ -1,0 +1,79 @@
+#include "peerlinkdCore/NANLink/NANResetRecovery.h"
+
+#include "PeerFabric/Driver/DriverEvent.h"
+#include "peerlinkdCore/NANLink/NANLinkLog.h"
+
+namespace peerlink {
+namespace {
+
+using hopkit::WiFiAwareTerminationReason;
+
+constexpr TimeInterval watchdogResetTimeout = 5s;
+constexpr TimeInterval recreationTimeout = 20s;
+/// When the chip resets again this soon, the services that were restored are taken to be the cause.
+constexpr TimeInterval leastTimeBetweenResets = 1s;
+
+}  // namespace
+
+TimeInterval NANResetRecovery::timeSinceLastReset() const {
+  return lastWatchdogResetCompletedAt_ ? now() - *lastWatchdogResetCompletedAt_ : TimeInterval::never();
+}
+
+void NANResetRecovery::handle(WatchdogResetStatus status) {
+  switch (status) {
+    case WatchdogResetStatus::inProgress:
+      linkLogger.logError("Watchdog reset in progress");
+      if (state_ == State::running) enter(State::resetting);
+      return;
+    case WatchdogResetStatus::complete:
+      if (state_ != State::running) return completeReset();
+      return linkLogger.logError("Watchdog reset completed without a watchdog being in progress");
+    case WatchdogResetStatus::interfaceRemoved:
+      linkLogger.logError("Driver interface was removed");
+      return enter(State::removed);
+    case WatchdogResetStatus::interfaceRecreated:
+      linkLogger.log("Driver interface was re-created");
+      owner_.restoreInterfaces();
+      linkLogger.log("Watchdog reset completed");
+      return restore();
+  }
+}
+
+void NANResetRecovery::enter(State next) {
+  state_ = next;
+  timeLimit_ = {};
+  if (next == State::running) return;
+  timeLimit_ = {next == State::resetting ? watchdogResetTimeout : recreationTimeout, nanMain(),
+                [this, began = now()] { timedOut(now() - began); }};
+}
+
+void NANResetRecovery::timedOut(TimeInterval elapsed) {
+  if (state_ == State::resetting) {
+    linkLogger.logError("Watchdog reset timed out because it has been in progress since {}", elapsed);
+    return completeReset();
+  }
+  linkLogger.logError("Interface re-creation timed out because it has been in progress since {}", elapsed);
+  giveUp(WiFiAwareTerminationReason::chipFailure);
+}
+
+void NANResetRecovery::completeReset() {
+  linkLogger.log("Watchdog reset completed");
+  const auto sinceLast = timeSinceLastReset();
+  if (sinceLast >= leastTimeBetweenResets) return restore();
+  linkLogger.logError("Last watchdog occurred {} ago, skipping restore", sinceLast);
+  giveUp(WiFiAwareTerminationReason::daemonTerminated);
+}
+
+void NANResetRecovery::restore() {
+  enter(State::running);
+  owner_.restoreAfterReset();
+  lastWatchdogResetCompletedAt_ = now();
+}
+
+void NANResetRecovery::giveUp(WiFiAwareTerminationReason reason) {
+  enter(State::running);
+  owner_.giveUpRecovery(reason);
+  lastWatchdogResetCompletedAt_ = now();
+}
+
+}  // namespace peerlink
