@@ -6,7 +6,7 @@
 #include "platform/base/TextForm.h"
 #include "platform/queue/Time.h"
 
-/// The platform's vocabulary that all of the daemon speaks.
+/// The types and functions of the platform that the whole daemon uses without a prefix.
 namespace peerlink {
 
 using namespace std::chrono_literals;

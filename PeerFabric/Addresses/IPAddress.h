@@ -10,7 +10,7 @@ struct IPv4Address {
   static const IPv4Address zero;
   static const IPv4Address broadcast;
 
-  /// The first four bytes; none when there are fewer.
+  /// Takes the first four bytes, and gives none when there are fewer.
   static std::optional<IPv4Address> fromData(ByteView bytes) { return platform::loadPrefix<IPv4Address>(bytes); }
 
   ByteString data() const { return copyOf(address); }
@@ -28,12 +28,12 @@ class BinaryEncoder;
 
 struct IPv6Address {
   std::array<std::uint8_t, 16> address{};  ///< In network order.
-  /// Counts in comparisons, but never goes on the wire.
+  /// The scope counts in comparisons, but is never sent.
   std::optional<std::string> scopedInterfaceName{};
 
   static const IPv6Address zero;
 
-  /// The first sixteen bytes; none when there are fewer.
+  /// Takes the first sixteen bytes, and gives none when there are fewer.
   static std::optional<IPv6Address> fromData(ByteView bytes, std::optional<std::string> scope = std::nullopt);
 
   ByteString data() const { return copyOf(address); }

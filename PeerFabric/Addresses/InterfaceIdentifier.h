@@ -4,7 +4,7 @@
 
 namespace peerlink {
 
-/// The lower half of the IPv6 link-local address that a NAN peer announces for its datapath interface.
+/// The lower half of the IPv6 link-local address that a NAN peer announces for its NAN data interface (NDI).
 struct InterfaceIdentifier {
   static constexpr std::size_t length = 8;
 

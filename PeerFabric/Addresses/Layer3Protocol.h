@@ -11,13 +11,13 @@ inline constexpr Case<Layer3Protocol> layer3ProtocolCases[] = {{Layer3Protocol::
                                                                {Layer3Protocol::udp, "UDP"}};
 constexpr auto& cases(Layer3Protocol) { return layer3ProtocolCases; }
 
-/// What a client gets that names a protocol by an unknown number.
+/// The protocol that is assumed when a client gives an unknown number.
 inline constexpr auto defaultLayer3Protocol = Layer3Protocol::udp;
 
-/// As it stands in DNS names, behind an underscore.
+/// The protocol's label in DNS names, without the leading underscore.
 constexpr std::string_view rawText(Layer3Protocol protocol) { return protocol == Layer3Protocol::tcp ? "tcp" : "udp"; }
 
-/// From "tcp", "udp", "_tcp" or "_udp", in lower case.
+/// Accepts "tcp", "udp", "_tcp" and "_udp", in lower case only.
 constexpr std::optional<Layer3Protocol> parseLayer3Protocol(std::string_view text) {
   if (text.starts_with('_')) text.remove_prefix(1);
   for (const auto& known : layer3ProtocolCases) {

@@ -6,7 +6,8 @@
 
 namespace peerlink {
 
-/// The service response filter by which a NAN subscriber tells, in little room, which publishers are to answer.
+/// The Bloom filter form of the service response filter (SRF), by which a subscriber tells which publishers are to
+/// answer.
 struct NANBloomFilter {
   /// Which four of the sixteen hash functions set the bits.
   enum class Index : std::uint8_t { zero, one, two, three };
@@ -18,7 +19,7 @@ struct NANBloomFilter {
   Index index = Index::zero;
   bool include = false;  ///< Whether the addresses in the filter are those that answer or those that keep silent.
 
-  /// Also true for a few addresses that were never put in.
+  /// A Bloom filter has false positives: the answer is also true for a few addresses that were never added.
   bool contains(const WiFiAddress& address) const;
 
   bool operator==(const NANBloomFilter&) const = default;
@@ -32,11 +33,11 @@ struct NANBloomFilter::Generator {
   std::optional<std::uint16_t> filterSizeOverride{};  ///< In bytes; not 0.
   std::optional<Index> filterIndexOverride{};
 
-  /// In bytes: about five bits for each address, within limits.
+  /// The size in bytes, which allows about five bits for each address within fixed limits.
   std::size_t filterSize() const;
 
-  /// A filter that excludes the addresses. Each call draws its index anew, so that a peer which one filter shuts out
-  /// by accident gets past the next.
+  /// Builds a filter that silences the addresses. Each call draws a new index, so that a publisher which one filter
+  /// silences by a false positive can answer the next.
   NANBloomFilter generate() const;
 
   std::string description() const;

@@ -5,8 +5,8 @@
 
 namespace peerlink {
 
-/// The key of all that is kept for one service or datapath of a NAN peer. A service goes by the peer's management
-/// address; a datapath, on both of its sides, by the data address of its initiator.
+/// Identifies one service or datapath of a NAN peer. For a service the address is that of the peer's NAN management
+/// interface (NMI). For a datapath it is, on both sides, that of the initiator's NAN data interface (NDI).
 struct NANPeerServiceIdentifier {
   std::uint8_t instanceID = 0;
   WiFiAddress peerAddress;

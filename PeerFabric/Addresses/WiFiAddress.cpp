@@ -5,7 +5,7 @@
 namespace peerlink {
 namespace {
 
-// Of the first byte.
+// These bits lie in the first byte of an address.
 constexpr std::uint8_t groupBit = 0x01;
 constexpr std::uint8_t locallyAdministeredBit = 0x02;
 

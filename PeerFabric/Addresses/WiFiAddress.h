@@ -6,7 +6,7 @@
 
 namespace peerlink {
 
-/// A 48-bit MAC address in the order of the air: of an interface, a peer, an access point or a NAN cluster.
+/// A 48-bit MAC address in transmission order. It names an interface, a peer, an access point or a NAN cluster.
 struct WiFiAddress {
   static constexpr std::size_t length = 6;
 
@@ -19,19 +19,26 @@ struct WiFiAddress {
 
   /// None unless there are exactly six bytes.
   static std::optional<WiFiAddress> fromData(ByteView bytes);
+  /// Takes the address that follows the interface name in a link-level socket address. Gives none unless it has six
+  /// bytes.
+  static std::optional<WiFiAddress> fromSocketAddress(const auto& link) {
+    if (link.nameLength + link.addressLength > std::ssize(link.data)) return std::nullopt;
+    return fromData(ByteView{link.data}.subspan(link.nameLength, link.addressLength));
+  }
   static constexpr WiFiAddress fromMacAddress(const hopkit::WiFiMACAddress& object) { return {object.data}; }
   static WiFiAddress random();
   static WiFiAddress randomLocallyAdministered() { return random().locallyAdministered(); }
 
   ByteString data() const { return copyOf(address); }
-  /// This address made fit for an interface of our own: unicast, and outside the ranges of manufacturers.
+  /// This address with the group bit cleared and the locally administered bit set, as our own interfaces need it.
   WiFiAddress locallyAdministered() const;
-  /// Wraps from ff to 00 without a carry.
+  /// The last byte wraps from ff to 00 without a carry.
   WiFiAddress incrementingLastByte() const;
   IPv6Address ipv6LinkLocalAddress() const { return {hopkit::WiFiMACAddress::linkLocalAddressOf(address), {}}; }
 
-  /// This address for a client. Without `linkLocal` the object has the link-local address that follows from this one.
+  /// The address as clients get it. Without `linkLocal` the object has the EUI-64 link-local address of this one.
   hopkit::WiFiMACAddress macAddressObject(const std::optional<IPv6Address>& linkLocal = std::nullopt) const;
+  static hopkit::WiFiMACAddress randomMacAddressObject() { return randomLocallyAdministered().macAddressObject(); }
   static std::string linkLocalAddressText(const hopkit::WiFiMACAddress& object);
 
   auto operator<=>(const WiFiAddress&) const = default;

@@ -4,7 +4,7 @@
 
 namespace peerlink {
 
-/// The value at the front of `bytes`, copied as it lies there.
+/// Copies a value from the front of `bytes`, without converting its byte order.
 template <platform::PlainData T>
 T load(ByteView bytes) {
   if (bytes.size() < sizeof(T)) throwLengthOutOfBounds();
@@ -13,7 +13,7 @@ T load(ByteView bytes) {
   return value;
 }
 
-/// The case with this code; a code without one is `incorrectType`.
+/// Gives the case that has this code, and throws `incorrectType` when there is none.
 template <platform::Enumeration E>
 E knownCase(std::integral auto raw) {
   const auto value = fromRaw<E>(raw);
@@ -50,9 +50,9 @@ class BinaryDecoder {
     return bytes;
   }
 
-  /// All that is left, which may be nothing.
+  /// Reads all remaining bytes, which may be none.
   ByteView readRest() { return readData(remaining()); }
-  /// All that is left, which must be something.
+  /// Reads all remaining bytes, and throws when there are none.
   ByteView readRemainingData() { return readData(std::max<std::size_t>(remaining(), 1)); }
 
   std::uint8_t u8() { return read<std::uint8_t>(); }
@@ -94,7 +94,7 @@ class BinaryDecoder {
     }
   }
 
-  /// A record by its description alone. Its own reader may start with this and then fill in the optional members.
+  /// Reads a record member by member. A record's own reader may start with this and then fill in the optional members.
   template <class T>
   T readMembers() {
     static_assert(platform::Record<T>, "describe the record or give it a reader");
@@ -108,7 +108,7 @@ class BinaryDecoder {
     return isPresent ? std::optional<T>{read<T>()} : std::nullopt;
   }
 
-  /// Exactly `count` elements. The count may be a peer's, so nothing is reserved for it.
+  /// Reads exactly `count` elements. The count may come from a peer, so no memory is reserved for it in advance.
   template <class T>
   std::vector<T> readCounted(std::size_t count) {
     std::vector<T> list;
@@ -116,7 +116,7 @@ class BinaryDecoder {
     return list;
   }
 
-  /// Elements up to the end; the first that fails fails the list.
+  /// Reads elements up to the end. One bad element fails the whole list.
   template <class T>
   std::vector<T> readList() {
     std::vector<T> list;
@@ -124,8 +124,8 @@ class BinaryDecoder {
     return list;
   }
 
-  /// Elements up to the end, without those of a kind that their reader does not know. That reader must take the whole
-  /// element before it throws `incorrectType`.
+  /// Reads elements up to the end and skips those of an unknown kind. For that, the element's reader must consume the
+  /// whole element before it throws `incorrectType`.
   template <class T>
   std::vector<T> readKnown() {
     std::vector<T> list;
@@ -142,7 +142,7 @@ class BinaryDecoder {
   }
 
  private:
-  /// An element of no bytes would make a list endless.
+  /// Refuses an element that consumes no bytes, which would make a list endless.
   template <class T>
   T readElement() {
     const auto before = remaining();
@@ -156,7 +156,7 @@ class BinaryDecoder {
     value = read<T>();
   }
 
-  /// In place: an array that is handed back by value is copied several times over.
+  /// Reads an array in place, because one that is returned by value is copied several times.
   template <class Element, std::size_t count>
   void readInto(std::array<Element, count>& array) {
     if constexpr (std::integral<Element> && !std::same_as<Element, bool>) {
@@ -170,7 +170,7 @@ class BinaryDecoder {
   TLVDecodingStrategy strategy_;
 };
 
-/// One value from the front of `bytes`; what follows it is ignored.
+/// Reads one value from the front of `bytes` and ignores what follows it.
 template <class T>
 T decodeValue(ByteView bytes) {
   return BinaryDecoder{bytes}.read<T>();

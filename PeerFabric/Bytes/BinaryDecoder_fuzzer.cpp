@@ -9,7 +9,7 @@ namespace {
 
 BOOST_DEFINE_FIXED_ENUM_CLASS(Kind, std::uint8_t, counted, nested, rest)
 
-/// Goes through every kind of read, as its input tells it to.
+/// An element whose type picks the kind of read, so that the input reaches all of them.
 struct Element {
   std::size_t size{};
 

@@ -25,7 +25,7 @@ constexpr Word bits(Word word) {
   return static_cast<Word>(word >> offset & detail::fieldMask<offset, count, Word>());
 }
 
-/// A word that is zero but for that field, which holds the low bits of `value`: a number, a flag or a case.
+/// A word in which that field holds the low bits of `value` (a number, a flag or a case) and all other bits are zero.
 template <unsigned offset, unsigned count, std::unsigned_integral Word, class Value>
 constexpr Word setBits(Value value) {
   return static_cast<Word>((static_cast<std::uint64_t>(value) & detail::fieldMask<offset, count, Word>()) << offset);

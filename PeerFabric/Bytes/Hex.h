@@ -4,15 +4,15 @@
 
 namespace peerlink {
 
-/// Readers of hexadecimal text in either case. Each gives none for a text that is malformed.
+/// These read hexadecimal text in upper or lower case, and give none for a malformed text.
 
-/// Any form: "0x0A1b", "ab:c", "a". The empty text is no bytes.
+/// Accepts any of the forms "0x0A1b", "ab:c" and "a". The empty text gives no bytes.
 std::optional<ByteString> parseHexString(std::string_view text);
-/// Two digits a byte, or one digit in all.
+/// Accepts two digits for each byte, or a single digit.
 std::optional<ByteString> parseHexDigits(std::string_view text);
-/// One byte between colons: "a:1b".
+/// Accepts groups of one byte, as in "a:1b".
 std::optional<ByteString> parseColonHexBytes(std::string_view text);
-/// Two bytes between colons: "fedc:0a98".
+/// Accepts groups of two bytes, as in "fedc:0a98".
 std::optional<ByteString> parseColonHexPairs(std::string_view text);
 
 }  // namespace peerlink

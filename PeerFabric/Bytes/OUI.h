@@ -7,7 +7,8 @@
 
 namespace peerlink {
 
-/// The organisation that a vendor-specific element, attribute or frame belongs to, in the order of the air.
+/// The organisationally unique identifier (OUI) of a vendor-specific element, attribute or frame, in transmission
+/// order.
 struct OUI {
   std::array<std::uint8_t, 3> data{};
 

@@ -8,12 +8,12 @@
 
 namespace peerlink {
 
-/// A length and that many bytes. It only frames: `data` is borrowed, and whoever keeps it copies it.
+/// A length and that many bytes. `data` is borrowed from the input, so a caller that keeps it must copy it.
 template <std::unsigned_integral Length>
 struct LengthValue {
   ByteView data;
 
-  /// None for a value as long as the largest `Length` or longer, although one of exactly that length is read.
+  /// Gives none for a value whose size reaches the largest `Length`, although `read` accepts one of exactly that size.
   static std::optional<LengthValue> make(ByteView value) {
     if (value.size() >= std::numeric_limits<Length>::max()) return std::nullopt;
     return LengthValue{value};
@@ -45,7 +45,7 @@ struct TypeLengthValue {
   void write(BinaryEncoder& out) const { out.write(type, LengthValue<Length>{data}); }
 };
 
-/// The frame of NAN attributes, Fennel attributes and the generic service protocol.
+/// The type-length-value (TLV) framing of NAN attributes, Fennel attributes and the generic service protocol.
 using AttributeTLV = TypeLengthValue<std::uint8_t, std::uint16_t>;
 
 }  // namespace peerlink

@@ -10,7 +10,7 @@ enum class BandFlag : std::uint8_t {
   sub1GHz = 0x02,
   band2_4GHz = 0x04,
   band3_6GHz = 0x08,
-  band5GHz = 0x10,  ///< With 4.9 GHz.
+  band5GHz = 0x10,  ///< Includes 4.9 GHz.
   band60GHz = 0x20,
 };
 BOOST_DESCRIBE_ENUM(BandFlag, tvWhiteSpaces, sub1GHz, band2_4GHz, band3_6GHz, band5GHz, band60GHz)

@@ -5,8 +5,8 @@
 
 namespace peerlink {
 
-/// A bare channel number; 0 is no channel. It knows only the 20 MHz channels of 2.4 and 5 GHz, and takes a 6 GHz
-/// number for one of theirs: where there is a `ChannelInformation`, ask that.
+/// A bare channel number; 0 is no channel. It knows only the 20 MHz channels of 2.4 and 5 GHz and mistakes a 6 GHz
+/// number for one of those, so ask the `ChannelInformation` wherever there is one.
 struct Channel {
   std::uint32_t number = 0;
 
@@ -28,7 +28,7 @@ struct Channel {
     return {};
   }
 
-  /// False for two channels of no band.
+  /// Two channels that belong to no band are not in the same band.
   constexpr bool isSameBand(Channel other) const { return nanBand().intersects(other.nanBand()); }
 
   auto operator<=>(const Channel&) const = default;

@@ -7,13 +7,13 @@ namespace peerlink {
 
 using platform::drvbus::ChannelBand, platform::drvbus::ChannelFlag;
 
-/// A channel with the driver's flags for its band, width and state. Whenever one is built or changed its band and DFS
-/// flags are made to follow its number; only `read` keeps them as they came.
+/// A channel with the driver's flags for its band, width and state. The constructors and setters derive the band and
+/// DFS flags from the number; only `read` keeps the flags as they came.
 class ChannelInformation {
  public:
   using Flags = BitSet<ChannelFlag>;
 
-  /// No channel: what stands in where the driver or a peer names none.
+  /// The value that is used when the driver or a peer names no channel.
   static const ChannelInformation none;
 
   constexpr ChannelInformation() = default;
@@ -31,7 +31,8 @@ class ChannelInformation {
   constexpr void setChannel(Channel channel) { *this = ChannelInformation{channel, flags_}; }
   constexpr void setFlags(Flags flags) { *this = ChannelInformation{channel_, flags}; }
 
-  /// Ask these, not the flags: 6 GHz channel 1 also has the 2.4 GHz flag, and the 40 MHz centre 54 has none.
+  /// Use these functions rather than the flags: 6 GHz channel 1 also has the 2.4 GHz flag, and the 40 MHz centre
+  /// channel 54 has no band flag.
   constexpr ChannelBand band() const { return platform::drvbus::channelBand(number(), flags_.rawValue); }
   constexpr bool is2_4GHz() const { return band() == ChannelBand::band2_4GHz; }
   constexpr bool is5GHz() const { return band() == ChannelBand::band5GHz; }
@@ -40,7 +41,7 @@ class ChannelInformation {
 
   hopkit::WiFiChannel platformChannel() const;
 
-  /// The driver's channel record: version, number and flags, 32 bits each.
+  /// Reads the driver's channel record, which has a version, a number and flags of 32 bits each.
   static ChannelInformation read(BinaryDecoder& in);
   void write(BinaryEncoder& out) const;
 

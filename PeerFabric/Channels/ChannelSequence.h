@@ -7,7 +7,7 @@ namespace peerlink {
 /// The channel of each slot of a Fennel link, as the driver reports it or a peer announces it.
 using ChannelSequence = std::vector<ChannelInformation>;
 
-/// The sequence of a source that gives bare numbers: each has just the band and DFS flags that follow from it.
+/// Builds a sequence from bare numbers. Each channel gets only the band and DFS flags that follow from its number.
 inline ChannelSequence channelSequenceOf(std::span<const Channel> channels) {
   return ChannelSequence(channels.begin(), channels.end());
 }
@@ -16,7 +16,7 @@ inline ChannelSequence channelSequenceOf(std::span<const Channel> channels) {
 namespace channelSlots {
 using Slots = std::array<Channel, 16>;
 
-inline constexpr Slots idle{};  ///< Of a link that is disabled.
+inline constexpr Slots idle{};  ///< The slots of a disabled link.
 inline constexpr Slots preset1{{{149}, {149}, {149}, {149}, {}, {}, {}, {}, {6}, {149}, {149}, {149}}};
 inline constexpr Slots preset2{{{149}, {149}, {149}, {}, {}, {}, {}, {}, {6}, {149}, {149}}};
 inline constexpr Slots preset3{{{149}, {}, {}, {}, {}, {}, {}, {}, {6}, {149}, {149}}};

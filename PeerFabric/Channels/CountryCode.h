@@ -17,7 +17,7 @@ struct CountryCode {
   }
 
   ByteString data() const { return {firstByte, secondByte}; }
-  /// Empty when the two bytes are not UTF-8.
+  /// The two bytes as text, or the empty text when they are not UTF-8.
   std::string string() const;
   bool isInRegionList() const;
 

@@ -5,7 +5,7 @@
 
 namespace peerlink {
 
-// What several records of the driver have in common, as the daemon's values.
+// These convert fields that occur in several driver records to the daemon's values.
 
 /// The elements of an array that a count from the driver says are in use; all of them when the count is too large.
 template <class T, std::size_t room>

@@ -15,7 +15,7 @@ struct WiFiNetwork {
 };
 BOOST_DESCRIBE_STRUCT(WiFiNetwork, (), (ssid, bssid, channelInfo))
 
-/// Why the daemon asks for that network to be left.
+/// Why the daemon asks the system to leave the infrastructure network.
 BOOST_DEFINE_ENUM_CLASS(InfrastructureDisableReason, infrastructureRelayEnabled, lowLatencyRequired, unspecified)
 
 }  // namespace peerlink

@@ -14,7 +14,7 @@ NANDatapath::ServiceType serviceTypeForTrafficRegistration(std::string_view serv
 /// False for the low-latency services other than Vidcast.
 bool isAdaptiveOrVidcast(std::string_view service);
 
-/// What the datapaths of an offloaded DNS-SD service are asked for with.
+/// The service type with which the datapaths of an offloaded DNS-SD service are requested.
 hopkit::WiFiAwareServiceType datapathServiceType(const DNSRecords::Identifier& service);
 
 /// A Fennel peer says that it starts or stops a service with us.
@@ -22,7 +22,7 @@ struct PeerServiceEvent {
   hopkit::FennelTrafficRegistrationConfiguration configuration;
   bool isStart = false;
 
-  /// From the code in the peer's data-path state; none for one that means nothing of the kind.
+  /// Interprets the code in a peer's data-path state. Gives none for a code that neither starts nor stops a service.
   static std::optional<PeerServiceEvent> fromCode(std::uint8_t code, const WiFiAddress& peer);
 
   bool operator==(const PeerServiceEvent&) const = default;

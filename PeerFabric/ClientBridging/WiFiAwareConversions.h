@@ -7,10 +7,10 @@
 #include "frameworks/hopkit/WiFiAwareConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareDataSession.h"
 
-/// Between the objects that clients send and get, and the daemon's own. None means "not configured".
+/// These convert between the objects that clients send and receive and the daemon's own. None means "not configured".
 namespace peerlink {
 
-/// No publish, subscribe or datapath has it.
+/// The instance ID that no publish, subscribe or datapath ever gets.
 inline constexpr std::uint8_t unassignedInstanceID = 0;
 
 namespace NANPublish {
@@ -40,10 +40,10 @@ hopkit::WiFiAwareProtocolType clientProtocolType(Layer3Protocol protocol);
 
 /// A host name that is no valid service name is left out.
 NANGenericServiceProtocol attributesFromClient(const hopkit::WiFiAwarePublishDatapathServiceSpecificInfo& info);
-/// None without both a transport protocol and a port.
+/// Gives none unless the attributes have both a transport protocol and a port.
 std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapathInfo(
     const NANGenericServiceProtocol& attributes);
-/// Another vendor's data stands in for a missing blob. None when there is nothing to tell.
+/// Another vendor's data is reported as the blob when there is no blob. Gives none when there is nothing to report.
 std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo> clientServiceInfo(
     const NANGenericServiceProtocol& attributes);
 

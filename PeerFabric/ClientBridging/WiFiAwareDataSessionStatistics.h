@@ -4,8 +4,8 @@
 
 namespace peerlink::WiFiAwareDataSessionStatistics {
 
-/// Turns the running totals of `report` into their change since `earlier`. A total that has fallen, as after a reset
-/// of the driver, gives 0; so does one that is missing.
+/// Turns the running totals of `report` into their change since `earlier`. A total that is missing, or has fallen as it
+/// does after a driver reset, gives 0.
 void subtract(hopkit::WiFiAwareDataSessionStatisticsReport& report,
               const hopkit::WiFiAwareDataSessionStatisticsReport& earlier);
 

@@ -61,7 +61,7 @@ ByteString dataOf(const PTR& record) {
   return out.take();
 }
 
-/// Unlike DNS, this form has the weight first, and only the port big-endian.
+/// Unlike in DNS, the weight comes first here and only the port is big-endian.
 ByteString dataOf(const SRV& record) {
   BinaryEncoder out;
   out.write(record.weight, record.priority);
@@ -233,7 +233,7 @@ DNSRecord decode(ByteView key, std::optional<ByteView> value) {
     return ByteView{message.data(), message.size()};
   };
 
-  // The key is read before the value is there, so that one which is cut short cannot run on into it.
+  // The key is read before the value is appended, so that a truncated key cannot run on into the value.
   const auto parsedKey = Key::read(extendBy(keyPrefix, key));
   if (!value) return decodeQuestion(parsedKey);
   return DataReader{parsedKey, extendBy(valuePrefix, *value), value->size()}.read();

@@ -45,7 +45,7 @@ Name readName(ByteView message, std::size_t at) {
     const auto target = readLabels(in, name.labels);
     if (name.end == 0) name.end = message.size() - in.remaining();
     if (!target) return name;
-    // Every pointer leads into a shorter message, and the names of the prefix end within it, so this ends too.
+    // The loop ends: every pointer leads into a shorter message, and the names of the prefix end within the prefix.
     message = isNameOfPrefix(*target) ? ByteView{keyPrefix} : message.first(at);
     at = *target;
   }

@@ -6,7 +6,7 @@
 
 namespace peerlink {
 
-/// The first two are the start and the end of a reset of the chip. The device layer raises the other two.
+/// The driver reports the start and the end of a chip reset as the first two. The device layer raises the other two.
 BOOST_DEFINE_ENUM_CLASS(WatchdogResetStatus, inProgress, complete, interfaceRemoved, interfaceRecreated)
 
 struct MACAddressChangedEvent {
@@ -27,8 +27,8 @@ struct ChannelChangeEvent {
   bool operator==(const ChannelChangeEvent&) const = default;
 };
 
-/// The one form in which a report of the driver reaches the daemon's logic; nothing above the driver objects sees event
-/// codes. It owns all that it carries. Any record of a family converts to it.
+/// The form in which every report of the driver reaches the daemon's logic, which never sees event codes. An event owns
+/// its data. Each record of a family (NAN, Fennel, infrastructure) converts to it.
 ///
 ///     if (const auto* result = event.as<NANDiscoveryResultEvent>()) ...
 ///     if (const auto* nan = event.as<NANEvent>()) std::visit(..., *nan);
@@ -41,7 +41,7 @@ class DriverEvent {
   requires(!std::same_as<T, DriverEvent> && std::convertible_to<T, Payload>) DriverEvent(T payload)
       : payload_{std::move(payload)} {}
 
-  // Out of line, so that the code for all the alternatives is compiled once.
+  // These are defined out of line, so that the code for all the alternatives is compiled only once.
   DriverEvent(const DriverEvent& other);
   DriverEvent(DriverEvent&& other) noexcept;
   DriverEvent& operator=(const DriverEvent& other);
@@ -51,13 +51,13 @@ class DriverEvent {
 
   const Payload& payload() const { return payload_; }
 
-  /// The family or the record of that type; null when the event is another.
+  /// Gives the family or the record of type `T`, or null when the event is of another kind.
   template <class T>
   const T* as() const {
     return find<T>(payload_);
   }
 
-  /// The kind of the event, without anything that it carries.
+  /// Names the kind of the event without showing its data.
   std::string name() const;
   std::string description() const;
 

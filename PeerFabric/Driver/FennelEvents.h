@@ -55,7 +55,7 @@ struct FennelLowLatencyStatisticsEvent {
   bool operator==(const FennelLowLatencyStatisticsEvent&) const = default;
 };
 
-/// For the sake of a Thread radio that shares the 2.4 GHz band. Both bytes go to clients as they came.
+/// Supports coexistence with a Thread radio in the 2.4 GHz band. Both bytes go to clients unchanged.
 struct FennelThreadCoexistenceEvent {
   std::uint8_t channelSequenceWith2GHz = 0;
   std::uint8_t realTimeTrafficStarted = 0;
@@ -72,11 +72,11 @@ struct FennelSoftAPChannelChangedEvent {
 };
 BOOST_DESCRIBE_STRUCT(FennelSoftAPChannelChangedEvent, (), (enabled, channel))
 
-/// The driver suspects that the registration of a service was left behind.
+/// The driver suspects that the registration of a service has leaked.
 struct FennelSoftErrorReport {
   DNSRecords::Identifier service;
   std::uint32_t anomalyBitmap = 0;
-  bool wantsProblemReport = false;  ///< Decided by the Fennel interface.
+  bool wantsProblemReport = false;  ///< The Fennel interface decides this.
 
   bool operator==(const FennelSoftErrorReport&) const = default;
 };

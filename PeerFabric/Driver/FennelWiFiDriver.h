@@ -1,14 +1,16 @@
 #pragma once
 
 #include "PeerFabric/Channels/ChannelSequence.h"
-#include "PeerFabric/Driver/FennelEvents.h"
 #include "PeerFabric/Driver/WiFiDriver.h"
-#include "PeerFabric/Fennel/FennelPeer.h"
+#include "PeerFabric/Fennel/UnicastMasterIndicationOptions.h"
 #include "frameworks/hopkit/FennelTrafficRegistrationService.h"
 #include "frameworks/hopkit/PeerlinkSPITransactionType.h"
 #include "platform/drvbus/FennelStatisticsRecords.h"
 
 namespace peerlink {
+
+class FennelPeer;
+struct FennelSoftErrorReport;
 
 struct FennelPreferredChannels {
   ChannelInformation master;
@@ -18,11 +20,11 @@ struct FennelPreferredChannels {
   bool operator==(const FennelPreferredChannels&) const = default;
 };
 
-/// Traffic for which the driver is to make room on the link.
+/// Traffic for which the driver is to reserve time on the link.
 struct FennelPeerTraffic {
   hopkit::FennelTrafficRegistrationService service;
   std::optional<WiFiAddress> peer;
-  /// A transaction brings its own service, which stands in place of `service`.
+  /// When a transaction is given, its own service is registered instead of `service`.
   std::optional<hopkit::PeerlinkSPITransactionType> transaction;
   Channel preferredChannel;
   Channel secondaryPreferredChannel;
@@ -48,7 +50,7 @@ class FennelWiFiDriver : public virtual WiFiDriver {
   virtual void setSocialTimeSlotsEnabled(bool isEnabled) = 0;
 
   virtual void registerPeerTraffic(const FennelPeerTraffic& traffic, bool isActive) = 0;
-  /// Sends the peer a unicast master indication.
+  /// Sends the peer a unicast master indication (UMI).
   virtual void setUMITransmitPeer(FennelActionFrame::UnicastMasterIndicationOptions option, WiFiAddress peer) = 0;
   /// Adds or withdraws a DNS record, or without a value a query. An empty key withdraws everything.
   virtual void sendServiceRequest(bool isAdding, ByteView key, std::optional<ByteView> value) = 0;

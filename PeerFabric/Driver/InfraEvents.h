@@ -56,7 +56,7 @@ BOOST_DESCRIBE_STRUCT(InfraAssociationJoinStatus, (),
 BOOST_DESCRIBE_STRUCT(InfraAssociationJoinStatus::SubstateInformation, (),
                       (bssid, authorizationStatus, associationStatus, setSSIDStatus, supplicantEventStatus))
 
-/// The network can be used.
+/// The network has been joined and is ready for traffic.
 struct InfraAssociationReadyEvent {
   std::uint16_t status = 0;
   std::optional<std::variant<IPv4Address, IPv6Address>> ipAddress;

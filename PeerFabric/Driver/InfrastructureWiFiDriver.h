@@ -6,10 +6,10 @@
 
 namespace peerlink {
 
-/// The hooks on the radio's infrastructure connection. They act on that connection whatever this driver's interface is.
+/// The operations on the radio's infrastructure connection. They act on it whichever interface this driver belongs to.
 class InfrastructureWiFiDriver : public virtual WiFiDriver {
  public:
-  /// Each replaces the handler before it. They are called on the infrastructure interface's queue.
+  /// A new handler replaces the previous one. The handlers are called on the infrastructure interface's queue.
   virtual void setNetworkChangeHandler(std::function<void(const std::optional<WiFiNetwork>&)> handler) = 0;
   virtual void removeNetworkChangeHandler() = 0;
   virtual void setPowerChangeHandler(std::function<void(bool isOn)> handler) = 0;
@@ -23,7 +23,7 @@ class InfrastructureWiFiDriver : public virtual WiFiDriver {
   virtual void setLinkRecoveryDisabled(bool isDisabled) = 0;
   virtual void setVidcastingOverInfrastructure(bool isVidcasting) = 0;
 
-  /// Empty when the driver does not answer.
+  /// Gives no options when the driver does not answer.
   virtual PreferenceDefaults::EnableUserspaceP2POptions userspaceP2POptions() const = 0;
   virtual void setUserspaceP2POptions(PreferenceDefaults::EnableUserspaceP2POptions options) = 0;
 };

@@ -7,8 +7,8 @@
 
 namespace peerlink {
 
-/// Shares an internet connection over a NAN datapath, or uses a peer's. The device runs one session at a time. Nothing
-/// here throws: every failure goes to the handler, also that a session is running already.
+/// Shares an internet connection over a NAN datapath, or uses a peer's. The device runs one session at a time. No call
+/// throws: every failure goes to the handler, including the refusal of a second session.
 class InternetSharingDriver {
  public:
   using FailureHandler = std::function<void(const WiFiError&)>;

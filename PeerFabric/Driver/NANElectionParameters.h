@@ -10,7 +10,7 @@ namespace peerlink {
 /// The outcome of an election that the host has held, as the driver is told it: our role, and the cluster and clock
 /// to follow.
 struct NANElectionParameters {
-  /// The chip gives these their meaning; they pass through unread.
+  /// Only the chip interprets these bits; the daemon passes them on.
   enum class Flag : std::uint8_t { flag01 = 0x01, flag02 = 0x02, flag04 = 0x04 };
 
   NANRole role = NANRole::automatic;

@@ -7,8 +7,8 @@ using platform::Dictionary;
 using Counts = platform::drvbus::morvane80211_fennel_low_latency_traffic_counts;
 using Histograms = platform::drvbus::morvane80211_fennel_low_latency_traffic_histograms;
 
-// The last row of `counterKeys` and the last two of `histogramKeys` carry something else than their keys say. Those
-// who read the event know them by these keys.
+// The last row of `counterKeys` and the last two of `histogramKeys` carry other values than their keys suggest. The
+// keys stay, because the readers of the analytics event rely on them.
 constexpr std::pair<std::string_view, std::uint64_t Counts::*> counterKeys[] = {
     {"NAN_HPP_TX_SUCCESS_COUNT_KEY", &Counts::txSuccessCount},
     {"NAN_HPP_TX_EXPIRED_COUNT_KEY", &Counts::txExpiredCount},

@@ -6,8 +6,8 @@
 
 namespace peerlink {
 
-/// The statistics of the link with one low-latency peer, on their way from the driver to analytics. The NAN interface
-/// adds what only it knows: `singleBandPeers` and `internetSharingStatistics`.
+/// The statistics of the link with one low-latency peer, which the driver reports and analytics receive. The NAN
+/// interface adds `singleBandPeers` and `internetSharingStatistics`.
 struct NANEventMetricsMetrics {
   std::uint32_t version = 0;
   bool isLowLatencyOn = false;

@@ -11,8 +11,9 @@
 
 namespace peerlink {
 
-// What the driver reports about the NAN link. A management address is that of a device's discovery interface, a data
-// address that of its end of a datapath. A `datapathID` is the one that the initiator chose.
+// What the driver reports about the NAN link. A management address is that of a device's NAN management interface
+// (NMI), and a data address that of its NAN data interface (NDI). A `datapathID` is the ID that the initiator chose for
+// the NAN data path (NDP).
 
 BOOST_DEFINE_ENUM_CLASS(NANTransferCompleteStatus, success, timedOut, dropped, retriesExceeded)
 
@@ -124,7 +125,7 @@ struct NANDataTerminationEvent {
 };
 BOOST_DESCRIBE_STRUCT(NANDataTerminationEvent, (), (datapathID, initiatorDataAddress, type, reason))
 
-/// The driver cannot take the next step of a datapath's handshake by itself.
+/// The driver needs the daemon's help, such as a key or an NDI, for the next step of a datapath's handshake.
 struct NANDataHostAssistRequest {
   enum class Reason {
     noCRB,
@@ -170,6 +171,7 @@ struct NANPublishTerminatedEvent {
 };
 BOOST_DESCRIBE_STRUCT(NANPublishTerminatedEvent, (), (publishID, reason))
 
+/// A follow-up arrived: a service discovery frame (SDF) that one instance sends to one instance of a peer.
 struct NANFollowUpReceivedEvent {
   std::uint8_t localInstanceID = 0;
   std::uint8_t peerInstanceID = 0;
@@ -177,7 +179,8 @@ struct NANFollowUpReceivedEvent {
   RSSI rssi;
   NANAttribute::List attributes;
 
-  /// The message, whatever protocol type it names. With a service descriptor extension it must stand there.
+  /// Decodes the message whatever protocol type it names. If the follow-up has a service descriptor extension attribute
+  /// (SDEA), only the service info in that attribute counts.
   std::optional<NANGenericServiceProtocol> genericServiceProtocol() const;
 
   bool operator==(const NANFollowUpReceivedEvent&) const = default;
@@ -194,6 +197,7 @@ struct NANFollowUpTransferCompleteEvent {
 };
 BOOST_DESCRIBE_STRUCT(NANFollowUpTransferCompleteEvent, (), (localInstanceID, peerInstanceID, peerAddress, status))
 
+/// The outcome of an out-of-band (OOB) action frame, which is sent outside the discovery windows.
 struct NANOOBActionFrameTrasmitStatus {
   enum class Result { success, noAcknowledgement, expired, disabled, unknown };
   BOOST_DESCRIBE_NESTED_ENUM(Result, success, noAcknowledgement, expired, disabled, unknown)
@@ -217,6 +221,7 @@ struct NANOOBActionFrameReceivedEvent {
 };
 BOOST_DESCRIBE_STRUCT(NANOOBActionFrameReceivedEvent, (), (peerAddress, localAddress, actionFrame))
 
+/// A discovery window (DW) begins: the short period in which the whole cluster is awake on the discovery channel.
 struct NANDiscoveryWindowStartEvent {
   std::int64_t index = 0;
 
@@ -252,7 +257,7 @@ using NANEvent =
                  NANOOBActionFrameReceivedEvent, NANDiscoveryWindowStartEvent, NANBeaconEvent, NANEventMetricsMetrics,
                  NANPreferredChannelsEvent>;
 
-/// What a peer sent over the air. It borrows from its event.
+/// The attributes that a peer sent. The list is borrowed from the event.
 struct NANPeerAttributes {
   WiFiAddress managementAddress;
   const NANAttribute::List& attributes;

@@ -18,8 +18,8 @@
 
 namespace peerlink {
 
-/// The operations of the NAN link. One that starts, sends or ends something returns when the driver has accepted it;
-/// its outcome arrives as a `NANEvent`.
+/// The operations of the NAN link. An operation that starts, sends or ends something returns as soon as the driver has
+/// accepted it, and its outcome arrives later as a `NANEvent`.
 class NANWiFiDriver : public virtual WiFiDriver {
  public:
   virtual NANDriverCapabilities nanCapabilities() const = 0;
@@ -43,7 +43,7 @@ class NANWiFiDriver : public virtual WiFiDriver {
   virtual void setHostElection(bool isEnabled) = 0;
 
   virtual void setRoleConfiguration(const NANElectionParameters& parameters) = 0;
-  /// Throws unless the driver could carry all of them in its frames.
+  /// Throws unless the driver could carry all of the attributes in its frames.
   virtual void validateAttributes(const NANAttribute::List& attributes) = 0;
 
   virtual void publish(const NANPublish::Configuration& configuration) = 0;
@@ -64,12 +64,12 @@ class NANWiFiDriver : public virtual WiFiDriver {
   virtual void terminateDatapath(std::uint8_t instanceID, WiFiAddress initiatorDataAddress) = 0;
 
   virtual void setAvailability(const std::vector<NANAttribute::Availability>& maps) = 0;
-  /// None stops them.
+  /// An empty schedule stops the discovery beacons.
   virtual void forceDiscoveryBeaconTransmission(
       const std::optional<NANDiscoveryBeaconTransmissionSchedule>& schedule) = 0;
   virtual NANQoSType nanQoSType() const = 0;
 
-  // A driver need not offer the rest.
+  // The remaining operations are optional for a back end.
   virtual void setAvailabilityEntries(WiFiAddress /*dataClusterID*/, const std::vector<NANScheduleEntry>&) {}
   virtual void setDatapathLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus, NANPeerServiceIdentifier /*datapath*/) {}
   virtual void setKeepAliveDatapath(std::span<const NANPeerServiceIdentifier> /*datapaths*/) {}

@@ -26,13 +26,13 @@ class WiFiDriver {
   virtual const std::string& interfaceName() const = 0;
   virtual std::string description() const = 0;
 
-  /// The driver of a new interface on the same radio. It may block for 30 seconds.
+  /// Creates an interface on the same radio and gives its driver. The call may block for 30 seconds.
   virtual std::shared_ptr<RadioDriver> createVirtualInterface(WiFiInterfaceRole role) = 0;
-  /// Destroying the driver object alone leaves its interface in place.
+  /// Deletes the interface, which destroying the driver object does not do.
   virtual void deleteVirtualInterface() = 0;
 
-  /// `handler` runs on the queue of the interface's role and must not own this driver. Throws when there is one
-  /// already.
+  /// `handler` runs on the queue of the interface's role and must not own this driver. Throws when a handler is already
+  /// set.
   virtual void startMonitoringEvents(std::function<void(const DriverEvent&)> handler) = 0;
   virtual void stopMonitoringEvents() = 0;
 
@@ -49,12 +49,12 @@ class WiFiDriver {
   virtual void removeMulticastAddress(WiFiAddress address) = 0;
   virtual std::optional<std::string> interfaceNameForIndex(std::uint32_t index) const = 0;
 
-  /// None, and an empty list, when the driver does not answer.
+  /// These two give none and an empty list when the driver does not answer.
   virtual std::optional<CountryCode> countryCode() const = 0;
   virtual std::vector<ChannelInformation> supportedChannels() const = 0;
   virtual void setCountryCode(CountryCode code) = 0;
 
-  /// Add and remove the peer's IPv6 neighbour entry.
+  /// These add and remove the peer's IPv6 neighbour entry.
   virtual void postPeerPresence(WiFiAddress peer, const IPv6Address& address) = 0;
   virtual void postPeerAbsence(WiFiAddress peer, const IPv6Address& address) = 0;
   virtual void removeAllNeighborEntries() = 0;

@@ -5,7 +5,7 @@
 namespace peerlink {
 namespace {
 
-/// `operation` over the first `length` bytes of both, of which those that are missing count as zero.
+/// Applies `operation` to the first `length` bytes of both operands. Missing bytes count as zero.
 template <class Operation>
 WiFiDriverCapabilities combine(ByteString first, ByteView second, std::size_t length, Operation operation) {
   first.resize(length);

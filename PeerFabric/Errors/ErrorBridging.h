@@ -3,8 +3,8 @@
 #include "PeerFabric/Errors/WiFiError.h"
 #include "platform/value/ErrorObject.h"
 
-/// An error as the platform's error object: its type and the index of its case. The payload does not travel, so a
-/// client that must know more is given `clientErrorCode`.
+/// Converts an error to the platform's error object, which holds only its type and the index of its case. A client that
+/// needs the detail is given `clientErrorCode` instead.
 namespace peerlink {
 
 inline platform::ErrorObject errorObject(const WiFiError& error) {

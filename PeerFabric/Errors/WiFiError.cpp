@@ -8,7 +8,7 @@
 namespace peerlink {
 namespace {
 
-/// From -3900 downward.
+/// The texts of the library's statuses, from -3900 downward.
 constexpr std::string_view libraryStatusTexts[] = {
     "Invalid Parameters",
     "Insufficient Memory",

@@ -7,8 +7,8 @@
 
 namespace peerlink {
 
-/// A status of the driver, the radio library or a system call, as it came: above zero an error number, -3900 to -3935
-/// one of the library's own, any other a kernel return code.
+/// The unchanged status of the driver, the radio library or a system call. A positive value is an error number, -3900
+/// to -3935 are the library's own statuses, and any other value is a kernel return code.
 enum class Morvane80211Status : std::int32_t {
   invalidParameters = -3900,
   insufficientMemory = -3901,
@@ -27,13 +27,13 @@ enum class ParsingError {
 };
 BOOST_DESCRIBE_ENUM(ParsingError, lengthOutOfBounds, incorrectType)
 
-/// A failure of the testing facilities. The daemon never raises it, but clients know its place among the cases.
+/// A failure of the testing facilities. The daemon never raises it, but clients rely on its index in `Payload`.
 struct TestingError {
   enum class Kind { passiveDeviceFailure, setupFailed, noConnection, timedOut };
   BOOST_DESCRIBE_NESTED_ENUM(Kind, passiveDeviceFailure, setupFailed, noConnection, timedOut)
 
   Kind kind{};
-  std::string reason;  ///< Of `passiveDeviceFailure`.
+  std::string reason;  ///< Only `passiveDeviceFailure` has a reason.
 
   std::string description() const;
 };
@@ -46,7 +46,7 @@ class WiFiError : public std::exception {
   static constexpr std::string_view domain = "PeerFabric.WiFiError";
 
   explicit WiFiError(Payload payload) : payload_{std::move(payload)} {}
-  /// With a text of its own in place of the payload's.
+  /// `text` replaces the description that the payload would give.
   WiFiError(Payload payload, std::string text) : payload_{std::move(payload)}, what_{std::move(text)} {}
 
   static WiFiError morvane80211(std::int32_t status) { return WiFiError{Morvane80211Status{status}}; }
@@ -64,13 +64,13 @@ class WiFiError : public std::exception {
 
  private:
   Payload payload_;
-  mutable std::string what_;  // made when asked for: most errors are caught unread
+  mutable std::string what_;  // Built on demand, because most errors are caught without being read.
 };
 
 /// Throws unless `status` is 0. A -1 stands for the thread's last error number, so call it straight after the call.
 void throwIfFailed(std::int32_t status);
 
-/// For readers, which mostly fail in the middle of an expression.
+/// These let a reader fail in the middle of an expression.
 [[noreturn]] void throwLengthOutOfBounds();
 [[noreturn]] void throwIncorrectType();
 

@@ -15,8 +15,9 @@ BOOST_DESCRIBE_ENUM(Encoding, channel, nChannel, acChannel, operatingClassChanne
 constexpr std::size_t unusedSequenceBytes = 4;
 constexpr std::size_t unusedPreferredChannelsBytes = 4;
 
-/// A byte with the place of the secondary channel and the width, then the primary channel. The result is the centre of
-/// the two. The byte also names a band, but the band flags follow from the number.
+/// Reads a byte with the position of the secondary channel and the width, and then the primary channel. The result is
+/// the centre of the two channels. The byte also names a band, which is ignored because the band follows from the
+/// number.
 ChannelInformation readNChannelEntry(BinaryDecoder& in) {
   enum class Secondary { below = 1, above = 2 };
   constexpr Flags widths[] = {{}, ChannelFlag::width10MHz, ChannelFlag::width20MHz, ChannelFlag::width40MHz};
@@ -51,7 +52,7 @@ ChannelInformation readSlot(BinaryDecoder& in, Encoding encoding) {
   throwIncorrectType();
 }
 
-/// Among preferred channels the number comes before the class; in a sequence it comes after.
+/// Preferred channels have the number before the operating class, unlike the slots of a channel sequence.
 std::optional<ChannelInformation> readNumberAndClass(BinaryDecoder& in) {
   const auto [number, operatingClass] = in.read<std::array<std::uint8_t, 2>>();
   return resolveChannel(operatingClass, number);

@@ -5,7 +5,7 @@
 namespace peerlink::FennelActionFrame {
 namespace {
 
-/// In the order of their parts on the air.
+/// The flags are listed in the order in which their fields appear in the attribute.
 enum class Flag : std::uint16_t {
   countryCode = 0x0100,
   socialChannelMap = 0x0200,

@@ -14,7 +14,7 @@ struct DataPathState {
   std::optional<Channel> socialChannelMap;
   std::optional<WiFiAddress> infraBSSID;
   std::optional<Channel> infraChannel;
-  std::optional<WiFiAddress> infraAddress;  ///< While Tandem runs, the hash of its SSID.
+  std::optional<WiFiAddress> infraAddress;  ///< While Tandem runs, this is the SSID's hash.
   std::optional<std::string> infraSSID;     ///< Also absent when it is not UTF-8.
   std::optional<WiFiAddress> fennelAddress;
   std::optional<UnicastMasterIndicationOptions> unicastOptions;  ///< Also absent when it is unknown.

@@ -28,7 +28,7 @@ struct DeprecatedElectionParameter {
   std::uint16_t electionID = 0;
   std::uint8_t distanceFromTop = 0;
   std::uint8_t reservedField = 0;
-  WiFiAddress address;  ///< Of the top master.
+  WiFiAddress address;  ///< The address of the top master.
   FennelElectionMetric topMasterMetric;
   FennelElectionMetric selfElectionMetric;
 
@@ -46,7 +46,7 @@ BOOST_DESCRIBE_STRUCT(SyncTreePath, (), (path))
 
 struct PeerMACAddressListBloomFilter {
   std::uint8_t updateIndicatorIndex = 0;
-  std::uint8_t count = 0;  ///< Not the length of `bloom`.
+  std::uint8_t count = 0;  ///< This is not the length of `bloom`.
   ByteString bloom;
 
   bool operator==(const PeerMACAddressListBloomFilter&) const = default;

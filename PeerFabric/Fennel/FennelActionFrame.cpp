@@ -1,7 +1,7 @@
 #include "PeerFabric/Fennel/FennelActionFrame.h"
 
 #include "PeerFabric/Bytes/TypeLengthValue.h"
-#include "platform/drvbus/FennelRecords.h"
+#include "PeerFabric/Channels/RecordValues.h"
 
 namespace peerlink::FennelActionFrame {
 namespace {
@@ -64,7 +64,7 @@ Header Header::read(BinaryDecoder& in) {
   const auto record = load<Record>(in.readData(sizeof(Record)));
   return {.macAddress = {record.addr},
           .bssid = {record.bssid},
-          .channel = ChannelInformation{record.chan.channel, ChannelInformation::Flags{record.chan.flags}},
+          .channel = channelOf(record.chan),
           .flags = record.flags,
           .dwellTime = std::chrono::milliseconds{record.dwell_ms},
           .lifetime = std::chrono::milliseconds{record.lifetime_ms},

@@ -27,7 +27,7 @@ struct FennelAttribute {
                ElectionParameter, RealtimeGroup, PreferredChannels>
       payload;
 
-  /// Takes one whole element, whatever becomes of it. Bytes of its value behind the payload are ignored.
+  /// Consumes the whole element even when it throws `incorrectType`. Bytes that follow the payload are ignored.
   static FennelAttribute read(BinaryDecoder& in);
   bool operator==(const FennelAttribute&) const = default;
 };
@@ -44,8 +44,7 @@ struct Frame {
   std::uint32_t targetTransmissionTime = 0;
   std::vector<FennelAttribute> attributes;
 
-  /// Reads to the end. An attribute with a type or a code that is unknown is left out; one that is cut short fails the
-  /// frame.
+  /// Reads to the end. An attribute with an unknown type or code is skipped, and a truncated one fails the frame.
   static Frame read(BinaryDecoder& in);
   bool operator==(const Frame&) const = default;
 };
@@ -53,9 +52,9 @@ BOOST_DESCRIBE_STRUCT(Frame, (),
                       (category, oui, ouiType, version, ouiSubtype, flags, phyTransmissionTime, targetTransmissionTime,
                        attributes))
 
-/// What the driver tells about a received frame, in front of its bytes.
+/// The receive header that the driver puts in front of a frame.
 struct Header {
-  WiFiAddress macAddress;  ///< Of the sender.
+  WiFiAddress macAddress;  ///< The sender's address.
   WiFiAddress bssid;
   ChannelInformation channel;
   std::uint32_t flags = 0;
@@ -69,7 +68,7 @@ struct Header {
   std::uint32_t chainRSSIPresent = 0;
   std::array<std::int8_t, 4> chainRSSI{};
 
-  /// From the driver's `morvane80211_act_frm_hdr`.
+  /// Reads the driver's `morvane80211_act_frm_hdr`.
   static Header read(BinaryDecoder& in);
   bool operator==(const Header&) const = default;
 };

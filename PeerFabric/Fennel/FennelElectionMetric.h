@@ -6,7 +6,7 @@
 namespace peerlink {
 
 /// The number by which a Fennel device ranks itself and the root of its tree. Metrics are ordered by number alone, but
-/// a custom metric never equals a named one, so they make no keys for an ordered map.
+/// a custom metric never equals a named one, so do not use them as keys of an ordered map.
 class FennelElectionMetric {
  public:
   enum class Named : std::uint32_t {
@@ -26,7 +26,7 @@ class FennelElectionMetric {
   FennelElectionMetric(Named name) : rawValue_{platform::rawValue(name)}, name_{name} {}
 
   static FennelElectionMetric custom(std::uint32_t number) { return {number, std::nullopt}; }
-  /// The named metric of that number if there is one.
+  /// Gives the named metric that has this number, or else a custom one.
   static FennelElectionMetric fromRawValue(std::uint32_t number) { return {number, fromRaw<Named>(number)}; }
 
   std::uint32_t rawValue() const { return rawValue_; }

@@ -59,7 +59,7 @@ void FennelPeer::keepParameters(Attributes attributes) {
 }
 
 void FennelPeer::updateServices(Attributes attributes) {
-  // A response counts only if the indicator last seen in front of it is a new one.
+  // A service response counts only if the last update indicator before it is a new one.
   bool isUpdateWanted = !lastProcessedServiceUpdateIndicator;
   std::vector<const ServiceResponse*> responses;
   for (const auto& attribute : attributes) {
@@ -70,7 +70,7 @@ void FennelPeer::updateServices(Attributes attributes) {
     if (response && isUpdateWanted) responses.push_back(response);
   }
 
-  // A peer that has services but sent none will send them in a later frame: until then the indicator stays new.
+  // A peer that has services but sent none will send them in a later frame, so its indicator is not yet recorded.
   const bool advertisesNothing = serviceParameter && serviceParameter->ssth.isEmpty();
   if (!isUpdateWanted || (responses.empty() && !advertisesNothing)) return;
   if (serviceParameter) lastProcessedServiceUpdateIndicator = serviceParameter->serviceUpdateIndicator;
@@ -89,7 +89,7 @@ void FennelPeer::rebuildServices(Responses responses) {
     service.instanceID = *instanceID;
     advertisedServices.insert(std::move(service));
   }
-  // Only now, so that no identifier passes from one service to another within one update.
+  // Identifiers are released last, so that none passes from one service to another within one update.
   for (const auto& gone : former) advertisedServiceIDPool_.release(gone.instanceID);
 }
 

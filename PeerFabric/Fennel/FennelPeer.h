@@ -7,14 +7,14 @@
 
 namespace peerlink {
 
-/// What the daemon knows of one Fennel peer: the latest of each parameter that it has sent, how it was last heard, and
-/// its services. The Fennel interface keeps one for each address and folds every frame into it; others get copies.
+/// What the daemon knows of one Fennel peer: the latest value of each parameter, how it was last heard, and its
+/// services. The Fennel interface keeps one for each address and updates it with every frame; other code gets copies.
 class FennelPeer {
  public:
   enum class Reachability { routable, observed, notReachable };
   BOOST_DESCRIBE_NESTED_ENUM(Reachability, routable, observed, notReachable)
 
-  /// Its identity is its name alone.
+  /// Services are compared by name alone.
   struct AdvertisedService {
     std::uint8_t instanceID = 0;  ///< Never 0, and the same for as long as the peer advertises the service.
     DNSRecords::PTR service;
@@ -29,7 +29,7 @@ class FennelPeer {
 
   void update(const FennelActionFrame::Frame& frame, const FennelActionFrame::Header& header);
 
-  /// The last one on 5 GHz, even when one on 2.4 GHz is newer.
+  /// Prefers the last value on 5 GHz, even when one on 2.4 GHz is newer.
   std::optional<std::int32_t> averageRSSI() const { return average5RSSI ? average5RSSI : average2_4RSSI; }
   CountryCode countryCode() const;
   ChannelInformation infrastructureChannel() const;
@@ -43,7 +43,7 @@ class FennelPeer {
   std::int64_t numberOfActionFrames = 0;
   Reachability reachability = Reachability::routable;
 
-  // A frame that lacks one of these leaves the earlier one standing.
+  // A frame that lacks one of these parameters leaves the earlier value in place.
   std::optional<FennelActionFrame::DeprecatedElectionParameter> deprecatedElectionParameter;
   std::optional<FennelActionFrame::ElectionParameter> electionParameter;
   std::optional<FennelActionFrame::ServiceParameter> serviceParameter;
@@ -59,13 +59,13 @@ class FennelPeer {
   /// The indicator for which `advertisedServices` was last rebuilt.
   std::optional<std::uint16_t> lastProcessedServiceUpdateIndicator;
 
-  // Of the last frame. The two averages, in dBm, are those of the last frame on their band.
+  // These describe the last frame. Each "average" is simply the RSSI, in dBm, of the last frame on that band.
   std::optional<std::uint32_t> syncContention;  ///< How much later than planned it was sent.
   std::optional<std::uint32_t> mactime;
   std::optional<std::int32_t> average2_4RSSI;
   std::optional<std::int32_t> average5RSSI;
 
-  // The Fennel interface's own notes.
+  // Only the Fennel interface reads and writes these.
   bool peerPresencePosted = false;
   bool needsToRecoverTrafficRegistrations = false;
   bool needsToRecoverResponderTrafficRegistrations = false;

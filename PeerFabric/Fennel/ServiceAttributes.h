@@ -2,10 +2,10 @@
 
 #include "PeerFabric/Bytes/BitSet.h"
 
-/// The attributes of service discovery, but for `ServiceResponse`.
+/// The attributes of service discovery. `ServiceResponse` has a file of its own.
 namespace peerlink::FennelActionFrame {
 
-/// Asks for the receiver's SSTH. Its value means nothing.
+/// Asks for the summary of the receiver's services (SSTH). The attribute's value is ignored.
 struct SSTHRequest {
   bool operator==(const SSTHRequest&) const = default;
 };
@@ -21,12 +21,12 @@ struct ServiceRequest {
 BOOST_DESCRIBE_STRUCT(ServiceRequest, (), (requestedOffset, requestedLength, key))
 
 struct ServiceParameter {
-  /// The other bits are only carried.
+  /// The other bits are kept but not interpreted.
   enum class Flag : std::uint8_t { wifiAwareMigration = 0x40 };
 
   /// A 32-byte summary of the sender's services, of which only some bytes are sent.
   struct SSTH {
-    std::uint32_t ssthByteMap = 0;  ///< Which bytes those are.
+    std::uint32_t ssthByteMap = 0;  ///< Has a bit for each byte that is sent.
     ByteString compressedSSTH;
 
     /// The sender advertises nothing.

@@ -7,7 +7,7 @@ namespace {
 
 using namespace DNSRecords;
 
-/// What a code stands for. One that names a protocol includes the domain.
+/// The part of a name that a compression code stands for. A code that names a protocol also implies the domain.
 struct DictionaryEntry {
   std::uint8_t code;
   const Identifier* service;
@@ -28,7 +28,7 @@ constexpr DictionaryEntry dictionary[] = {
     {11, nullptr, Layer3Protocol::udp},
 };
 constexpr std::uint8_t localCode = 12;
-/// The codes behind `localCode` are assigned up to here, but name no service.
+/// The codes after `localCode` are valid up to this one, but name no service.
 constexpr std::uint8_t lastCode = 14;
 
 constexpr std::size_t longestNameAndType = 255;
@@ -83,12 +83,12 @@ class ServiceTypeReader {
   bool hasDomain_ = false;
 };
 
-/// Only a `PTR` has its instance in the data; the others have it at the front of their name.
+/// A `PTR` record has its instance label in the data; the other records have it at the front of their name.
 PTR readInstance(BinaryDecoder& instanceSource, BinaryDecoder& name) {
   return {readLabel(instanceSource), ServiceTypeReader{}.read(name)};
 }
 
-/// Behind a host name stands "local": as a label, as its code, or as the pointer that DNS keys have for it.
+/// A host name ends in "local", written as a label, as its code, or as the compression pointer that DNS keys use.
 bool readsAsLocalDomain(BinaryDecoder& in) {
   const auto first = in.u8();
   if (first != pointerTag) return asText(in.readData(first)) == localDomain;
@@ -106,7 +106,7 @@ SRV readSRV(BinaryDecoder& in, PTR name) {
   return record;
 }
 
-/// Two lengths, of which only the difference counts.
+/// The record has two length fields, and the length of its data is their difference.
 std::size_t readDataLength(BinaryDecoder& in) {
   const auto [total, excluded] = in.read<std::array<std::uint16_t, 2>>();
   if (total <= excluded || std::cmp_greater(total - excluded, longestData)) throwLengthOutOfBounds();

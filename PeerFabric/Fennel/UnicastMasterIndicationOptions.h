@@ -4,8 +4,8 @@
 
 namespace peerlink::FennelActionFrame {
 
-/// What a master indication sent to one peer starts, stops or asks for. These are codes, not flags: some are sums of
-/// others. Their order counts too, since an option's place in `allCases` is its service event code.
+/// What a unicast master indication (UMI) starts, stops or asks for. The values are codes, not flags, although some are
+/// sums of others. Keep their order: an option's index in `allCases` is its service event code.
 enum class UnicastMasterIndicationOptions : std::uint32_t {
   legacyVidcastStart = 0x2,
   legacyVidcastStop = 0x80000,

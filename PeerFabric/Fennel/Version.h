@@ -14,7 +14,7 @@ struct FennelVersion {
 };
 BOOST_DESCRIBE_STRUCT(FennelVersion, (), (rawValue))
 
-/// The attribute that tells what the sender speaks and what it runs on.
+/// The attribute that tells the sender's protocol version and platform.
 struct Version {
   FennelVersion version;
   std::uint8_t platformType = 0;

@@ -58,7 +58,7 @@ struct LowLatencyStatistics {
 
   platform::Dictionary analyticsPayload() const;
 
-  /// What a client gets that asks during a session.
+  /// The statistics as a client gets them when it asks during a session.
   static platform::Dictionary driverKeyedDictionary(
       const platform::drvbus::morvane80211_fennel_low_latency_statistics& record);
   static platform::Dictionary trafficDriverKeyedDictionary(

@@ -48,7 +48,7 @@ BOOST_DESCRIBE_STRUCT(TrafficRegistrationStop, (), (service, isInitiator, durati
 
 /// The driver found that the link has failed for a service.
 struct Failure {
-  /// Numbered as by the driver.
+  /// The raw values are the driver's.
   enum class Reason : std::uint32_t { stuckInRetro, stuckInScan, continuousTxFailures };
   BOOST_DESCRIBE_NESTED_ENUM(Reason, stuckInRetro, stuckInScan, continuousTxFailures)
 

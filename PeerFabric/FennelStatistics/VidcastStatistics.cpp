@@ -12,7 +12,7 @@ using Record = morvane80211_p2p_vidcast_statistics;
 struct Field {
   const char* payloadKey;
   platform::Value value;
-  const char* driverKey = nullptr;  ///< Null for what only analytics get.
+  const char* driverKey = nullptr;  ///< Null for a field that only analytics get.
 };
 
 std::vector<Field> eachField(const Record& record) {

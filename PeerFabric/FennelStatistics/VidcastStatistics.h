@@ -14,7 +14,7 @@ struct VidcastStatistics {
   static platform::Dictionary driverKeyedDictionary(
       const platform::drvbus::morvane80211_p2p_vidcast_combined_statistics& combined);
 
-  /// Padding and the bounds of the bins do not count.
+  /// The comparison ignores padding and the bounds of the histogram bins.
   bool operator==(const VidcastStatistics& other) const { return analyticsPayload() == other.analyticsPayload(); }
 };
 

@@ -6,7 +6,7 @@ namespace peerlink {
 
 /// One of the four 802.11 elements in which a Fennel peer tells what its radio can do.
 struct IEEE80211InformationElement {
-  /// Its fields are read two bytes later than IEEE 802.11 has them. They are only ever compared.
+  /// The fields lie two bytes later than in the HT Capabilities element of IEEE 802.11. They are only ever compared.
   struct HighThroughputCapability {
     std::uint16_t junk = 0;
     std::uint16_t info = 0;
@@ -39,7 +39,7 @@ struct IEEE80211InformationElement {
                          ())
   };
 
-  /// Its body is not read.
+  /// The body of this element is not read.
   struct VeryHighThroughputOperation {
     bool operator==(const VeryHighThroughputOperation&) const = default;
     BOOST_DESCRIBE_CLASS(VeryHighThroughputOperation, (), (), (), ())
@@ -49,7 +49,7 @@ struct IEEE80211InformationElement {
                VeryHighThroughputOperation>
       body;
 
-  /// Any other element is taken whole and then refused as `incorrectType`.
+  /// Consumes an element of any other kind whole and then throws `incorrectType`.
   static IEEE80211InformationElement read(BinaryDecoder& in);
   bool operator==(const IEEE80211InformationElement&) const = default;
 };

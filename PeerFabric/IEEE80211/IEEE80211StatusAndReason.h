@@ -4,8 +4,8 @@
 
 namespace peerlink {
 
-/// The status codes of IEEE 802.11 and, from 1000 on, the driver's own for a join that failed. The texts leave the
-/// process, so their spelling stays.
+/// The status codes of IEEE 802.11 and, from 1000 on, the driver's own for a failed join. Other programs read the
+/// texts, so their misspellings must stay.
 enum class IEEE80211Status : std::uint16_t {
   successful = 0,
   unspecifiedFailure = 1,

@@ -7,8 +7,8 @@ namespace peerlink {
 
 using platform::crypto::P256PrivateKey, platform::crypto::P256PublicKey, platform::crypto::P256Signature;
 
-/// A P-256 key or signature whose raw form is all that is left. Bytes that are no such thing, for their length or
-/// because they lie off the curve, are `incorrectType`.
+/// Reads all remaining bytes as the raw form of a P-256 key or signature. Throws `incorrectType` when they have the
+/// wrong length or the point is not on the curve.
 template <class Key>
 Key readKey(BinaryDecoder& in) {
   auto key = Key::fromRaw(in.readRemainingData());

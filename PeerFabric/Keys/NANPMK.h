@@ -5,12 +5,12 @@
 
 namespace peerlink {
 
-/// The pairwise master key of a secured datapath.
+/// The pairwise master key (PMK) of a secured datapath.
 struct NANPMK {
   static constexpr bool isSecret = true;
   static constexpr std::size_t length = 32;
 
-  /// The name of a PMK in frames. It is no secret.
+  /// The PMK identifier (PMKID), which names a PMK in frames. It is no secret.
   struct ID {
     static constexpr std::size_t length = 16;
 
@@ -26,7 +26,7 @@ struct NANPMK {
 
   platform::crypto::SecretArray<length> data;
 
-  /// Stands in a security configuration whose key is only agreed with each peer.
+  /// A security configuration with this key has no fixed PMK: one is agreed with each peer.
   static NANPMK zero() { return {}; }
 
   /// None for another length.

@@ -19,10 +19,10 @@ class NANPassphrase {
   /// The UTF-8 of the text as it was given.
   ByteView bytes() const { return text_.bytes(); }
 
-  /// The key that both ends of a datapath derive from it. `publisher` is the publisher's management address.
+  /// Derives the PMK that both ends of a datapath use. `publisher` is the publisher's management address.
   NANPMK pmk(NANCipherSuite suite, const NANServiceName& service, const WiFiAddress& publisher) const;
 
-  /// Canonically equivalent texts are equal.
+  /// Passphrases that are canonically equivalent in Unicode are equal.
   bool operator==(const NANPassphrase& other) const;
 
  private:

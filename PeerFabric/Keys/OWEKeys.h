@@ -4,8 +4,8 @@
 
 namespace peerlink {
 
-/// The key pair with which one publish or subscribe agrees on a PMK with each of its peers. It lives as long as the
-/// configuration that holds it and is never stored.
+/// The key pair with which one publish or subscribe agrees on a PMK with each of its peers, in the manner of
+/// opportunistic wireless encryption (OWE). It lives as long as the configuration that holds it and is never stored.
 struct OWEKeys {
   static constexpr bool isSecret = true;
 

@@ -6,8 +6,8 @@
 
 namespace peerlink {
 
-/// What ties the driver object of one interface to the device: the interface, the command sender and at most one
-/// source of events. It belongs to the queue of the interface's role.
+/// Connects the driver object of one interface to the device. It holds the interface's name, the command sender and at
+/// most one event source, and belongs to the queue of the interface's role.
 class DriverCommunicator {
  public:
   DriverCommunicator(std::string interfaceName, WiFiInterfaceRole interfaceRole,

@@ -46,7 +46,7 @@ void EventSlotClient::complete(std::span<const std::uint64_t> arguments) const {
   const auto code = arguments[0], length = arguments[1], slot = arguments[2];
   if (slot >= slotCount) return;
 
-  // The slot goes back to the driver whatever is in it, and before a handler that may take long.
+  // The slot is returned to the driver even if its contents are invalid, and before the handler, which may take long.
   const bool isValid = length <= drvbus::deviceRingSlotSize && code <= highestEventCode;
   const auto payload = copyOf(ByteView{slots_}.subspan(slot * drvbus::deviceRingSlotSize, isValid ? length : 0));
   releaseSlot(static_cast<std::uint32_t>(slot));

@@ -5,8 +5,8 @@
 
 namespace peerlink {
 
-/// The second way to an interface's events, for a driver without an event pipe: a user client of our own, through
-/// which the driver writes each payload into a slot of our memory. Releasing it closes the connection.
+/// Receives an interface's events from a driver that has no event pipe. It opens a user client, through which the
+/// driver writes each payload into a slot of our memory. Destroying it closes the connection.
 class EventSlotClient {
  public:
   /// `handler` runs on a queue that targets `queue`. Throws `WiFiError`.
@@ -28,7 +28,7 @@ class EventSlotClient {
   bool hasStarted_ = false;
   ByteString slots_ = ByteString(slotCount * platform::drvbus::deviceRingSlotSize);
   std::optional<platform::drvbus::NotificationPort> port_;
-  platform::drvbus::Connection connection_;  // last, so that the driver lets go of the slots before they are freed
+  platform::drvbus::Connection connection_;  // Declared last, so that it closes before the slots are freed.
 };
 
 }  // namespace peerlink

@@ -1,5 +1,6 @@
 #include "PeerFabric/MorvaneDevice/InfrastructureLink.h"
 
+#include "PeerFabric/Channels/RecordValues.h"
 #include "PeerFabric/Errors/WiFiError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/MorvaneDevice/InterfaceRegistry.h"
@@ -32,7 +33,7 @@ SgbDisassociationReason disassociationReason(InfrastructureDisableReason reason)
   return SgbDisassociationReason::unspecified;
 }
 
-/// Logs a failure behind `failureText`.
+/// Logs a failure, with `failureText` in front of the error.
 bool succeeded(std::int32_t status, std::string_view failureText) {
   if (status != 0) logger.logError("{}: {}", failureText, WiFiError::morvane80211(status));
   return status == 0;
@@ -99,7 +100,7 @@ std::optional<WiFiNetwork> InfrastructureLink::currentNetwork() const {
   const auto record = query<drvbus::morvane80211_channel_data>(*registry_, drvbus::Request::channel);
   if (!ssid || !record) return std::nullopt;
   return WiFiNetwork{platform::ssidText({ssid->begin(), std::ranges::find(*ssid, 0)}), *bssid,
-                     ChannelInformation{record->channel.channel, ChannelInformation::Flags{record->channel.flags}}};
+                     channelOf(record->channel)};
 }
 
 void InfrastructureLink::setNetworkChangeHandler(NetworkHandler handler) {
@@ -124,7 +125,7 @@ void InfrastructureLink::associate(const std::string& ssid, const std::optional<
   throwIfFailed(infra_->associate(results.front(), password));
 }
 
-// Beginnings and ends are queued with the lock held, so that they run in the order in which they were decided.
+// Activities are queued with the lock held, so that they begin and end in the order in which they were requested.
 
 void InfrastructureLink::disableInfrastructure(InfrastructureDisableReason reason) {
   const std::lock_guard lock{mutex_};

@@ -8,8 +8,8 @@ namespace peerlink {
 
 class InterfaceRegistry;
 
-/// The radio's connection to an access point, which the system manages and the daemon only watches and sometimes asks
-/// to make way. Any queue may call; the handlers run on p2p-main.
+/// The radio's connection to an access point. The system manages it; the daemon watches it and can ask for it to be
+/// suspended. Any queue may call; the handlers run on p2p-main.
 class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLink> {
  public:
   using NetworkHandler = std::function<void(const std::optional<WiFiNetwork>&)>;
@@ -26,13 +26,13 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   void setNetworkChangeHandler(NetworkHandler handler);
   void removeNetworkChangeHandler() { setNetworkChangeHandler({}); }
   void setPowerChangeHandler(PowerHandler handler);
-  /// A second network handler, which is the device's own and is called after the first.
+  /// Sets a second network handler for the device's own use. It is called after the first.
   void setNetworkObserver(NetworkHandler observer);
 
   /// Joins the first network of that name that a scan finds. Throws `WiFiError`.
   void associate(const std::string& ssid, const std::optional<std::string>& password);
 
-  // These take effect later, and a failure then is only logged. Ending what has not been begun throws
+  // These take effect asynchronously, so a failure is only logged. Ending an activity that has not begun throws
   // `invalidRequest`, except for Vidcast.
   void disableInfrastructure(InfrastructureDisableReason reason);
   void enableInfrastructure();
@@ -54,11 +54,11 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   const std::shared_ptr<const InterfaceRegistry> registry_;
   const SerialQueue sigbaseQueue_{"morvanesys.peerlinkd.Sigbase"};
   std::shared_ptr<sigbase::SgbInterface> infra_;
-  bool isVidcastingOverInfra_ = false;  // on `sigbaseQueue_`
+  bool isVidcastingOverInfra_ = false;  // Used only on `sigbaseQueue_`.
 
   mutable std::mutex mutex_;
   Handlers handlers_;
-  // Held even when the activity failed to begin, so that whoever asked for it can end it.
+  // These stay true even when the activity failed to begin, so that the caller can still end it.
   bool isInfraDisabled_ = false;
   bool isLinkRecoveryDisabled_ = false;
 };

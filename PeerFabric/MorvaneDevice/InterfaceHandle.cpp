@@ -24,7 +24,7 @@ void deliver(const EventSubscription& subscription, std::int32_t code, ByteView 
   if (const auto handler = subscription.lock()) (*handler)(code, payload);
 }
 
-/// The links learn of a vanished interface as they do of a chip reset.
+/// Tells a link that its interface has gone or returned, with the same event as for a chip reset.
 void deliverReset(const EventSubscription& subscription, ResetState state) {
   deliver(subscription, rawValue(drvbus::Event::resetInterface), platform::bytesOf(state));
 }
@@ -106,7 +106,7 @@ void InterfaceHandle::stopEventMonitoring(const EventSubscription& subscription)
 EventSubscription InterfaceHandle::signalRemoval() {
   const std::lock_guard lock{mutex_};
   if (subscription_.expired()) return {};
-  // The task holds this handle, so that the events that are still on their way arrive first.
+  // The task keeps this handle alive, so that the events which are already queued are delivered first.
   mainQueueForRole(role).async([self = shared_from_this(), subscription = subscription_] {
     deliverReset(subscription, ResetState::interfaceRemoved);
   });
@@ -115,7 +115,7 @@ EventSubscription InterfaceHandle::signalRemoval() {
 
 void InterfaceHandle::recover(const EventSubscription& subscription) {
   const std::lock_guard lock{mutex_};
-  subscription_ = subscription;  // at once, in case the interface goes again before the task has run
+  subscription_ = subscription;  // Set now, in case the interface goes again before the task has run.
   mainQueueForRole(role).async([self = shared_from_this(), subscription] {
     if (subscription.expired()) return;
     try {

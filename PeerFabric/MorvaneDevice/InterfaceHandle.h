@@ -8,12 +8,12 @@
 
 namespace peerlink {
 
-/// The handler of a running event source, which owns it. It passes from handle to handle while an interface goes and
-/// comes back, and expires when the source stops.
+/// A weak reference to the handler that a running event source owns. When an interface goes and returns, the new handle
+/// takes it over from the old one. It expires when the source stops.
 using EventSubscription = std::weak_ptr<const RawEventHandler>;
 
-/// One registered interface with its open library handle. Whoever uses it holds it, so a request under way outlasts
-/// the interface's removal. Any thread may call.
+/// One registered interface with its open library handle. Callers hold a `shared_ptr` to it, so that a running request
+/// outlasts the interface's removal. Any thread may call.
 class InterfaceHandle : public std::enable_shared_from_this<InterfaceHandle> {
  public:
   /// Throws `WiFiError` when the library cannot bind to it.
@@ -26,15 +26,16 @@ class InterfaceHandle : public std::enable_shared_from_this<InterfaceHandle> {
   platform::drvbus::Service service() const;
   void setService(platform::drvbus::Service service);
 
-  /// Through the library or else a user client, in place of an earlier subscription. Throws `WiFiError`.
+  /// Replaces an earlier subscription. Events come through the library, or else through a user client. Throws
+  /// `WiFiError`.
   void startEventMonitoring(const EventSubscription& subscription);
-  /// Does nothing when another subscription has taken its place.
+  /// Does nothing when `subscription` has already been replaced.
   void stopEventMonitoring(const EventSubscription& subscription);
 
   /// Tells the subscriber, on its queue, that the interface has gone, and gives the subscription.
   EventSubscription signalRemoval();
-  /// Takes over the subscription of an earlier handle. On the role's queue events then start anew, and the subscriber
-  /// is told that the interface is back.
+  /// Takes over the subscription of an earlier handle. Event monitoring then restarts on the role's queue, and the
+  /// subscriber is told that the interface is back.
   void recover(const EventSubscription& subscription);
 
   const std::string name;

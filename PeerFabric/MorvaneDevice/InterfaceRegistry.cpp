@@ -38,7 +38,7 @@ bool isWiFiInterface(const std::string& name) {
   return true;
 }
 
-/// None for an interface that is not the daemon's business.
+/// Gives none for an interface that the daemon does not use.
 std::optional<WiFiInterfaceRole> roleOf(const drvbus::Service& service, const std::string& name) {
   auto text = service.stringProperty(drvbus::keys::virtualInterfaceRole);
   if (!text) text = service.stringProperty(drvbus::keys::interfaceRole);
@@ -60,7 +60,7 @@ std::shared_ptr<InterfaceRegistry> InterfaceRegistry::make() {
   const auto onMatched = [](InterfaceRegistry& self, const Service& service) {
     self.handleInterfacesAdded({&service, 1}, std::unique_lock{self.mutex_});
   };
-  std::unique_lock lock{registry->mutex_};  // what exists is registered before any notification is heard
+  std::unique_lock lock{registry->mutex_};  // Holds notifications back until the existing ones are added.
   auto [watch, existing] = drvbus::Registry::current().watch(
       {.key = drvbus::keys::interfaceName}, weakly(std::weak_ptr{registry}, onMatched),
       weakly(std::weak_ptr{registry}, &InterfaceRegistry::handleInterfaceRemoved));
@@ -104,7 +104,7 @@ void InterfaceRegistry::handleInterfacesAdded(std::span<const Service> services,
     if (creations_.contains(role)) creations_[role] = name;
   }
   creationsChanged_.notifyAll();
-  lock.unlock();  // the clean-up waits for other programs
+  lock.unlock();  // The clean-up waits for other programs.
   for (const auto& name : fennelNames) removeLegacyServices(name);
 }
 
@@ -122,7 +122,7 @@ std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Servi
   const auto role = isWiFiInterface(*name) ? roleOf(service, *name) : std::nullopt;
   if (!role) return std::nullopt;
 
-  // The low-latency interface takes no requests: only its creator wants to hear of it.
+  // The low-latency interface takes no requests and gets no handle; only the creation that waits for it is told.
   const auto interface = NameAndRole{*name, *role};
   if (role != WiFiInterfaceRole::lowLatency && !registerHandle(interface, service)) return std::nullopt;
   return interface;
@@ -164,7 +164,7 @@ void InterfaceRegistry::handleInterfaceRemoved(const Service& service) {
   removedInterfaces_[{*name, handle.role}] = {platform::loadPrefix<WiFiAddress>(address), handle.signalRemoval()};
 }
 
-/// A record stays until its interface is registered again, whoever brings that about.
+/// An entry stays in `removedInterfaces_` until its interface is registered again, whether by us or by the driver.
 void InterfaceRegistry::recreateRemovedInterfaces() {
   for (auto& [interface, removed] : std::exchange(removedInterfaces_, {})) {
     const auto role = interface.second;

@@ -9,22 +9,22 @@
 
 namespace peerlink {
 
-/// The radio's interfaces, by name. It follows the driver registry, on that one's queue: it binds what appears,
-/// remembers what goes, and brings that back when the radio returns. Any queue may call. Its mutex is the device lock,
-/// which is never held while a handler runs or a creation waits.
+/// The radio's interfaces, by name. It follows the driver registry on that registry's queue: it binds new interfaces,
+/// remembers removed ones, and re-creates those when the radio returns. Any queue may call. Its mutex is the device
+/// lock, which is never held while a handler runs or a creation waits.
 class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry> {
  public:
-  /// Null without an infrastructure interface that tells its capabilities.
+  /// Gives null when there is no infrastructure interface or its capabilities cannot be read.
   static std::shared_ptr<InterfaceRegistry> make();
 
   /// Null when there is none.
   std::shared_ptr<InterfaceHandle> find(const std::string& name) const;
-  /// That of the latest infrastructure interface, which may have gone since.
+  /// The name of the latest infrastructure interface, which may have been removed since.
   std::string infraInterfaceName() const;
   DeviceCapabilities capabilities() const;
 
-  /// Both block until the registry reports the interface, for 30 seconds at most, and give its name. A failure is
-  /// logged and gives none. The first only gives the name when there is an interface of that role already.
+  /// Both block for up to 30 seconds until the registry reports the interface, and give its name. A failure is logged
+  /// and gives none. `createInterface` creates nothing when an interface of that role already exists.
   std::optional<std::string> createInterface(WiFiInterfaceRole role, const WiFiAddress& address);
   std::optional<std::string> createLowLatencyInterface(const std::string& parentName);
 
@@ -44,7 +44,7 @@ class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry>
   void handleInterfaceRemoved(const Service& service);
   void recreate(const NameAndRole& interface, const WiFiAddress& address);
 
-  // With the lock held.
+  // These are called with the lock held.
   std::optional<NameAndRole> add(const Service& service);
   bool registerHandle(const NameAndRole& interface, const Service& service);
   void recreateRemovedInterfaces();

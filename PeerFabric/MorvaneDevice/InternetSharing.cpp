@@ -14,7 +14,7 @@ void restoreInfrastructure(InfrastructureLink& infrastructure) {
   try {
     infrastructure.enableInfrastructure();
   } catch (const WiFiError&) {
-    // It had not been disabled.
+    // The infrastructure connection had not been disabled.
   }
 }
 
@@ -28,7 +28,7 @@ std::shared_ptr<InternetSharing> InternetSharing::make(const std::shared_ptr<Inf
   return sharing;
 }
 
-// A handler may stop the session that calls it, so whoever calls a session holds it meanwhile.
+// A handler may stop the session that calls it, so every call into a session goes through a local `shared_ptr`.
 
 void InternetSharing::startProvidingInternetSharing(const std::string& upstreamInterface,
                                                     const std::string& sharingInterface, FailureHandler onFailure,

@@ -14,8 +14,8 @@ class InternetSharingProviderSession;
 class InternetSharingRequesterSession;
 
 /// The device's one internet-sharing session, as provider or as requester. It belongs to nan-main, where its handlers
-/// run too, perhaps before the start returns. A session that has failed stays until it is stopped, and a start fails
-/// while there is one. Either stop ends either kind.
+/// also run, possibly before the start call returns. A failed session stays current until it is stopped, and a start
+/// fails while a session is current. Both stop functions end a session of either kind.
 class InternetSharing {
  public:
   using FailureHandler = std::function<void(const WiFiError&)>;
@@ -39,7 +39,7 @@ class InternetSharing {
   void networkChanged(const std::optional<WiFiNetwork>& network) const;
 
   const std::shared_ptr<InfrastructureLink> infrastructure_;
-  // At most one of them.
+  // At most one of these is set.
   std::shared_ptr<InternetSharingProviderSession> provider_;
   std::shared_ptr<InternetSharingRequesterSession> requester_;
 };

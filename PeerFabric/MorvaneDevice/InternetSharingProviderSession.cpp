@@ -11,7 +11,7 @@ using platform::SharingBroker;
 
 constexpr auto logger = loggerFor(LogCategory::internetSharing);
 
-/// In the order of the states.
+/// Indexed by `State`.
 constexpr std::string_view stateTexts[] = {"Idle", "Providing", "Bridging Failed", "Terminated"};
 
 std::optional<std::string> firstEthernetInterface() {

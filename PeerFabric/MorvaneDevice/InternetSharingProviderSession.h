@@ -7,8 +7,8 @@
 
 namespace peerlink {
 
-/// Has the system's broker share an upstream connection with the peers on one interface. `InternetSharing` owns it,
-/// on nan-main. A failure after the start passes through `terminated`.
+/// Asks the system's broker to share an upstream connection with the peers on one interface. `InternetSharing` owns the
+/// session, on nan-main. A session that fails after its start reports `terminated` and then `bridgingFailed`.
 class InternetSharingProviderSession : public std::enable_shared_from_this<InternetSharingProviderSession> {
  public:
   enum class State { idle, providing, bridgingFailed, terminated };
@@ -20,9 +20,9 @@ class InternetSharingProviderSession : public std::enable_shared_from_this<Inter
 
   void start();
   void stop();
-  /// Stops it for an owner that did not know that it was there.
+  /// Stops the session and logs an error, because the caller believed that it was stopping a requester.
   void abandon();
-  /// A bridge does not survive a change of access point.
+  /// A bridged session fails when the access point changes.
   void networkChanged(const std::optional<WiFiNetwork>& network);
 
   State state() const { return state_; }
@@ -39,7 +39,7 @@ class InternetSharingProviderSession : public std::enable_shared_from_this<Inter
   const Handler stateUpdatedHandler_;
   std::optional<WiFiNetwork> currentNetwork_;
   State state_ = State::idle;
-  std::shared_ptr<platform::SharingBroker::Client> brokerClient_;  // while providing
+  std::shared_ptr<platform::SharingBroker::Client> brokerClient_;  // Set only while providing.
 };
 
 }  // namespace peerlink

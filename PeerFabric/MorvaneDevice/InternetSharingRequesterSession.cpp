@@ -11,7 +11,7 @@ constexpr auto logger = loggerFor(LogCategory::internetSharing);
 constexpr int mostRetries = 5;
 constexpr TimeInterval pathTimeout = 15s;
 
-/// In the order of the states.
+/// Indexed by `State`.
 constexpr std::string_view stateTexts[] = {"Configuring", "Unsatisfied Requester", "Satisfied Requester", "DHCP Failed",
                                            "Terminated"};
 
@@ -45,7 +45,7 @@ std::optional<std::string> InternetSharingRequesterSession::startDHCP() const {
   return failure;
 }
 
-/// The session ends all the same when this fails.
+/// A failure is ignored, because the session ends in any case.
 void InternetSharingRequesterSession::stopDHCP() const {
   std::ignore = configureInterfaceNetworkService(interfaceName_, false);
 }

@@ -5,8 +5,9 @@
 
 namespace peerlink {
 
-/// Has one interface get its addresses from the peer that shares its connection, and watches whether that works.
-/// `InternetSharing` owns it, on nan-main. The loss of a satisfied path passes through `terminated`.
+/// Configures one interface to get its addresses from the peer that shares its connection, and watches whether that
+/// works. `InternetSharing` owns the session, on nan-main. A session that loses a satisfied path reports `terminated`
+/// and then `dhcpFailed`.
 class InternetSharingRequesterSession : public std::enable_shared_from_this<InternetSharingRequesterSession> {
  public:
   enum class State { configuring, unsatisfied, satisfied, dhcpFailed, terminated };

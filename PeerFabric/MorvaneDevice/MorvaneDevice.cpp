@@ -11,7 +11,7 @@ namespace {
 
 using platform::drvbus::Request;
 
-/// It knows its interface by name, since the handle is another after the interface has gone and come back.
+/// An event source that looks its interface up by name, because an interface that goes and returns has a new handle.
 class EventSource final : public DriverEventSource {
  public:
   EventSource(const std::shared_ptr<InterfaceRegistry>& registry, std::string interfaceName, RawEventHandler handler)
@@ -66,7 +66,7 @@ void MorvaneDevice::get(std::int32_t request, MutableBytes buffer, const std::st
 }
 
 void MorvaneDevice::set(std::int32_t request, ByteView record, const std::string& interfaceName) {
-  platform::crypto::SecretBytes copy{record};  // the driver may write to it, and it may hold keys
+  platform::crypto::SecretBytes copy{record};  // The driver may write to the record, which may hold keys.
   handleForRequest(interfaceName)->set(Request{request}, copy.mutableBytes());
 }
 

@@ -13,7 +13,7 @@ class InterfaceRegistry;
 /// infrastructure interface is there, and lives as long as the process.
 class MorvaneDevice final : public WlanCtlCommandSender {
  public:
-  /// Null without an infrastructure interface that tells its capabilities.
+  /// Gives null when there is no infrastructure interface or its capabilities cannot be read.
   static std::shared_ptr<MorvaneDevice> make();
   explicit MorvaneDevice(std::shared_ptr<InterfaceRegistry> registry);
 

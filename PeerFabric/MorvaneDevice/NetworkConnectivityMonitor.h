@@ -8,7 +8,7 @@ namespace peerlink {
 /// interface must have an address that is not link-local. A requester session owns it, on nan-main.
 class NetworkConnectivityMonitor : public std::enable_shared_from_this<NetworkConnectivityMonitor> {
  public:
-  /// `statusUpdateHandler` is called at each change from unsatisfied on, the first time perhaps before this returns.
+  /// The status starts as unsatisfied. `statusUpdateHandler` is called at each change, possibly before this returns.
   void startMonitoring(const std::string& interfaceName, std::function<void(bool isSatisfied)> statusUpdateHandler);
   void stopMonitoring();
 

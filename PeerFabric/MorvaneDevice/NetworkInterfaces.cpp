@@ -31,7 +31,7 @@ net::MulticastAddress groupAddress(const WiFiAddress& address) {
   return group;
 }
 
-/// In the order of the system's list.
+/// Gives the interface's addresses in the order in which the system lists them.
 template <class Address, class Bytes>
 std::vector<Address> addressesOf(const std::string& name) {
   std::vector<Address> found;
@@ -64,13 +64,7 @@ bool isOnLink(const NeighborMessage& entry, std::uint32_t index) {
   return destination.scopeID == index || std::cmp_equal(destination.address[2] << 8 | destination.address[3], index);
 }
 
-std::optional<WiFiAddress> linkAddressOf(const NeighborMessage& entry) {
-  const auto& gateway = entry.gateway;
-  if (gateway.nameLength + gateway.addressLength > std::ssize(gateway.data)) return std::nullopt;
-  return WiFiAddress::fromData(ByteView{gateway.data}.subspan(gateway.nameLength, gateway.addressLength));
-}
-
-/// The routes that are long enough to be neighbour entries.
+/// Picks from a route dump the messages that are long enough to be neighbour entries.
 std::vector<NeighborMessage> neighborEntriesIn(ByteView dump) {
   std::vector<NeighborMessage> entries;
   while (const auto length = platform::loadPrefix<std::uint16_t>(dump)) {
@@ -150,10 +144,10 @@ void NetworkInterfaces::removeNeighbor(const std::string& name, const WiFiAddres
 
 void NetworkInterfaces::removeAllNeighborEntries(const std::string& name) {
   const auto index = Stack::current().indexForName(name);
-  if (index == 0) return;  // which is also the scope of every entry that names none
+  if (index == 0) return;  // Index 0 would match every entry that has no scope.
   const auto ownAddress = macAddress(name);
   for (auto& entry : neighborEntriesIn(Stack::current().routeDump())) {
-    if (!isOnLink(entry, index) || linkAddressOf(entry) == ownAddress) continue;
+    if (!isOnLink(entry, index) || WiFiAddress::fromSocketAddress(entry.gateway) == ownAddress) continue;
     entry.type = NeighborMessage::Type::remove;
     try {
       sendNeighborMessage(entry);

@@ -8,11 +8,11 @@
 
 namespace peerlink {
 
-/// The radio's interfaces as the network stack sees them: flags, addresses, multicast groups and neighbour entries.
-/// Any queue may call. A change that fails throws `WiFiError` with the error number; a getter then gives nothing.
+/// The radio's interfaces as the network stack sees them: flags, addresses, multicast groups and neighbour entries. Any
+/// queue may call. A failed change throws `WiFiError` with the error number, and a failed getter gives nothing.
 class NetworkInterfaces {
  public:
-  /// Up only when it is both up and running.
+  /// The link counts as up only when the interface is both up and running.
   static std::optional<WiFiInterfaceLinkState> linkState(const std::string& name);
   static void setLinkState(const std::string& name, WiFiInterfaceLinkState state);
 
@@ -31,11 +31,11 @@ class NetworkInterfaces {
 
   static std::optional<std::string> interfaceNameForIndex(std::uint32_t index);
 
-  /// A peer is reachable at once with an entry, without neighbour discovery. The scope of `address`, if it has one,
-  /// overrules `name`. It is no failure when the entry is there already, or gone already.
+  /// An entry makes a peer reachable at once, without IPv6 neighbour discovery. The scope of `address`, if it has one,
+  /// overrules `name`. Adding an existing entry or removing a missing one succeeds.
   void addNeighbor(const std::string& name, const WiFiAddress& peer, const IPv6Address& address);
   void removeNeighbor(const std::string& name, const WiFiAddress& peer, const IPv6Address& address);
-  /// All but the interface's own. An entry that cannot be removed is logged.
+  /// Removes all entries but the interface's own. An entry that cannot be removed is logged.
   void removeAllNeighborEntries(const std::string& name);
 
  private:

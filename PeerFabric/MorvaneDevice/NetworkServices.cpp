@@ -23,7 +23,7 @@ void configure(NetworkConfiguration::Service& service, bool enable) {
   }
 }
 
-/// Gives how many there were.
+/// Gives the number of services that it removed.
 std::size_t removeFromSets(NetworkConfiguration& configuration, const std::string& interfaceName) {
   std::size_t count = 0;
   for (auto& [name, serviceIDs] : configuration.sets) {

@@ -6,12 +6,11 @@
 
 namespace peerlink {
 
-/// Makes it known that the driver has found a Fennel service registration that nobody uses any more. Any queue may
-/// call.
+/// Reports that the driver has found a leaked Fennel service registration. Any queue may call.
 class SoftErrorReporter {
  public:
-  /// Submits a metric, or else offers the user a problem report about `serviceText`, as in "_chat._udp.local".
-  /// Throws `WiFiError` when there is nobody to tell or the offer is declined.
+  /// Submits a metric or, with `wantsProblemReport`, offers the user a problem report about `serviceText`, such as
+  /// "_chat._udp.local". Throws `WiFiError` when the reporting service is missing or the user declines.
   void reportLeakedServiceRegistration(const std::string& serviceText, std::uint32_t anomalyBitmap,
                                        bool wantsProblemReport);
 

@@ -38,7 +38,8 @@ void requestInterface(const InterfaceHandle& infra, const DeviceCapabilities& ca
   infra.set(drvbus::Request::virtualInterfaceCreate, platform::mutableBytesOf(record));
 }
 
-/// Gives the name of the interface when that is there at once: the one in the answer, or else the customary one.
+/// Gives the name of the new interface if it exists at once. That is the name in the driver's answer, or else the
+/// default name for the parent's role.
 std::optional<std::string> requestCompanion(const InterfaceHandle& parent) {
   CompanionRecord record{.code = CompanionRecord::Code::create};
   parent.set(drvbus::Request::companionInterface, platform::mutableBytesOf(record));
@@ -52,7 +53,7 @@ std::optional<std::string> requestCompanion(const InterfaceHandle& parent) {
 
 }  // namespace
 
-/// One creation, which begins when the one before it of the same role has ended.
+/// The creation of one interface. It first waits until an earlier creation for the same role has ended.
 class InterfaceRegistry::Creation {
  public:
   Creation(InterfaceRegistry& registry, WiFiInterfaceRole role)
@@ -82,7 +83,7 @@ class InterfaceRegistry::Creation {
   const WiFiInterfaceRole role_;
 };
 
-/// One that has just been deleted is still registered until the notification arrives, but counts no longer.
+/// Skips an interface that has just been deleted, which stays in our table until the removal notification arrives.
 std::shared_ptr<InterfaceHandle> InterfaceRegistry::findPublished(WiFiInterfaceRole role) const {
   for (const auto& [name, handle] : existingInterfaces_) {
     if (handle->role == role && drvbus::Registry::current().service(handle->service().id())) return handle;

@@ -23,5 +23,13 @@ TEST(NANCipherSuite, PrefersTheStrongestSharedKeyAndTheFirstPublicKeySuite) {
   }
 }
 
+TEST(NANCipherSuite, OrdersOnlyTheSharedKeySuites) {
+  using enum NANCipherSuite;
+  EXPECT_TRUE(skGCM256 > skCCM128);
+  EXPECT_FALSE(skGCM256 <= skCCM128);
+  EXPECT_FALSE(pk2WDHCCM128 < skGCM256 || pk2WDHCCM128 > skGCM256 || pk2WDHCCM128 < pk2WDHGCM256);
+  EXPECT_TRUE(pk2WDHCCM128 <= skGCM256 && pk2WDHCCM128 >= skGCM256);
+}
+
 }  // namespace
 }  // namespace peerlink

@@ -4,8 +4,8 @@
 
 namespace peerlink {
 
-/// What a device enters into the election of its cluster's anchor master. The chip holds the election, so ranks are
-/// only compared for equality here.
+/// The rank with which a device stands in the election of its cluster's anchor master. The chip runs the election, so
+/// ranks are only compared for equality here.
 struct NANMasterRank {
   std::uint8_t masterPreference{};
   std::uint8_t randomFactor{};

@@ -4,7 +4,7 @@
 
 namespace peerlink {
 
-/// The part that a device plays in its cluster.
+/// The role of a device in its cluster. The anchor master is the source of the cluster's clock.
 enum class NANRole { automatic, anchorMaster, master, nonMasterSync, nonMasterNonSync };
 
 inline constexpr Case<NANRole> nanRoleCases[] = {

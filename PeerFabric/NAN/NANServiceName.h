@@ -4,8 +4,8 @@
 
 namespace peerlink {
 
-/// The name of a NAN service. It keeps the text as it was given, but names are the same whatever their letter case
-/// and however their characters are composed.
+/// The name of a NAN service. It keeps the text as it was given, but compares without regard to letter case and Unicode
+/// composition.
 class NANServiceName {
  public:
   static constexpr std::size_t maximumLength = 254;  ///< In bytes.
@@ -27,8 +27,8 @@ class NANServiceName {
 
   const std::string& string() const { return string_; }
 
-  /// The start of the SHA-256 of the lower-cased text. Peers do not normalise it, so equal names that are composed
-  /// differently have different IDs.
+  /// The first six bytes of the SHA-256 of the lower-cased text. Peers do not normalise the text, so equal names that
+  /// are composed differently have different IDs.
   Hash serviceID() const;
 
   std::string description() const { return "'" + string_ + "'"; }

@@ -4,13 +4,13 @@
 
 namespace peerlink {
 
-/// A reading of the clock that a cluster shares (TSF), and its place among the discovery windows.
+/// A reading of the timing synchronization function (TSF), the clock that a cluster shares.
 struct NANTimeSynchronizationFunction {
   std::uint64_t value = 0;  ///< Microseconds.
 
   constexpr NANTimeSynchronizationFunction truncatedToDiscoveryWindow() const { return {value - value % window}; }
   constexpr NANTimeSynchronizationFunction schedulePeriodStart() const { return {value - value % period}; }
-  /// Counted from the start of the schedule period: 0 to 15.
+  /// The number of the discovery window within the schedule period, from 0 to 15.
   constexpr std::uint64_t discoveryWindowIndex() const { return value % period / window; }
 
   /// The low 32 bits, as beacons and the driver's log show a TSF.

@@ -77,7 +77,7 @@ constexpr NANTimeUnit timeUnits(NANTimeUnit::SchedulePeriod period) {
   return period == NANTimeUnit::SchedulePeriod::none ? 0U : 64U << rawValue(period);
 }
 
-/// The period of exactly this length, or `none`.
+/// Gives the period that has exactly this length, or `none`.
 constexpr NANTimeUnit::SchedulePeriod schedulePeriodOf(NANTimeUnit length) {
   for (const auto& period : allCases<NANTimeUnit::SchedulePeriod>()) {
     if (timeUnits(period.value) == length) return period.value;

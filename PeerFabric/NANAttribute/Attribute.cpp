@@ -9,7 +9,7 @@ namespace {
 
 using Reader = Attribute (*)(const AttributeTLV& element);
 
-/// Flattened, since the compiler otherwise leaves a call for every field.
+/// The function is flattened because the compiler otherwise leaves a call for every field.
 template <class Kind>
 [[gnu::flatten]] Attribute readBody(const AttributeTLV& element) {
   return decodeValue<Kind>(element.data);
@@ -26,7 +26,7 @@ Attribute readVendorSpecific(const AttributeTLV& element) {
   return VendorSpecific{oui, in.read<ByteString>()};
 }
 
-/// By identifier; null where it names no type.
+/// The reader of each attribute ID, or null for an unknown ID.
 constexpr auto readers = [] {
   std::array<Reader, 256> table{};
   for (const auto& type : allCases<AttributeType>()) table[rawValue(type.value)] = keepUnparsed;
@@ -46,7 +46,7 @@ struct PendingAttribute {
   operator Attribute() const { return readers[element.type](element); }
 };
 
-/// Walks a copy of the cursor, so that a list is allocated once and a damaged one not at all.
+/// Counts on a copy of the cursor, so that a list is allocated only once, and a damaged list not at all.
 std::size_t countKnown(BinaryDecoder in) {
   std::size_t count = 0;
   while (!in.atEnd()) count += readers[in.read<AttributeTLV>().type] != nullptr;

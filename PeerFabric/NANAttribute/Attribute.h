@@ -50,7 +50,7 @@ class Attribute {
   requires(std::same_as<Kind, Unparsed> || requires { Kind::attributeType; }) Attribute(Kind body)
       : body_{std::in_place_type<Kind>, std::move(body)} {}
 
-  // Out of line, so that the code for forty alternatives is compiled once.
+  // These are defined out of line, so that the code for forty alternatives is compiled only once.
   Attribute(const Attribute& other);
   Attribute(Attribute&& other) noexcept;
   Attribute& operator=(const Attribute& other);
@@ -58,8 +58,8 @@ class Attribute {
   ~Attribute();
   bool operator==(const Attribute& other) const;
 
-  /// Takes the whole attribute before it looks at it. An unknown identifier, or an unknown code in the body, is
-  /// `incorrectType`. Read a peer's attributes with `readList`, which passes over those.
+  /// Consumes the whole attribute before it parses it. An unknown identifier, or an unknown code in the body, throws
+  /// `incorrectType`. Read a peer's attributes with `readList`, which skips such attributes.
   static Attribute read(BinaryDecoder& in);
 
   AttributeType attributeType() const;
@@ -81,18 +81,18 @@ class Attribute {
 
 using List = std::vector<Attribute>;
 
-/// The attributes up to the end of the bytes, without those that hold an identifier or a code of a newer standard.
-/// One that is cut short fails the list.
+/// Reads attributes up to the end and skips those with an identifier or a code that is unknown here. A truncated
+/// attribute fails the list.
 List readList(BinaryDecoder& in);
 
-/// The first body of this kind, or null. It can be changed in place if the list can.
+/// Gives the first body of this kind, or null. The body is const if the list is.
 template <class Kind, class Attributes>
 auto* first(Attributes& attributes) {
   const auto found = std::ranges::find_if(attributes, [](auto& each) { return each.template as<Kind>() != nullptr; });
   return found == attributes.end() ? nullptr : found->template as<Kind>();
 }
 
-/// By identifier, under which `CustomDeviceInformation` counts as `vendorSpecific`.
+/// These search by identifier, so `CustomDeviceInformation` counts as `vendorSpecific`.
 const Attribute* first(const List& attributes, AttributeType type);
 List filter(const List& attributes, AttributeType type);
 

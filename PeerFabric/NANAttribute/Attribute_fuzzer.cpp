@@ -5,7 +5,7 @@
 namespace peerlink {
 namespace {
 
-/// Goes on with a peer's availability as the scheduling code would.
+/// Interprets a peer's availability as the scheduling code would.
 void interpret(const NANAttribute::Availability& availability) {
   for (const auto& entry : availability.availabilityEntries) {
     using Channels = NANAvailabilityEntry::BandChannelEntries::Channels;

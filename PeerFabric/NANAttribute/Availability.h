@@ -6,7 +6,8 @@
 
 namespace peerlink::NANAttribute {
 
-/// One availability map. The radio resource manager keeps one for each band and hands it to the driver.
+/// One availability map: when and on which channels a device is awake outside the discovery windows. The radio resource
+/// manager keeps one for each band and hands it to the driver.
 struct Availability {
   static constexpr auto attributeType = AttributeType::availability;
 

@@ -6,7 +6,7 @@
 
 namespace peerlink::NANAttribute {
 
-/// The slots in which all members of a data cluster (NDC) are awake.
+/// The slots in which all members of a NAN data cluster (NDC) are awake.
 struct DataCluster {
   static constexpr auto attributeType = AttributeType::dataCluster;
 
@@ -16,7 +16,7 @@ struct DataCluster {
   BitSet<Control> control;
   std::vector<NANScheduleEntry> scheduleEntries;
 
-  /// What the NAN interface has while nothing needs a data cluster: one entry without a slot.
+  /// The value that the NAN interface uses while no data cluster is needed: one entry without any slot.
   static DataCluster defaultValue() {
     constexpr auto everyWindow =
         NANBitmap::Time::Control::of(NANIntervalDuration::sixteen, NANTimeUnit::SchedulePeriod::period512);

@@ -7,7 +7,7 @@ namespace {
 
 using Control = Datapath::Control;
 
-/// The fields that both forms share: all but the service info.
+/// Reads the fields that the NDP and NDPE attributes share, which are all but the service info.
 Datapath readHead(BinaryDecoder& in) {
   auto head = in.readMembers<Datapath>();
   if (head.control.contains(Control::publishIDPresent)) head.publishID = in.u8();

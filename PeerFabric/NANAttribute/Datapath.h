@@ -13,7 +13,7 @@ namespace peerlink::NANAttribute {
 enum class DatapathStep : std::uint8_t { request, response, confirm, securityInstall, terminate };
 BOOST_DESCRIBE_ENUM(DatapathStep, request, response, confirm, securityInstall, terminate)
 
-/// One step of the handshake that sets up or ends a datapath (NDP).
+/// The NDP attribute: one step of the handshake that sets up or ends a NAN data path (NDP).
 struct Datapath {
   static constexpr auto attributeType = NANAttribute::AttributeType::datapath;
 
@@ -45,11 +45,11 @@ BOOST_DESCRIBE_STRUCT(Datapath, (),
                       (dialogToken, typeAndStatus, reason, initiatorDatapathInterfaceAddress, datapathID, control,
                        publishID, responderDatapathInterfaceAddress, serviceInfo))
 
-/// The newer form of the same step, which can also tell the sender's IPv6 link-local address.
+/// The NDP extension (NDPE) attribute: the newer form, which can also carry the sender's IPv6 link-local address.
 struct DatapathExtension : Datapath {
   static constexpr auto attributeType = NANAttribute::AttributeType::datapathExtension;
 
-  /// The records behind the fixed fields. Of several of one type the last counts.
+  /// The types of the TLVs that follow the fixed fields. If a type occurs twice, the last one counts.
   enum class ServiceInfoType : std::uint8_t { ipv6LinkLocal = 0, serviceInfo = 1 };
 
   std::optional<InterfaceIdentifier> interfaceIdentifier;

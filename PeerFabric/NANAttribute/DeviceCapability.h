@@ -6,7 +6,7 @@
 
 namespace peerlink::NANAttribute {
 
-/// What the sender's radio can do. The driver tells the local radio's mode and antennas in the same types.
+/// What the sender's radio can do. The driver reports the local radio's mode and antennas with the same types.
 struct DeviceCapability {
   static constexpr auto attributeType = AttributeType::deviceCapability;
 

@@ -5,7 +5,8 @@
 
 namespace peerlink::NANAttribute {
 
-/// One step of the handshake in which two devices agree on the schedule (NDL) that their datapaths share.
+/// One step of the handshake in which two devices set up a NAN device link (NDL), the schedule that their datapaths
+/// share.
 struct DeviceLink {
   static constexpr auto attributeType = NANAttribute::AttributeType::deviceLink;
 
@@ -18,8 +19,8 @@ struct DeviceLink {
   enum class ControlFlag : std::uint8_t {
     peerIDPresent = 0x01,
     immutableSchedulePresent = 0x02,
-    dataClusterPresent = 0x04,  ///< As an attribute of its own in the same frame.
-    qosPresent = 0x08,          ///< Likewise.
+    dataClusterPresent = 0x04,  ///< The frame also has an NDC attribute.
+    qosPresent = 0x08,          ///< The frame also has an NDL QoS attribute.
     maximumIdlePeriodPresent = 0x10,
     pagingDeviceLink = 0x20,
   };
@@ -45,7 +46,7 @@ BOOST_DESCRIBE_STRUCT(DeviceLink, (),
                       (dialogToken, typeAndStatus, reason, control, peerID, maximumIdlePeriod,
                        immutableScheduleEntries))
 
-/// The least that the sender asks of that schedule.
+/// The NDL QoS attribute: the minimum that the sender requires of the link's schedule.
 struct DeviceLinkQoS {
   static constexpr auto attributeType = AttributeType::deviceLinkQoS;
 

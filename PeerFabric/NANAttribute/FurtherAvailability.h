@@ -5,7 +5,7 @@
 
 namespace peerlink::NANAttribute {
 
-/// When a device of the first NAN release goes on with discovery between the windows.
+/// When a device of the first NAN release continues service discovery between the discovery windows.
 struct FurtherServiceDiscovery {
   static constexpr auto attributeType = AttributeType::furtherServiceDiscovery;
 
@@ -15,7 +15,7 @@ struct FurtherServiceDiscovery {
 };
 BOOST_DESCRIBE_STRUCT(FurtherServiceDiscovery, (), (availability))
 
-/// On which channels such a device listens between the windows.
+/// The channels on which a device of the first NAN release listens between the discovery windows.
 struct FurtherAvailabilityMap {
   static constexpr auto attributeType = AttributeType::furtherAvailabilityMap;
 

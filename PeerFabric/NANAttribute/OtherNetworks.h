@@ -8,8 +8,8 @@
 
 namespace peerlink::NANAttribute {
 
-/// The other kinds of network that the sender can take part in. The attributes below describe those that it does: the
-/// older ones by the time that is left for NAN, the extended ones by channel and beacon timing.
+/// The other kinds of network that the sender can take part in. The attributes below describe the networks that it is
+/// in: the older ones give the time that is left for NAN, and the extended ones give channel and beacon timing.
 struct ConnectionCapability {
   static constexpr auto attributeType = AttributeType::connectionCapability;
 
@@ -78,7 +78,7 @@ struct Mesh {
 };
 BOOST_DESCRIBE_STRUCT(Mesh, (), (macAddress, availability, meshID))
 
-/// The daemon also gives its own to the driver, as `encode(body)`.
+/// The sender's infrastructure network. The daemon also gives its own to the driver, as `encode(body)`.
 struct ExtendedWLANInfrastructure {
   static constexpr auto attributeType = AttributeType::extendedWLANInfrastructure;
 

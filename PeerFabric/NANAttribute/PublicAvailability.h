@@ -5,7 +5,7 @@
 
 namespace peerlink::NANAttribute {
 
-/// The slots in which the sender is there for everyone.
+/// The slots in which the sender is available to any device.
 struct PublicAvailability {
   static constexpr auto attributeType = AttributeType::publicAvailability;
 

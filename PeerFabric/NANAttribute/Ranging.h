@@ -12,7 +12,7 @@ struct Ranging {
   static constexpr auto attributeType = AttributeType::ranging;
 
   WiFiAddress macAddress;
-  ByteString data;  ///< Map control, ranging protocol and availability, as they came.
+  ByteString data;  ///< The unparsed map control, ranging protocol and availability.
 
   bool operator==(const Ranging&) const = default;
 };
@@ -43,7 +43,7 @@ BOOST_DESCRIBE_ENUM(RangingStep, request, response, termination)
 enum class RangingStatus : std::uint8_t { accepted, rejected };
 BOOST_DESCRIBE_ENUM(RangingStatus, accepted, rejected)
 
-/// One step of the handshake that starts or ends a session of fine timing measurement.
+/// One step of the handshake that starts or ends a session of fine timing measurement (FTM).
 struct RangingSetup {
   static constexpr auto attributeType = NANAttribute::AttributeType::rangingSetup;
 
@@ -56,7 +56,7 @@ struct RangingSetup {
     scheduleEntriesPresent = 0x04,
   };
 
-  /// Three bytes on the air.
+  /// The parameters take three bytes in the attribute.
   struct FineTimingMeasurementParameters {
     std::uint32_t rawValue{};
 
@@ -83,14 +83,14 @@ BOOST_DESCRIBE_STRUCT(RangingSetup::FineTimingMeasurementParameters, (), (rawVal
 BOOST_DESCRIBE_STRUCT(RangingSetup, (),
                       (dialogToken, typeAndStatus, reason, control, fineTimingMeasurementParameters, scheduleEntries))
 
-/// The distances that such a session measured.
+/// The distances that an FTM session measured.
 struct FineTimingMeasurementRangeReport {
   static constexpr auto attributeType = AttributeType::fineTimingMeasurementRangeReport;
 
   struct Entry {
     std::uint32_t startTime{};
     WiFiAddress bssid;
-    /// The three bytes of the range, in the order of the air.
+    /// The three bytes of the range, in transmission order.
     std::uint8_t rangeEntry1{};
     std::uint8_t rangeEntry2{};
     std::uint8_t rangeEntry3{};

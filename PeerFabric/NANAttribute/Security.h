@@ -47,7 +47,7 @@ struct SecurityContextInformation {
 
     IdentifierType type = IdentifierType::pmkID;
     std::uint8_t publishID{};
-    ByteString identifier;  ///< Of whatever length the peer gave it.
+    ByteString identifier;  ///< The length is the peer's and is not checked.
 
     static SecurityContextIdentifier read(BinaryDecoder& in) {
       const auto length = in.u16();

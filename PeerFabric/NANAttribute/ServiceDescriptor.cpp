@@ -5,7 +5,7 @@ namespace {
 
 using FilterControl = ServiceDescriptor::ServiceResponseFilterControl;
 
-/// A length byte and that many bytes.
+/// Reads a length byte and that many bytes.
 ByteView readBlock(BinaryDecoder& in) { return in.readData(in.u8()); }
 
 std::vector<ByteString> decodeMatchingFilters(ByteView block) {

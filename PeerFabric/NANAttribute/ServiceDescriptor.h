@@ -9,7 +9,8 @@
 
 namespace peerlink::NANAttribute {
 
-/// The heart of a publish, subscribe or follow-up message: which service, which instances, and who is to answer.
+/// The service descriptor attribute (SDA). In a service discovery frame (SDF) it carries one publish, subscribe or
+/// follow-up message: which service, which instances, and who is to answer.
 struct ServiceDescriptor {
   static constexpr auto attributeType = AttributeType::serviceDescriptor;
 
@@ -31,7 +32,7 @@ struct ServiceDescriptor {
     ControlType controlType() const { return ControlType(bits<0, 2>(rawValue)); }
   };
 
-  /// The first byte of a service response filter.
+  /// The first byte of a service response filter (SRF).
   struct ServiceResponseFilterControl {
     enum class FilterType : std::uint8_t { addressSet, bloomFilter };
 
@@ -47,7 +48,7 @@ struct ServiceDescriptor {
     std::uint8_t bloomFilterIndex() const { return bits<2, 2>(rawValue); }
   };
 
-  /// A service response filter that lists its addresses: only they are to answer, or without `include` all but they.
+  /// An SRF that lists addresses. With `include` only those devices are to answer, and without it all others.
   struct ServiceFilterControl {
     std::vector<WiFiAddress> addresses;
     bool include{};

@@ -6,8 +6,8 @@
 
 namespace peerlink::NANAttribute {
 
-/// Goes with the service descriptor of the same instance: what the service needs beyond discovery, and room for
-/// service info of more than 255 bytes.
+/// The service descriptor extension attribute (SDEA), which goes with the SDA of the same instance. It tells what the
+/// service needs beyond discovery, and can hold service info of more than 255 bytes.
 struct ServiceDescriptorExtension {
   static constexpr auto attributeType = AttributeType::serviceDescriptorExtension;
 
@@ -24,7 +24,7 @@ struct ServiceDescriptorExtension {
   Control control;
   std::optional<RangeLimit> rangeLimit;
   std::optional<std::uint8_t> serviceUpdateIndicator;
-  /// No control bit announces it: it is absent unless the body goes on with a whole block.
+  /// No control bit announces the service info. It is absent unless a complete block follows the other fields.
   std::optional<NANServiceInfo> serviceInfo;
 
   static ServiceDescriptorExtension read(BinaryDecoder& in);

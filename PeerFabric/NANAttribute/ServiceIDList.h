@@ -15,7 +15,7 @@ struct ServiceIDList {
 };
 BOOST_DESCRIBE_STRUCT(ServiceIDList, (), (services))
 
-/// The services that the sender looks for.
+/// The services that the sender subscribes to.
 struct SubscribeServiceIDs {
   static constexpr auto attributeType = AttributeType::subscribeServiceIDs;
 

@@ -6,7 +6,7 @@
 
 namespace peerlink::NANAttribute {
 
-/// Windows outside the grid of slots (ULW) that override what the sender's availability maps say.
+/// Unaligned windows (ULW): periods outside the grid of slots that override the sender's availability maps.
 struct UnalignedSchedule {
   static constexpr auto attributeType = AttributeType::unalignedSchedule;
 
@@ -37,7 +37,7 @@ struct UnalignedSchedule {
   std::uint32_t unalignedWindowPeriod{};
   std::uint8_t countDown{};
   UnalignedWindowOverwrite unalignedWindowOverwrite;
-  /// No control bit announces it: it is absent when the body ends before it.
+  /// No control bit announces this field. It is absent when the body ends before it.
   std::optional<UnalignedWindowControl> unalignedWindowControl;
   std::optional<Entry> entry;
 

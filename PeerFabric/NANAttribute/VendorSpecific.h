@@ -17,7 +17,7 @@ struct VendorSpecific {
 };
 BOOST_DESCRIBE_STRUCT(VendorSpecific, (), (oui, data))
 
-/// What our own devices tell of themselves, behind `OUI::deviceVendor`. No decision depends on it.
+/// What our own devices announce about themselves under `OUI::deviceVendor`. No decision depends on it.
 struct CustomDeviceInformation {
   static constexpr auto attributeType = AttributeType::vendorSpecific;
 

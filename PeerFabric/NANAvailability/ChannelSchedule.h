@@ -4,7 +4,7 @@
 
 namespace peerlink {
 
-/// The time that someone wants, or is granted, on one channel.
+/// The slots that a user of the radio requests, or is granted, on one channel.
 struct ChannelSchedule {
   ChannelInformation channel;
   std::optional<TimeBitmap> availableSlotBitmap;

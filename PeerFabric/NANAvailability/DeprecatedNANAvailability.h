@@ -18,7 +18,7 @@ struct DeprecatedNANAvailability {
 };
 BOOST_DESCRIBE_STRUCT(DeprecatedNANAvailability, (), (mapID, intervalDuration, repeats, availabilityMap))
 
-/// The same for one channel.
+/// Availability on one channel, in the format of the first NAN release.
 struct DeprecatedNANAvailabilityEntry {
   NANIntervalDuration control{};
   std::uint8_t operatingClass{};

@@ -4,8 +4,9 @@
 
 namespace peerlink {
 
-/// Where and when a device is available, and how firmly. Peers send these, and the radio resource manager builds them
-/// for the driver. Whoever builds one keeps its controls true to the rest.
+/// Where and when a device is available, and whether that is committed, conditional or potential. Peers send such
+/// entries, and the radio resource manager builds them for the driver. Code that builds one must set the control bits
+/// to match its contents.
 struct NANAvailabilityEntry {
   enum class UsagePreference : std::uint8_t { none, low, medium, high };
   BOOST_DESCRIBE_NESTED_ENUM(UsagePreference, none, low, medium, high)

@@ -9,7 +9,7 @@ using enum ChannelFlag;
 
 constexpr std::size_t channelBitmapWidth = 16;
 
-/// An 80 MHz channel is sought as the primary of a block, which only the 5 GHz classes offer.
+/// An 80 MHz channel is looked up as the primary channel of a block, which only the 5 GHz classes support.
 std::optional<Channel> findOperatingClassEntry(const OperatingClass& row, peerlink::Channel channel, bool is80MHz) {
   if (is80MHz) {
     const auto place = row.flags.contains(band5GHz) ? row.placeOf(channel) : std::nullopt;
@@ -21,7 +21,7 @@ std::optional<Channel> findOperatingClassEntry(const OperatingClass& row, peerli
   return Channel{row.number, std::uint16_t(1U << *index), 0};
 }
 
-/// Searches the classes whose flags the channel all has and that agree with it on the flags of `agreeOn`.
+/// Searches the classes whose flags the channel all has, and that match the channel in the flags of `agreeOn`.
 std::optional<Channel> firstEntry(const ChannelInformation& channel, ChannelInformation::Flags agreeOn) {
   const auto flags = channel.flags();
   for (const auto& row : operatingClassTable()) {
@@ -33,7 +33,8 @@ std::optional<Channel> firstEntry(const ChannelInformation& channel, ChannelInfo
 
 }  // namespace
 
-// The low 6 GHz channels carry the 2.4 GHz flag too, and classes 83 and 84 share the channels 5 to 9.
+// The band must match because the low 6 GHz channels also carry the 2.4 GHz flag. The side of the extension channel is
+// tried first because classes 83 and 84 share the channels 5 to 9.
 std::optional<Channel> Channel::operatingClassForChannel(const ChannelInformation& channel) {
   const auto entry = firstEntry(channel, {band6GHz, extensionChannelAbove});
   return entry ? entry : firstEntry(channel, band6GHz);

@@ -5,7 +5,7 @@
 #include "PeerFabric/NAN/NANIntervalDuration.h"
 #include "PeerFabric/NAN/NANTimeUnit.h"
 
-/// How NAN says where and when a device listens, as it stands on the air.
+/// The bitmaps by which NAN frames say on which channels and at which times a device listens.
 namespace peerlink::NANBitmap {
 
 /// Channels of one operating class. The bitmap reaches only the first 16 of the class's list.
@@ -20,7 +20,8 @@ struct Channel {
   static std::optional<Channel> operatingClassForChannel(const ChannelInformation& channel);
   static std::optional<Channel> forOperatingClass(peerlink::Channel channel, std::uint8_t operatingClass);
 
-  /// The lowest channel that the entry selects. A wide one goes by its primary, or by its centre when it names none.
+  /// Gives the lowest channel that the entry selects. A wide channel is named by its primary channel, or by its centre
+  /// when the entry selects no primary.
   std::optional<ChannelInformation> channelInformation() const;
 
   bool operator==(const Channel&) const = default;

@@ -28,7 +28,7 @@ class NANMapID {
 inline constexpr NANMapID NANMapID::map0{0};
 inline constexpr NANMapID NANMapID::map1{1};
 
-/// One availability map or all of them. On the air bit 0 says "all" and bits 1 to 4 name the one.
+/// One availability map or all of them. In the encoded byte, bit 0 means "all" and bits 1 to 4 hold the map's ID.
 struct NANMapIDs {
   std::optional<NANMapID> mapID;  ///< None for all maps.
 

@@ -5,7 +5,7 @@
 
 namespace peerlink {
 
-/// Slots of one availability map, which says on what channel they lie.
+/// A set of slots in one availability map. The map tells on which channel each slot lies.
 struct NANScheduleEntry {
   NANMapID mapID;
   NANBitmap::Time timeBitmap;

@@ -15,7 +15,7 @@ struct NonNANOperatingChannelInformation {
 BOOST_DESCRIBE_STRUCT(NonNANOperatingChannelInformation, (),
                       (globalOperatingClass, channelNumber, channelCenterFrequency))
 
-/// When that network's beacons are due.
+/// When the beacons of such a network are due.
 struct NonNANBeaconInformation {
   std::uint16_t targetBeaconTransmissionTimeOffset{};
   std::uint16_t beaconIntervalRaw{};

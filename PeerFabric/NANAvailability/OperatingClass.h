@@ -7,9 +7,9 @@ namespace peerlink {
 /// A global operating class of IEEE 802.11 Annex E: channels of one band and width. Both links name channels by it.
 struct OperatingClass {
   std::uint8_t number{};
-  /// What a channel of the class carries before its band and DFS flags are completed.
+  /// The flags of the class's channels, before `ChannelInformation` adds the band and DFS flags.
   ChannelInformation::Flags flags;
-  /// Lowest first. A class of 80 or 160 MHz lists the centres of its blocks, and so does class 132.
+  /// The channel numbers in ascending order. The 80 and 160 MHz classes, and class 132, list their centre channels.
   ByteView channels;
 
   /// Null for a class that the table lacks.
@@ -31,11 +31,11 @@ struct OperatingClass {
   std::optional<Place> placeOf(Channel primary) const;
 };
 
-/// The classes that the daemon knows. Lookups take the first that fits, so the order counts.
+/// The classes that the daemon knows. A lookup takes the first that fits, so their order matters.
 std::span<const OperatingClass> operatingClassTable();
 
-/// The channel that a peer names by class and number, with the flags of the class. An 80 or 160 MHz channel goes by
-/// its primary channel, in 6 GHz also by its centre.
+/// Gives the channel that a peer names by class and number, with the flags of the class. An 80 or 160 MHz channel is
+/// named by its primary channel, or in 6 GHz also by its centre.
 std::optional<ChannelInformation> resolveChannel(std::uint8_t operatingClass, std::uint8_t number);
 
 }  // namespace peerlink

@@ -3,7 +3,7 @@
 namespace peerlink {
 namespace {
 
-constexpr std::size_t slotLength = 16;  // time units
+constexpr std::size_t slotLength = 16;  // In time units.
 constexpr std::size_t slotsPerGroup = 8;
 constexpr std::size_t groupLength = slotLength * slotsPerGroup;
 constexpr std::size_t groupCount = TimeBitmap::length.rawValue / groupLength;
@@ -15,7 +15,8 @@ std::size_t slotAt(NANTimeUnit position) {
 
 std::size_t groupAt(NANTimeUnit position) { return slotAt(position) / slotsPerGroup; }
 
-/// The bitmap with one bit a slot and its start offset applied. It grows by a byte only if a set bit needs it.
+/// Expands the bitmap to one bit for each slot and applies its start offset. The result has an extra byte only if a set
+/// bit falls into it.
 ByteString groupsOf(const NANBitmap::Time& time) {
   const auto bitDuration = time.control.bitDuration();
   if (!bitDuration) throwIncorrectType();

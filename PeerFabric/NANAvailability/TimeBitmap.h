@@ -8,7 +8,7 @@ namespace peerlink {
 /// the start, below `length`.
 class TimeBitmap {
  public:
-  /// The eight slots of 128 time units, bit 0 the earliest. Any byte will do: `Slot{0x3F}`.
+  /// A group of eight slots (128 time units), with bit 0 the earliest. Any byte is valid, such as `Slot{0x3F}`.
   enum class Slot : std::uint8_t { none = 0x00, firstHalf = 0x0F, secondHalf = 0xF0, all = 0xFF };
 
   static constexpr auto bitDuration = NANIntervalDuration::sixteen;
@@ -19,20 +19,20 @@ class TimeBitmap {
   static const TimeBitmap defaultAvailability;
 
   constexpr TimeBitmap() = default;
-  /// The same slots in every group, so that `remove(Slot::firstHalf)` works on all eight.
+  /// Sets the same slots in every group, so that `remove(Slot::firstHalf)` acts on all eight groups.
   constexpr TimeBitmap(Slot s) : TimeBitmap{s, s, s, s} {}
-  /// Four groups, repeated once.
+  /// Takes the first four groups and repeats them.
   constexpr TimeBitmap(Slot a, Slot b, Slot c, Slot d) : TimeBitmap{std::array{a, b, c, d, a, b, c, d}} {}
   constexpr explicit TimeBitmap(std::array<Slot, 8> groups) : slots_{std::bit_cast<std::uint64_t>(groups)} {}
 
   /// Throws `incorrectType` for an unknown bit duration, and `lengthOutOfBounds` unless the bitmap, behind its start
   /// offset, fills exactly 1024 time units or exactly one period of 128, 256 or 512.
   static TimeBitmap fromNANBitmap(const NANBitmap::Time& time);
-  /// The groups of one period, under the same rule.
+  /// Repeats the groups of one period. Throws as `fromNANBitmap` does.
   static TimeBitmap periodic(NANTimeUnit::SchedulePeriod period, std::span<const Slot> groups);
 
   NANBitmap::Time nanBitmap() const;
-  /// As many groups as fit between the two positions, starting with the one that holds `from`.
+  /// Encodes as many groups as fit between the two positions, starting with the group that holds `from`.
   ByteString encoded(NANTimeUnit from = {}, NANTimeUnit to = length) const;
 
   constexpr bool isEmpty() const { return slots_ == 0; }
@@ -54,7 +54,7 @@ class TimeBitmap {
  private:
   constexpr explicit TimeBitmap(std::uint64_t slots) : slots_{slots} {}
 
-  std::uint64_t slots_ = 0;  // bit n is slot n
+  std::uint64_t slots_ = 0;  // Bit n is slot n.
 };
 
 inline constexpr TimeBitmap TimeBitmap::empty{};

@@ -6,18 +6,18 @@
 
 namespace peerlink {
 
-/// The body of an action frame in which peers exchange service-specific information outside the discovery windows.
-/// It is read under any OUI.
+/// The body of a NAN action frame (NAF) in which peers exchange service-specific information outside the discovery
+/// windows. The reader accepts any OUI.
 struct NANActionFrame {
   enum class Category : std::uint8_t { publicActionCategory = 4, pdpaActionCategory = 9 };
   BOOST_DESCRIBE_NESTED_ENUM(Category, publicActionCategory, pdpaActionCategory)
 
-  /// NAN travels as the vendor-specific public action.
+  /// NAN frames are vendor-specific public action frames.
   enum class ActionField : std::uint8_t { nan = 9 };
   BOOST_DESCRIBE_NESTED_ENUM(ActionField, nan)
 
-  /// The same bytes read as a frame of the standard, which carries NAN attributes. It must be a public action of the
-  /// Wi-Fi Alliance; its type is not checked.
+  /// Another reading of the same bytes, as a standard NAF that carries NAN attributes. It must be a public action frame
+  /// with the Wi-Fi Alliance's OUI; its OUI type is not checked.
   struct Header {
     std::uint8_t ouiType{};
     std::uint8_t ouiSubtype{};
@@ -35,7 +35,7 @@ struct NANActionFrame {
 
   static NANActionFrame vendorSpecific(bool isProtected, NANGenericServiceProtocol serviceSpecificInfo);
 
-  /// Only the proprietary part of the information is sent; without one there is no frame.
+  /// Encodes only the proprietary part of the information, and gives none when there is no such part.
   std::optional<ByteString> encoded() const;
 
   bool operator==(const NANActionFrame&) const = default;

@@ -11,13 +11,13 @@ namespace peerlink {
 struct NANInformationElement {
   NANAttribute::List attributes;
 
-  /// Takes exactly the element's length. Any other element is `incorrectType`.
+  /// Consumes exactly the element's length. Throws `incorrectType` for any other element.
   static NANInformationElement read(BinaryDecoder& in);
   bool operator==(const NANInformationElement&) const = default;
 };
 BOOST_DESCRIBE_STRUCT(NANInformationElement, (), (attributes))
 
-/// Another device's beacon, from its MAC header on. The NAN element must come first; later ones are not looked at.
+/// Another device's beacon, starting at its MAC header. The NAN element must come first; later elements are ignored.
 struct NANBeacon {
   struct Header {
     std::uint64_t timestamp{};       ///< The sender's TSF, in microseconds.
@@ -27,12 +27,12 @@ struct NANBeacon {
     bool operator==(const Header&) const = default;
   };
 
-  /// What the driver tells of the reception.
+  /// What the driver reports about the beacon's reception.
   struct Metadata {
     RSSI rssi;
     ChannelInformation channel;
     std::int64_t rate{};
-    NANTimeSynchronizationFunction tsf;  ///< The local one.
+    NANTimeSynchronizationFunction tsf;  ///< Our own TSF.
 
     bool operator==(const Metadata&) const = default;
   };

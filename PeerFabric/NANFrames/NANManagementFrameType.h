@@ -25,7 +25,8 @@ BOOST_DESCRIBE_ENUM(NANActionFrameSubtype, rangingRequest, rangingResponse, rang
                     scheduleRequest, scheduleResponse, scheduleConfirm, scheduleUpdateNotification,
                     vendorSpecificActionFrame)
 
-/// The kind of a NAN frame. On the air and in the driver's events it is two bytes: an OUI type and a subtype.
+/// The kind of a NAN frame: a service discovery frame (SDF) or a NAN action frame (NAF). In frames and in the driver's
+/// events it takes two bytes, an OUI type and a subtype.
 struct NANManagementFrameType {
   using ServiceDiscovery = NANAttribute::ServiceDescriptor::ControlType;
   using Action = NANActionFrameSubtype;

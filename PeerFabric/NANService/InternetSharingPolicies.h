@@ -5,8 +5,8 @@
 #include "PeerFabric/NANService/InternetSharingPolicyChannelState.h"
 
 /// Two devices with a low-latency datapath between them (the parent) can share an internet connection over a second
-/// one. The parent tells a policy on each side, and the policies open and close that second datapath by themselves.
-/// Peers go by their management addresses, and all calls come on the NAN queue.
+/// datapath. The parent informs a policy on each side, and the policies open and close the second datapath by
+/// themselves. Peers are named by their management addresses, and all calls are made on the NAN queue.
 namespace peerlink {
 
 /// Offers our internet to the responders of our datapaths.
@@ -19,7 +19,7 @@ class InternetSharingAutomaticProviderPolicy {
                             const NANPeerServiceIdentifier& parentDatapath) = 0;
   virtual void removedRequester(const WiFiAddress& requester) = 0;
 
-  /// The key for the requester's internet datapath; none for a stranger.
+  /// Gives the key for the requester's internet datapath, or none for an unknown requester.
   virtual std::optional<NANPMK> pmkForRequester(const WiFiAddress& requester) const = 0;
   virtual InternetSharingPolicyChannelState policyFor(const WiFiAddress& requester) const = 0;
   virtual std::size_t satisfiedRequesterCount() const = 0;
@@ -35,7 +35,7 @@ class InternetSharingAutomaticRequesterPolicy {
                            const NANPeerServiceIdentifier& parentDatapath) = 0;
   virtual void removedProvider(const WiFiAddress& provider) = 0;
 
-  /// Decides anew, from the channels in use, whether to ask.
+  /// Decides again, from the channels in use, whether to ask for internet.
   virtual void reevaluatePolicy() = 0;
   virtual bool isInternetDatapathEstablished() const = 0;
 };

@@ -4,8 +4,8 @@
 
 namespace peerlink {
 
-/// How a requester's infrastructure channel lies to that of its datapath, which is its reason for wanting a peer's
-/// internet. The codes travel between peers.
+/// How a requester's infrastructure channel relates to the channel of its datapath, which is its reason for wanting a
+/// peer's internet. The raw values are sent to peers.
 enum class InternetSharingPolicyChannelState : std::uint8_t {
   noInfrastructure = 0,
   on2_4GHz = 1,

@@ -20,7 +20,7 @@ enum class Element : std::uint8_t {
   internetSharingStatistics = 8,
 };
 
-/// A newer peer may know more policies. That costs its statistics, but not the key that travels beside them.
+/// A newer peer may name a policy that is unknown here. Only its statistics are then dropped, not the key beside them.
 std::optional<Requester> readStatistics(BinaryDecoder& in) {
   try {
     return in.read<Requester>();

@@ -7,15 +7,15 @@
 
 namespace peerlink {
 
-/// What our own devices tell each other inside the generic service protocol: the material of key agreement and
-/// pairing, and what keeps datapaths alive. On the air it is a list of elements behind the device vendor's OUI. A
-/// field that is present but empty travels as such.
+/// What our own devices tell each other inside the generic service protocol: the data for key agreement and pairing,
+/// and the keep-alives of datapaths. It is encoded as a list of TLVs under the device vendor's OUI. A field that is
+/// present but empty is sent as an empty TLV.
 struct NANCustomAttributes {
   enum class Flag : std::uint8_t { watchdogResetTriggered = 0x02, furtherServiceDiscoveryRequest = 0x04 };
 
   BitSet<Flag> flags{};
   std::optional<std::uint8_t> datapathSubscribeID{};  ///< The subscribe that a datapath request stems from.
-  std::optional<P256PublicKey> publicKey{};           ///< Of the sender's `OWEKeys`.
+  std::optional<P256PublicKey> publicKey{};           ///< The public half of the sender's `OWEKeys`.
   std::optional<ByteString> publisherAuthenticationToken{};
   std::optional<ByteString> encryptedSignature{};
   std::optional<ByteString> encryptedExtraServiceSpecificInfo{};
@@ -25,7 +25,7 @@ struct NANCustomAttributes {
 
   /// Reads to the end. Unknown elements are skipped, the last of a kind counts, and a bad one fails the record.
   static NANCustomAttributes read(BinaryDecoder& in);
-  /// None when there is nothing to say. A field too long for an element is left out.
+  /// Gives none when no field is set. A field that is too long for a TLV is left out.
   std::optional<ByteString> encoded() const;
 
   /// Names the security fields that are present and shows none of their bytes.

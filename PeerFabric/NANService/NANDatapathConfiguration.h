@@ -3,11 +3,11 @@
 #include "PeerFabric/NANService/NANPublishConfiguration.h"
 #include "PeerFabric/NANService/NANServiceInfo.h"
 
-/// The three steps of the datapath handshake: the subscriber requests, the publisher responds, the subscriber
-/// confirms. Both ends know a datapath by the initiator's instance identifier and data address.
+/// The three steps of the handshake of a NAN data path (NDP): the subscriber requests, the publisher responds, and the
+/// subscriber confirms. Both ends identify a datapath by the initiator's instance identifier and data address.
 namespace peerlink::NANDatapath {
 
-/// The initiator provides internet whenever the policy sees fit. Policies take no part in equality.
+/// The initiator provides internet whenever the policy decides to. Comparisons ignore the policy.
 struct AutomaticInternetProvider {
   std::shared_ptr<InternetSharingAutomaticProviderPolicy> policy;
 
@@ -23,10 +23,10 @@ using InternetSharingConfiguration = std::variant<AutomaticInternetProvider, Int
 
 /// What an initiator may tell the responder about itself.
 struct InitiatorInfo {
-  std::optional<P256PublicKey> publicKey{};  ///< Of its subscribe.
+  std::optional<P256PublicKey> publicKey{};  ///< The OWE key of the initiator's subscribe.
   std::optional<Layer3Protocol> transportProtocol{};
   std::optional<std::uint16_t> port{};
-  std::optional<std::string> hostName{};  ///< Travels as a service name, and is left out when it is not a valid one.
+  std::optional<std::string> hostName{};  ///< Sent as a service name, and left out when it is not a valid one.
 };
 
 /// The initiator's request.
@@ -60,12 +60,12 @@ struct ResponseConfiguration {
   std::uint8_t publishID;
   WiFiAddress initiatorManagementAddress;
   WiFiAddress initiatorDataAddress;
-  std::optional<NANServiceInfo> initiatorServiceInfo{};  ///< As it came with the request.
+  std::optional<NANServiceInfo> initiatorServiceInfo{};  ///< Unchanged from the request.
   WiFiAddress responderManagementAddress;
   WiFiAddress responderDataAddress;
   NANServiceName serviceName;
   ServiceType serviceType = ServiceType::adaptive;
-  std::uint8_t dialogToken;  ///< Of the request.
+  std::uint8_t dialogToken;  ///< Repeats the token of the request.
   Status status;
   std::optional<SecurityConfiguration> securityConfiguration{};
   std::optional<NANPublish::InternetSharingConfiguration> internetSharingConfiguration{};
@@ -77,7 +77,7 @@ struct ResponseConfiguration {
 };
 static_assert(NANDatapathServiceConfiguration<ResponseConfiguration>);
 
-/// The initiator's last word.
+/// The initiator's confirmation.
 struct ConfirmationConfiguration {
   std::uint8_t instanceID;
   WiFiAddress initiatorDataAddress;

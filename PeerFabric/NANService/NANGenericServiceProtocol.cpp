@@ -93,7 +93,7 @@ void putStandardAttributes(BinaryEncoder& out, const NANGenericServiceProtocol& 
   if (info.blob) put(out, AttributeID::blob, *info.blob);
 }
 
-/// What is to follow our own OUI, if anything.
+/// Gives the data that is to follow our own OUI, or none when there is nothing to send.
 std::optional<ByteString> proprietaryData(const VendorAttribute& attribute) {
   if (const auto* custom = std::get_if<NANCustomAttributes>(&attribute)) return custom->encoded();
   const auto& [oui, data] = std::get<VendorSpecific>(attribute);

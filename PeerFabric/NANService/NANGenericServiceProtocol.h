@@ -23,7 +23,7 @@ struct NANGenericServiceProtocol {
     std::string description() const { return fmt::format("{} {}", oui, data); }
   };
 
-  /// Which attributes are written. Data under another vendor's OUI never is.
+  /// Selects the attributes that are written. Data under another vendor's OUI is never written.
   enum class AttributeFilter : std::uint8_t { standard = 1, proprietary = 2, all = standard | proprietary };
 
   std::optional<std::uint16_t> port{};
@@ -35,28 +35,28 @@ struct NANGenericServiceProtocol {
   std::optional<ByteString> blob{};
   std::optional<std::variant<CustomAttributes, VendorSpecific>> vendorAttribute{};
 
-  /// Reads to the end. An attribute that is unknown or malformed is dropped alone and the last of a kind counts; only
-  /// a list that is cut short fails.
+  /// Reads to the end. An unknown or malformed attribute is skipped, and of two of a kind the last counts. Only a
+  /// truncated list fails.
   static NANGenericServiceProtocol read(BinaryDecoder& in);
-  /// The same, with none for a failure.
+  /// Reads as `read` does, but gives none instead of throwing.
   static std::optional<NANGenericServiceProtocol> fromTLVData(ByteView bytes);
 
-  /// In ascending order, without values too long for an attribute.
+  /// Writes the attributes in ascending order of their IDs, and leaves out a value that is too long.
   void appendAttributes(BinaryEncoder& out, AttributeFilter filter) const;
-  /// The same, with none when there is nothing to send.
+  /// Encodes as `appendAttributes` does, and gives none when there is nothing to send.
   std::optional<ByteString> encodedAttributes(AttributeFilter filter) const;
 
   bool isEmpty() const { return *this == NANGenericServiceProtocol{}; }
 
-  /// An empty record when there is none.
+  /// Gives an empty record when there are no custom attributes.
   const CustomAttributes& customAttributes() const;
-  /// The record to change in place. When there is none it is made, and takes the place of another vendor's data.
+  /// Gives the record for changing in place. A missing record is created, and replaces another vendor's data.
   CustomAttributes& modifyCustomAttributes();
 
   bool hasCustomFlag(CustomAttributeFlag flag) const { return customAttributes().flags.contains(flag); }
   void setCustomFlag(CustomAttributeFlag flag, bool isOn) { modifyCustomAttributes().flags.set(flag, isOn); }
 
-  /// To these two, no list and an empty one are the same, and neither is sent.
+  /// These two treat a missing list and an empty list alike, and neither is sent.
   std::vector<NANPeerServiceIdentifier> keepAliveDatapathIdentifiers() const;
   void setKeepAliveDatapathIdentifiers(std::vector<NANPeerServiceIdentifier> identifiers);
 

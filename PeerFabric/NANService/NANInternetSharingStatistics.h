@@ -25,9 +25,9 @@ struct NANInternetSharingStatistics {
     bool operator==(const Provider&) const = default;
   };
 
-  /// A requester's share, which it sends to the provider in its custom attributes.
+  /// The statistics of one requester, which it sends to the provider in its custom attributes.
   struct Requester {
-    TimeInterval dhcpDelay;  ///< Travels as whole seconds in 32 bits, saturating.
+    TimeInterval dhcpDelay;  ///< Sent as whole seconds in 32 bits, saturating.
     InternetSharingPolicyChannelState policy{};
 
     static Requester read(BinaryDecoder& in);

@@ -28,7 +28,7 @@ class NANMatchingFilter {
   /// An element that is too long is left out.
   void append(ByteView element);
   void appendContentsOf(std::span<const ByteString> elements);
-  /// Takes out the first that is equal, if any is.
+  /// Removes the first element that equals `element`, if there is one.
   void remove(const ByteString& element);
 
   std::string description() const;  ///< "<Matching Publish TX>"

@@ -20,7 +20,7 @@ struct InternetProvider {
   bool operator==(const InternetProvider&) const = default;
 };
 
-/// The publisher asks for internet whenever the policy sees fit. Policies take no part in equality.
+/// The publisher asks for internet whenever the policy decides to. Comparisons ignore the policy.
 struct AutomaticInternetRequester {
   std::shared_ptr<InternetSharingAutomaticRequesterPolicy> policy;
 
@@ -57,7 +57,7 @@ struct Settings {
   bool rangingRequired = false;
   std::optional<FurtherServiceDiscoveryFunction> furtherServiceDiscoveryFunction{};
   WiFiAddress managementAddress{};
-  WiFiAddress responderAddress{};  ///< Of the interface that carries the datapaths.
+  WiFiAddress responderAddress{};  ///< The address of our NAN data interface (NDI).
   std::uint64_t announcementPeriod = 1;
   NANAwakeDWInterval awakeDWInterval = defaultAwakeDWInterval;
   bool enableFastDiscovery = false;
@@ -68,13 +68,13 @@ struct Settings {
   bool operator==(const Settings&) const = default;
 };
 
-/// All that the driver needs to run one of our publishes. Subscribers notice new information by the update indicator
-/// alone, so the information and the keys change only through setters, each of which counts it up by one.
+/// All that the driver needs to run one of our publishes. Subscribers notice new information only by the service update
+/// indicator, so the information and the keys change only through setters that increment it.
 ///
 ///     Configuration publish{{.instanceID = 12, .serviceName = name}, {.instanceName = "Living Room"}};
 class Configuration : public Settings {
  public:
-  /// Makes keys of its own, adds the public one to `info` and starts the update indicator at random.
+  /// Generates OWE keys, adds the public key to `info` and starts the update indicator at a random value.
   explicit Configuration(Settings settings, NANGenericServiceProtocol info = {});
 
   std::uint8_t identifier() const { return instanceID; }

@@ -15,7 +15,8 @@ BOOST_DESCRIBE_ENUM(SolicitedTransmissionType, unicast, multicast)
 enum class EventCondition : std::uint8_t { none, solicitedTx };
 BOOST_DESCRIBE_ENUM(EventCondition, none, solicitedTx)
 
-/// The frames that carry what a subscriber must still learn after it has found the service.
+/// The frames of further service discovery (FSD), which carry what a subscriber still has to learn after it has found
+/// the service: follow-ups, or the generic advertisement service (GAS).
 enum class FurtherServiceDiscoveryFunction : std::uint8_t { followUp, gas };
 BOOST_DESCRIBE_ENUM(FurtherServiceDiscoveryFunction, followUp, gas)
 

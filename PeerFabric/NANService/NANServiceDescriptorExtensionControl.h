@@ -19,15 +19,15 @@ enum class NANServiceDescriptorExtensionFlag : std::uint16_t {
   serviceUpdateIndicatorPresent = 0x0200,
 };
 
-/// What a service needs beyond discovery. A publish gives it to the driver; a peer's arrives in the service descriptor
-/// extension attribute.
+/// The control field of the service descriptor extension attribute (SDEA): what a service needs beyond discovery. Our
+/// publishes give theirs to the driver.
 using NANServiceDescriptorExtensionControl = BitSet<NANServiceDescriptorExtensionFlag>;
 
 /// The bits that announce `function`.
 NANServiceDescriptorExtensionControl serviceDescriptorExtensionControl(
     NANPublish::FurtherServiceDiscoveryFunction function);
 
-/// Each of these is none when the service does not ask for the thing.
+/// Each of these gives none when the service does not require the feature.
 std::optional<NANPublish::FurtherServiceDiscoveryFunction> furtherServiceDiscoveryFunction(
     NANServiceDescriptorExtensionControl);
 std::optional<NANDatapath::ParametersType> datapathParametersType(NANServiceDescriptorExtensionControl);

@@ -15,10 +15,10 @@ struct NANServiceInfo {
   static NANServiceInfo fromGenericServiceProtocol(const NANGenericServiceProtocol& info,
                                                    NANGenericServiceProtocol::AttributeFilter filter);
 
-  /// Reads to the end, which must not be reached yet. A block with another OUI or an unknown type is kept whole, as
+  /// Reads to the end and needs at least one byte. A block with another OUI or an unknown type is kept whole, as
   /// `reserved`.
   static NANServiceInfo read(BinaryDecoder& in);
-  /// None without a payload: then no block is sent at all.
+  /// Gives none when there is no payload, in which case no block is sent.
   std::optional<ByteString> encoded() const;
 
   /// None when the payload is of another protocol or is cut short.

@@ -22,7 +22,7 @@ void fuzz(ByteView input) {
     checkWritesWhatItReads(decodeValue<NANServiceInfo>(input).genericServiceProtocol());
     checkWritesWhatItReads(NANGenericServiceProtocol{.vendorAttribute = decodeValue<NANCustomAttributes>(input)});
   } catch (const WiFiError&) {
-    // Refusing is a fine answer.
+    // Malformed input may be refused.
   }
 }
 

@@ -10,11 +10,11 @@
 
 namespace peerlink::NANSubscribe {
 
-/// A passive subscribe only listens; an active one also asks.
+/// A passive subscribe only listens for publishes; an active one also sends subscribe messages.
 enum class SubscribeType : std::uint8_t { passive, active };
 BOOST_DESCRIBE_ENUM(SubscribeType, passive, active)
 
-/// All that the driver needs to run one of our subscribes. Each one that is built gets keys of its own.
+/// All that the driver needs to run one of our subscribes. Each configuration generates OWE keys of its own.
 ///
 ///     Configuration subscribe{.instanceID = 7, .serviceName = name, .serviceSpecificInfo = {.blob = bytes}};
 struct Configuration {

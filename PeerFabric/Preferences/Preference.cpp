@@ -7,7 +7,7 @@ using platform::Value;
 using PreferenceDefaults::EnableUserspaceP2POptions, PreferenceDefaults::InternetSharingOptions;
 using OptionalAddress = std::optional<WiFiAddress>;
 
-// Each leaves `value` as it is when what is stored does not fit.
+// Each overload leaves `value` unchanged when the stored value has another type.
 
 void read(const Value& stored, bool& value) { value = stored.as<bool>().value_or(value); }
 

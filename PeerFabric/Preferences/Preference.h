@@ -11,7 +11,7 @@ namespace peerlink {
 template <class T>
 class Preference {
  public:
-  /// Without `allowOverride` it always reads as the default, and the storage is not asked.
+  /// Without `allowOverride` the preference always reads as its default, and the storage is not asked.
   Preference(std::shared_ptr<PreferencesStorage> storage, PreferencesName name, T defaultValue,
              bool allowOverride = true)
       : storage_{std::move(storage)}, name_{name}, defaultValue_{defaultValue}, allowOverride_{allowOverride} {}

@@ -2,12 +2,12 @@
 
 #include "PeerFabric/Bytes/BitSet.h"
 
-/// The types of the preferences that have one of their own.
+/// The value types that are specific to one preference.
 namespace peerlink::PreferenceDefaults {
 
 BOOST_DEFINE_ENUM_CLASS(InternetSharingOptions, off, debug, policyBased)
 
-/// Work that the driver leaves to the daemon. The driver is handed the whole word, bits without a name too.
+/// Work that the driver leaves to the daemon. The driver receives the whole word, including bits without a name.
 enum class UserspaceP2POption : std::uint64_t {
   localeManager = 0x01,
   infraManager = 0x02,

@@ -9,7 +9,7 @@ namespace peerlink {
 
 using PreferencesName = std::string_view;
 
-/// Where preferences lie. A storage knows no types: each `Preference` checks what it reads.
+/// Stores the values of preferences. A storage does not check types: each `Preference` checks what it reads.
 class PreferencesStorage {
  public:
   virtual ~PreferencesStorage() = default;
@@ -32,8 +32,8 @@ class InMemoryPreferenceStorage final : public PreferencesStorage {
   platform::Dictionary storage_;
 };
 
-/// Asks the storage below once for each key and remembers the answer, "none" too. It never forgets, so what another
-/// process changes after that takes effect at the daemon's next start.
+/// Reads each key once from the underlying storage and caches the answer, even "none". The cache is never cleared, so a
+/// later change by another process takes effect at the daemon's next start.
 class CachedPreferenceStorage final : public PreferencesStorage {
  public:
   explicit CachedPreferenceStorage(std::shared_ptr<PreferencesStorage> underlying)
@@ -48,7 +48,7 @@ class CachedPreferenceStorage final : public PreferencesStorage {
   const std::shared_ptr<PreferencesStorage> underlyingStorage_;
 };
 
-/// Lets the three main queues share the storage below.
+/// Lets the three main queues share the underlying storage.
 class LockedPreferencesStorage final : public PreferencesStorage {
  public:
   explicit LockedPreferencesStorage(std::shared_ptr<PreferencesStorage> underlying)

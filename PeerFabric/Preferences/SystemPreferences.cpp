@@ -9,10 +9,10 @@ namespace {
 
 class SystemPreferences final : public PreferencesStorage {
  public:
-  /// Reads once more, for what changed before the watch began.
+  /// Reads the file again, to catch changes that were made before the watch began.
   SystemPreferences() { store_.synchronize(); }
 
-  /// Reads the session's view, and so never waits for another process.
+  /// Reads from the store's copy in memory, and so never waits for another process.
   platform::Value value(PreferencesName name) override { return store_.get(name); }
 
   void setValue(PreferencesName name, const platform::Value& value) override {

@@ -14,7 +14,7 @@ const SerialQueue& p2pMain();  ///< Start-up, the controller and all that belong
 const SerialQueue& nanMain();
 const SerialQueue& fennelMain();
 
-/// Where everything of an interface runs, its driver events included.
+/// The queue on which an interface of this role runs and receives its driver events.
 const SerialQueue& mainQueueForRole(WiFiInterfaceRole role);
 
 }  // namespace peerlink

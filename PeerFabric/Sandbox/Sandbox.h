@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-/// How the daemon confines itself, before it makes its first queue. Every failure is logged here.
+/// Confines the daemon before it makes its first queue. These functions log every failure themselves.
 namespace peerlink::Sandbox {
 
 /// Enters the profile called `identifier`, with temporary and cache directories of that name.
@@ -13,7 +13,7 @@ namespace peerlink::Sandbox {
 /// Whether the process really runs sandboxed.
 [[nodiscard]] bool check();
 
-/// That of the environment, else that of the real user's password entry.
+/// The home directory from the environment, or else from the real user's password entry.
 std::optional<std::string> homeDirectory();
 
 }  // namespace peerlink::Sandbox

@@ -7,14 +7,14 @@
 
 namespace peerlink {
 
-/// A connection to a nearby peer. Whoever has a transport derives from it.
+/// A connection to a nearby peer. A subclass supplies the transport.
 class NetworkConnection {
  public:
   using ErrorHandler = std::function<void(const std::string& text)>;
 
   virtual ~NetworkConnection() = default;
 
-  /// Sends `message` as JSON, behind the length of that in 64 bits, big-endian. Nothing is called when it goes well.
+  /// Sends `message` as JSON after a 64-bit big-endian length. Only a failure is reported.
   void sendMessage(const platform::Value& message, ErrorHandler onError) {
     const auto json = platform::jsonText(message);
     auto frame = copyOf(platform::bytesOf(std::uint64_t{json.size()}));

@@ -15,7 +15,8 @@ inline constexpr Case<InfraQoSType> infraQoSTypeCases[] = {
 };
 constexpr auto& cases(InfraQoSType) { return infraQoSTypeCases; }
 
-/// The share that the NAN link needs, by the driver's numbers. Its tiers are not those of `InfraQoSType`.
+/// The share of the radio's time that the NAN link needs. The raw values are the driver's, and the tiers differ from
+/// those of `InfraQoSType`.
 enum class NANQoSType { adaptive = 0, tier1 = 1, tier2 = 2, tier3 = 3, tier4 = 4, realtime = 5 };
 
 inline constexpr Case<NANQoSType> nanQoSTypeCases[] = {

@@ -20,7 +20,7 @@ constexpr std::string_view rawText(TrafficClass category) {
   return codes[rawValue(category)];
 }
 
-/// From the two capitals of `rawText`.
+/// Accepts the two capital letters that `rawText` gives.
 constexpr std::optional<TrafficClass> parseTrafficClass(std::string_view code) {
   for (const auto& known : trafficClassCases) {
     if (rawText(known.value) == code) return known.value;

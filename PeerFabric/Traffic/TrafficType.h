@@ -15,7 +15,7 @@ inline constexpr Case<TrafficType> trafficTypeCases[] = {
 };
 constexpr auto& cases(TrafficType) { return trafficTypeCases; }
 
-/// Where the traffic monitor stands. Between traffic and `idle` lies one quiet sample, `transition`.
+/// The state of the traffic monitor. The first quiet sample after traffic leads to `transition`, the second to `idle`.
 enum class TrafficState { idle, realTime, streaming, bulkData, transition };
 
 inline constexpr Case<TrafficState> trafficStateCases[] = {
@@ -32,7 +32,7 @@ namespace trafficThreshold {
 inline constexpr std::uint64_t minimumPacketDelta = 5;      ///< Video packets sent, or voice less control packets.
 inline constexpr std::uint64_t streamingPacketSize = 1400;  ///< The mean of the packets received, in bytes.
 inline constexpr double linkRateFraction = 0.7;             ///< How much of the data rate counts as capacity.
-inline constexpr double bulkUtilisation5GHz = 0.8;          ///< Of that capacity.
+inline constexpr double bulkUtilisation5GHz = 0.8;          ///< The share of that capacity in use.
 inline constexpr double bulkUtilisationOther = 0.5;
 }  // namespace trafficThreshold
 

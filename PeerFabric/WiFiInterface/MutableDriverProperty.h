@@ -18,7 +18,7 @@ class MutableDriverProperty {
   MutableDriverProperty(std::string_view type, Value initial, Updater updater)
       : type_{type}, cachedValue_{std::move(initial)}, updater_{std::move(updater)} {}
 
-  /// Without an initial value the default is cached, and written whether or not the driver takes it.
+  /// Without an initial value the default is written to the driver, and it is cached even if the driver refuses it.
   MutableDriverProperty(std::string_view type, const std::optional<Value>& initial, Value defaultValue, Updater updater)
       : MutableDriverProperty{type, initial.value_or(std::move(defaultValue)), std::move(updater)} {
     if (initial) return;
@@ -44,19 +44,19 @@ class MutableDriverProperty {
     logger.logInfo("Successfully updated {} to {}", type_, *this);
   }
 
-  /// Sets what `change` makes of a copy. If that throws, nothing is written.
+  /// Lets `change` edit a copy and sets the result. If `change` throws, nothing is written.
   void modify(std::invocable<Value&> auto change) {
     auto value = cachedValue_;
     change(value);
     set(std::move(value));
   }
 
-  /// Takes over what the driver has reported by itself; none changes nothing.
+  /// Caches a value that the driver has reported, without writing it. None leaves the cache as it is.
   void updateCachedValue(std::optional<Value> reported) {
     if (reported) cachedValue_ = *std::move(reported);
   }
 
-  /// Gives the value again to a driver that has been reset.
+  /// Writes the cached value again, after the driver has been reset.
   void reapply() const {
     try {
       updater_(cachedValue_);

@@ -14,7 +14,7 @@ class NeighborDiscoveryTable {
 
   void add(const WiFiAddress& macAddress, const IPv6Address& ipv6Address);
   void remove(const WiFiAddress& macAddress, const IPv6Address& ipv6Address);
-  /// Also those that an earlier daemon has left behind.
+  /// Removes all entries of the interface, including those that an earlier daemon left behind.
   void removeAll();
 
  private:

@@ -7,8 +7,8 @@
 namespace peerlink {
 
 /// One network interface of the radio: its driver, and the settings that every interface has. The infrastructure, NAN
-/// and Fennel interfaces build on it; their data and companion interfaces are just this. It belongs to the queue of its
-/// owner.
+/// and Fennel interfaces derive from it, and their data and companion interfaces are plain instances. It belongs to the
+/// queue of its owner.
 class WiFiInterface {
   const std::shared_ptr<WiFiDriver> driver_;
   const std::string_view typeName_;
@@ -21,7 +21,7 @@ class WiFiInterface {
   virtual ~WiFiInterface() = default;
 
   WiFiDriver& driver() const { return *driver_; }
-  /// The kernel's; 0 when it has no such interface.
+  /// The kernel's index of the interface, or 0 when the kernel has no such interface.
   std::uint32_t interfaceIndex() const;
   std::string description() const;  ///< "NANInterface[nan0]<02:11:22:33:44:55>"
 
@@ -34,7 +34,7 @@ class WiFiInterface {
   NeighborDiscoveryTable neighborDiscoveryTable;
 
  protected:
-  /// What becomes of the default that stands in for a setting which the driver does not report.
+  /// Whether the default of a setting that the driver does not report is written to the driver or only cached.
   enum class Defaults { written, onlyCached };
 
   WiFiInterface(std::string_view typeName, std::shared_ptr<WiFiDriver> driver, Defaults defaults = Defaults::written);

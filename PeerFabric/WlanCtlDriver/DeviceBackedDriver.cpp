@@ -1,5 +1,6 @@
 #include "PeerFabric/WlanCtlDriver/DeviceBackedDriver.h"
 
+#include "PeerFabric/Driver/FennelEvents.h"
 #include "PeerFabric/MorvaneDevice/InfrastructureLink.h"
 #include "PeerFabric/MorvaneDevice/InternetSharing.h"
 #include "PeerFabric/MorvaneDevice/NetworkInterfaces.h"

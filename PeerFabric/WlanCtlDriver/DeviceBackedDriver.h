@@ -5,8 +5,8 @@
 
 namespace peerlink {
 
-/// The part of a driver object that is the same for every back end: what concerns the interface as the system sees it,
-/// the infrastructure connection and internet sharing. The device carries all of it out.
+/// The part of a driver object that is the same for every back end: the interface as the network stack sees it, the
+/// infrastructure connection and internet sharing. It forwards all of these calls to the device.
 class DeviceBackedDriver : public RadioDriver {
  public:
   WiFiInterfaceRole interfaceRole() const override;
@@ -54,7 +54,7 @@ class DeviceBackedDriver : public RadioDriver {
   WlanCtlCommandSender& device() const { return *communicator_.commandSender; }
   DriverCommunicator& communicator() { return communicator_; }
 
-  /// Has the device make the interface and gives its name. Throws `notSupported` when it can't be made.
+  /// Asks the device to create the interface and gives its name. Throws `notSupported` when that fails.
   std::string createInterface(WiFiInterfaceRole role);
 
  private:

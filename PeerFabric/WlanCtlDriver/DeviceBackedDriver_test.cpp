@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "PeerFabric/Driver/FennelEvents.h"
 #include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 #include "platform/net/Stack.h"

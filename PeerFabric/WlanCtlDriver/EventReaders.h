@@ -25,7 +25,7 @@ std::optional<DriverEvent> fixedRecord(ByteView payload) {
   }(convert);
 }
 
-/// The reader of an event whose code says it all. Its payload may be anything.
+/// The reader of an event that has no data. Its payload is ignored.
 template <auto event>
 std::optional<DriverEvent> always(ByteView) {
   return event;

@@ -13,7 +13,7 @@ std::optional<DriverEvent> actionFrame(ByteView payload) {
   return FennelActionFrameEvent{in.read<FennelActionFrame::Frame>(), std::move(header)};
 }
 
-/// A peer's arrival shows in its frames.
+/// Only the loss of a peer is reported, because its action frames already show its arrival.
 std::optional<DriverEvent> peerPresence(const morvane80211_peer_presence_indication& record) {
   if (record.state != record.lost) return std::nullopt;
   return FennelLostPeerEvent{{record.address}};
@@ -37,7 +37,7 @@ FennelThreadCoexistenceEvent threadCoexistence(const morvane80211_p2p_thread_coe
   return {record.channelSeqWith2pt4Ghzband, record.realTimeTrafficStart};
 }
 
-/// The report holds a key without a value, and of such keys only that of a browse names a service.
+/// The report holds a DNS key without a value. Only the key of a browse names a service, so any other is refused.
 FennelSoftErrorReport softError(const morvane80211_fennel_service_reg_soft_error_event& record) {
   if (record.serviceNameLen >= record.serviceName.size()) throwLengthOutOfBounds();
   const auto decoded = DNSRecords::decode(usedPart(record.serviceName, record.serviceNameLen));

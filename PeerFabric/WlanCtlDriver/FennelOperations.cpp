@@ -1,4 +1,5 @@
 #include "PeerFabric/Channels/RecordValues.h"
+#include "PeerFabric/Fennel/FennelPeer.h"
 #include "PeerFabric/WlanCtlDriver/RecordFields.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 
@@ -34,7 +35,7 @@ TransactionTraffic trafficOf(Transaction transaction) {
   return row != std::end(transactionTraffic) ? *row : TransactionTraffic{transaction};
 }
 
-/// The driver has the options at other bits than clients do.
+/// Moves the options from the bits that clients use to those that the driver uses.
 std::uint32_t peerIndicationOf(hopkit::FennelTrafficRegistrationOptions options) {
   using namespace hopkit::FennelTrafficRegistrationOption;
   constexpr std::pair<hopkit::FennelTrafficRegistrationOptions, std::uint32_t> driverBits[] = {
@@ -46,7 +47,7 @@ std::uint32_t peerIndicationOf(hopkit::FennelTrafficRegistrationOptions options)
   return indication;
 }
 
-/// A question or a record, framed like the attribute of an action frame that will carry it.
+/// Frames a DNS question or record as the action frame attribute that will carry it.
 ByteString serviceElement(ByteView key, std::optional<ByteView> value) {
   constexpr std::uint8_t requestType = 1;
   constexpr std::uint8_t responseType = 2;
@@ -57,7 +58,7 @@ ByteString serviceElement(ByteView key, std::optional<ByteView> value) {
   return encode(value ? responseType : requestType, narrowed<std::uint16_t>(body.size()), body);
 }
 
-/// A peer's number for a field of a record. Whatever a peer sends must not make the request fail.
+/// Clamps a peer's number to a field of a record, so that no value from a peer can make the request fail.
 template <class Field>
 Field saturated(std::int64_t value) {
   return static_cast<Field>(
@@ -72,7 +73,7 @@ fennel_peer_advert_add advertiserRecord(const FennelPeer& peer) {
       .addr = peer.macAddress.address,
   };
   if (const auto& state = peer.dataPathStateParameter) {
-    record.aw_counter = bits<0, 16>(state->availabilityWindowSequenceNumber.value_or(0));  // A counter, which wraps.
+    record.aw_counter = bits<0, 16>(state->availabilityWindowSequenceNumber.value_or(0));  // This counter wraps.
   }
   if (const auto& synchronization = peer.synchronizationParameter) {
     record.tx_counter = synchronization->downCounter;
@@ -98,7 +99,7 @@ bool WlanCtlDriver::isSyncEnabled() const {
 }
 
 std::uint32_t WlanCtlDriver::strategy() const {
-  // Clients know the parameter under this name, not the record's own `strategy`.
+  // What clients call the strategy is the record's `param`, not its `strategy`.
   return getOrZeros<morvane80211_fennel_strategy>(Request::fennelStrategy).param;
 }
 

@@ -1,3 +1,4 @@
+#include "PeerFabric/Fennel/FennelPeer.h"
 #include "testing/WlanCtlDriverTest.h"
 
 namespace peerlink {

@@ -19,24 +19,27 @@ std::optional<DriverEvent> withTail(ByteView payload) {
   }(convert);
 }
 
-/// For the enumerations whose cases stand in the order of the driver's numbers, which start at 1.
+/// Converts a code of the driver, which counts from 1, to the enumeration that lists its cases in the same order.
 template <class Case>
 Case countedFromOne(auto code) {
   return fromRaw<Case>(std::int64_t{rawValue(code)} - 1).value_or(Case::unknown);
 }
 
 TerminationReason terminationReasonOf(morvane80211_nan_termination_reason reason) {
-  using enum hopkit::WiFiAwareTerminationReason;
-  constexpr std::array byNumber{chipFailure, timedOut,    userRequested,   userRequested,
-                                chipFailure, chipFailure, daemonTerminated};
-  return rawValue(reason) < byNumber.size() ? byNumber[rawValue(reason)] : chipFailure;
+  using enum morvane80211_nan_termination_reason;
+  constexpr morvane80211_nan_termination_reason alternateUserRequest{3};
+  if (reason == timeout) return TerminationReason::timedOut;
+  if (reason == userRequest || reason == alternateUserRequest) return TerminationReason::userRequested;
+  return reason == shutdown ? TerminationReason::daemonTerminated : TerminationReason::chipFailure;
 }
 
 TerminationReason terminationReasonOf(morvane80211_nan_data_path_end_reason reason) {
-  constexpr std::array timeouts{1U, 5U, 6U, 8U, 10U, 11U, 13U, 16U, 18U};
-  if (reason == morvane80211_nan_data_path_end_reason::userRequest) return TerminationReason::userRequested;
-  return std::ranges::binary_search(timeouts, rawValue(reason)) ? TerminationReason::timedOut
-                                                                : TerminationReason::chipFailure;
+  using enum morvane80211_nan_data_path_end_reason;
+  // The driver has several more codes for timeouts, between which the daemon makes no difference.
+  constexpr std::array otherTimeoutCodes{5U, 6U, 8U, 10U, 11U, 13U, 16U, 18U};
+  if (reason == userRequest) return TerminationReason::userRequested;
+  const bool isTimeout = reason == timeout || std::ranges::binary_search(otherTimeoutCodes, rawValue(reason));
+  return isTimeout ? TerminationReason::timedOut : TerminationReason::chipFailure;
 }
 
 NANRole roleOf(const morvane80211_nan_device_role_changed_event_data& record) {
@@ -46,7 +49,7 @@ NANRole roleOf(const morvane80211_nan_device_role_changed_event_data& record) {
   return record.role == nonMaster && record.state == record.sync ? NANRole::nonMasterSync : NANRole::nonMasterNonSync;
 }
 
-/// One that cannot be read stands as an empty frame: that its sender was heard still counts.
+/// An unreadable frame becomes an empty one, because the event still shows that its sender is alive.
 NANActionFrame actionFrameOf(const morvane80211_nan_oob_act_frm_payload& payload) {
   try {
     return decodeValue<NANActionFrame>(usedPart(payload.data, payload.length));

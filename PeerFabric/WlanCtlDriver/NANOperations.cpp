@@ -11,7 +11,7 @@ NANAwakeDWInterval awakeIntervalOf(std::uint8_t period) {
   return fromRaw<NANAwakeDWInterval>(period).value_or(NANAwakeDWInterval::zero);
 }
 
-/// With identifier and length. Throws for a kind that the driver does not take.
+/// The size of the attribute with its identifier and length. Throws for a kind that the driver does not take.
 std::size_t carriedSize(const NANAttribute::Attribute& attribute) {
   constexpr std::size_t headerSize = 3;
   if (const auto* body = attribute.as<NANAttribute::CountryCode>()) return headerSize + encode(*body).size();
@@ -28,7 +28,7 @@ bool isCommittedToChannels(const NANAvailabilityEntry& entry) {
          channels != nullptr && !channels->empty();
 }
 
-/// The slots in which an out-of-band frame may be sent: the two bands take turns.
+/// The slots in which an out-of-band frame may be sent. The radio alternates between the two bands.
 std::uint64_t slotsOf(NANBitmap::Band band) {
   if (band == NANBitmap::BandFlag::band2_4GHz) return 0x0000'00FF'0000'00FF;
   if (band == NANBitmap::BandFlag::band5GHz) return 0x0000'FF00'0000'FF00;

@@ -19,7 +19,7 @@ void putServiceInfo(morvane80211_nan_service_info& field, const NANGenericServic
   if (encoded) field.length = putWhole(field.info, *encoded);
 }
 
-/// Gives the number of filters that there was room for.
+/// Copies as many filters as fit into the record, and gives their number.
 std::uint8_t putFilters(nan_matching_filter_list& entries, const NANMatchingFilter& filter) {
   const auto count = std::min(entries.size(), filter.count());
   for (std::size_t index = 0; index < count; ++index) {
@@ -28,7 +28,7 @@ std::uint8_t putFilters(nan_matching_filter_list& entries, const NANMatchingFilt
   return count;
 }
 
-/// The fields that the records of a publish and a subscribe have under the same names.
+/// Fills the fields that the publish and subscribe records have under the same names.
 void putDiscovery(auto& record, const auto& service) {
   record.service_hash = service.serviceName.serviceID().data;
   record.name.length = platform::setFixedFieldText(record.name.name, service.serviceName.string());
@@ -82,7 +82,7 @@ hopkit::WiFiAwareDataSessionStatisticsReport::Histogram histogramOf(std::span<co
 
 void fill(Publish& record, const NANPublish::Configuration& publish) {
   putDiscovery(record, publish);
-  // Such a publish tells its standard attributes later, and only to the subscriber that asks.
+  // A publish with further service discovery or pairing sends its standard attributes later, in a follow-up.
   const bool isWithholding = publish.furtherServiceDiscoveryFunction || publish.hasAuthenticationType();
   putServiceInfo(record.service_specific_info, publish.serviceSpecificInfo(),
                  isWithholding ? AttributeFilter::proprietary : AttributeFilter::all);

@@ -8,7 +8,7 @@ namespace peerlink {
 
 // The larger records of the NAN requests, from and to the daemon's values.
 
-/// The place of a record that will hold a key. It starts as zeros and is wiped when it goes, also after a failure.
+/// Holds a record that will contain a key. The record starts as zeros and is wiped on destruction.
 template <platform::Secret Record>
 struct Wiped {
   Record record{};
@@ -18,7 +18,7 @@ struct Wiped {
   ~Wiped() { platform::crypto::wipe(platform::mutableBytesOf(record)); }
 };
 
-// Each takes a record of zeros.
+// Each `fill` expects a record of zeros.
 void fill(platform::drvbus::morvane80211_nan_publish_data& record, const NANPublish::Configuration& publish);
 void fill(platform::drvbus::morvane80211_nan_dp_request& record, const NANDatapath::Configuration& request);
 void fill(platform::drvbus::morvane80211_nan_dp_response& record, const NANDatapath::ResponseConfiguration& response);

@@ -8,14 +8,14 @@ namespace peerlink {
 
 [[noreturn]] inline void throwInvalidParameters() { throw WiFiError{Morvane80211Status::invalidParameters}; }
 
-/// A caller's number for a field of a record. Throws when it does not fit.
+/// Converts a caller's number to the type of a record's field. Throws when it does not fit.
 template <std::integral Field>
 Field narrowed(std::integral auto value) {
   if (!std::in_range<Field>(value)) throwInvalidParameters();
   return static_cast<Field>(value);
 }
 
-/// Stores a message that would be useless if it were cut, and gives its length. Throws when it does not fit.
+/// Copies a message that must not be truncated, and gives its length. Throws when it does not fit.
 inline std::uint16_t putWhole(MutableBytes field, ByteView message) {
   if (message.size() > field.size()) throwInvalidParameters();
   return static_cast<std::uint16_t>(platform::copyPrefix(field, message));

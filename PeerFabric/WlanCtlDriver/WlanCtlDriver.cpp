@@ -30,9 +30,9 @@ WiFiDriverCapabilities capabilitiesOf(const DeviceCapabilities& bitmap) {
   return capabilities;
 }
 
-/// DFS is not taken from the record: like the lower bands, it follows from the channel's number.
+/// The DFS flag is not taken from the record: like the 2.4 and 5 GHz flags, it follows from the channel's number.
 ChannelInformation supportedChannelAt(const morvane80211_channels_info& info, std::size_t row) {
-  // Only the list of supported channels has these three.
+  // These three flags occur only in the list of supported channels.
   constexpr ChannelFlag indoorOnly{0x4000};
   constexpr ChannelFlag markedInBitmap{0x8000};
   constexpr ChannelFlag passive{0x10000};
@@ -117,7 +117,7 @@ void WlanCtlDriver::postPeerPresence(WiFiAddress peer, const IPv6Address& addres
 }
 
 void WlanCtlDriver::writeDriverLogMessage(std::string_view message) {
-  constexpr std::uint64_t consoleFlags = 0x10000;  // Their meaning is the driver's.
+  constexpr std::uint64_t consoleFlags = 0x10000;  // Only the driver interprets these.
   const auto record = std::make_unique<morvane80211_debug_info>();
   setFixedFieldText(record->command, fmt::format("i -msg={}", message));
   record->flags = consoleFlags;

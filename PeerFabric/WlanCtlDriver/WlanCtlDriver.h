@@ -7,9 +7,9 @@
 
 namespace peerlink {
 
-/// The back end that speaks the driver's numbered requests, each with a record of fixed layout. It keeps nothing of
-/// what it sends and never retries. An argument that does not fit its record is refused with `invalidParameters`
-/// before anything is sent.
+/// The back end that sends the driver's numbered requests, each with a record of fixed layout. It keeps no copy of what
+/// it sends and never retries. An argument that does not fit its record is refused with `invalidParameters` before
+/// anything is sent.
 class WlanCtlDriver final : public DeviceBackedDriver {
  public:
   WlanCtlDriver(std::string interfaceName, WiFiInterfaceRole role, std::shared_ptr<WlanCtlCommandSender> device);
@@ -92,7 +92,7 @@ class WlanCtlDriver final : public DeviceBackedDriver {
  private:
   using Request = platform::drvbus::Request;
 
-  /// The driver sees `record` as it is given before it writes its answer there.
+  /// The driver receives `record` as input and overwrites it with its answer.
   template <class Record>
   Record get(Request request, Record record = {}) const {
     device().get(rawValue(request), platform::mutableBytesOf(record), interfaceName());
@@ -108,7 +108,7 @@ class WlanCtlDriver final : public DeviceBackedDriver {
     }
   }
 
-  /// For the getters whose fallback is what a record of zeros means.
+  /// Gives a record of zeros when the driver does not answer.
   template <class Record>
   Record getOrZeros(Request request) const {
     return tryGet<Record>(request).value_or(Record{});
