@@ -8,7 +8,7 @@
 #include "platform/log/LogHandle.h"
 #include "platform/queue/Time.h"
 
-/// What all of the library's inside speaks.
+/// This header holds the names that all internal sources of the library use.
 namespace wlanctl {
 
 using namespace std::chrono_literals;
@@ -38,13 +38,13 @@ inline bool hasCapability(ByteView capabilities, drvbus::Capability capability) 
   return platform::isBitSetInBytes(capabilities, rawValue(capability));
 }
 
-/// A status in a log line: "-3900/0xfffff0c4".
+/// Formats a status for a log line: "-3900/0xfffff0c4".
 struct LoggedStatus {
   std::int32_t status;
   std::string description() const { return fmt::format("{}/{:#010x}", status, static_cast<std::uint32_t>(status)); }
 };
 
-/// A time in a log line, by default that of the monotonic clock: "12.000345".
+/// Formats a time for a log line, by default the monotonic clock's: "12.000345".
 struct LoggedTime {
   TimeInterval time = now() - TimePoint{};
   std::string description() const {

@@ -39,7 +39,9 @@ struct morvane80211_key {
   std::uint16_t key_flags;
   std::uint16_t key_index;
   std::array<std::uint8_t, 64> key;
-  std::array<std::uint8_t, 68> reserved;
+  std::array<std::uint8_t, 12> reserved1;
+  ether_addr address;  ///< The peer that a Fennel key is shared with.
+  std::array<std::uint8_t, 50> reserved2;
 };
 static_assert(sizeof(morvane80211_key) == 148);
 

@@ -31,7 +31,10 @@ struct morvane80211_scan_ssid {
 
 /// `Request::scanRequest`. In both scan records, the count of a list includes an empty entry that closes it.
 struct morvane80211_scan_data {
-  struct ListedSSID : morvane80211_scan_ssid {
+  struct ListedSSID {
+    std::uint32_t present;
+    std::uint32_t length;
+    std::array<std::uint8_t, 32> ssid;
     std::array<std::uint8_t, 16> pad;
   };
 

@@ -9,12 +9,12 @@ namespace {
 
 using namespace fields;
 
-/// What one element adds to the result: nothing when it is malformed.
+/// The entries that one element adds to the result. A malformed element adds none.
 using Entries = Dictionary;
 
 enum class HotspotSubtype : std::uint8_t { queryList = 1, capabilityList, operatorName, wanMetrics, connections };
 
-/// The subtype and a reserved byte follow.
+/// In an element, the subtype and a reserved byte follow this prefix.
 ByteString hotspotPrefix() { return joined(platform::wifiAllianceOUI, hotspotType); }
 constexpr std::size_t hotspotHeaderSize = 6;
 constexpr std::size_t shortestHotspotElement = 10;
@@ -32,7 +32,7 @@ Value domainNameOf(ByteView bytes, std::string_view origin) {
   return name;
 }
 
-/// Duples of language code and name, as far as they are there.
+/// Reads all complete duples of language code and name.
 Value namesOf(TLVReader& duples, const char* nameKey) {
   constexpr std::size_t codeSize = 3;
   return readItems(duples, [&](const TLV& duple) -> Value {
@@ -71,7 +71,7 @@ Entries readAuthenticationTypes(ByteView data) {
   return entry("ANQP_NET_AUTH_TYPE", readAllItems({data, indicatorAndURL}, authenticationTypeOf));
 }
 
-/// An OpenRoaming identifier tells its policy in the byte behind its prefix.
+/// An OpenRoaming identifier holds its policy in the byte after its prefix.
 Entries readOpenRoamingPolicies(ByteView identifiers) {
   using Prefix = std::array<std::uint8_t, 3>;
   constexpr Prefix settlementFree{0x5A, 0x03, 0xBA}, settled{0xBA, 0xA2, 0xD0};
@@ -114,7 +114,7 @@ Entries readIPAddressTypes(ByteView data) {
   return data.size() == 1 ? entry("IEEE_IP_ADDR_TYPE_AVAILABILITY_ELMT", readFields(data, typeFields)) : Entries{};
 }
 
-/// The EAP methods behind the name are not reported.
+/// The EAP methods that follow the realm's name are not reported.
 Value realmOf(ByteView realmData) {
   constexpr TLVFormat encodingAndName{.typeSize = 1, .lengthSize = 1};
   const auto realm = TLVReader{realmData, encodingAndName}.next();
@@ -136,7 +136,8 @@ Entries readRealms(RecordReader data) {
   return entry("ANQP_NAI_REALM_LIST", std::move(realms));
 }
 
-/// Country and network code in the digits of 3GPP TS 24.008. A network code of two digits gets its filler in front.
+/// Formats the country and network code of a public land mobile network (PLMN), coded as in 3GPP TS 24.008. A two-digit
+/// network code gets its filler digit in front.
 std::string plmnText(ByteView plmn) {
   constexpr int filler = 0xF;
   const auto digit = [&](std::size_t index) { return plmn[index / 2] >> index % 2 * 4 & 0xF; };

@@ -20,7 +20,7 @@ enum InfoID : std::uint16_t {
   vendorSpecific = 0xDDDD,
 };
 
-/// Behind the OUI of a vendor-specific element of Hotspot 2.0.
+/// This type follows the OUI in a vendor-specific element of Hotspot 2.0.
 inline constexpr std::uint8_t hotspotType = 0x11;
 
 /// Both throw `std::invalid_argument` for more than an element holds.
@@ -28,14 +28,14 @@ ByteString queryListElement(std::span<const std::uint16_t> infoIDs);
 ByteString hotspotQueryListElement(ByteView subtypes);
 
 enum class Detail {
-  /// For the results of a query that the driver ran: no IP address types, no OpenRoaming policies, no empty list of
-  /// cellular networks, and of Hotspot 2.0 only the operator's names.
+  /// The results of a query that the driver ran leave out IP address types, OpenRoaming policies and an empty list of
+  /// cellular networks. Of Hotspot 2.0 they have only the operator's names.
   basic,
   full,
 };
 
-/// Sets the keys of each element that it knows and that is sound inside. False when the list itself is cut; what came
-/// before the cut has been read.
+/// Sets the keys of each known, well-formed element. Returns false if the list itself is truncated; the elements before
+/// that point have been read.
 bool readElements(ByteView list, Detail detail, platform::Dictionary& into);
 
 }  // namespace wlanctl::anqp

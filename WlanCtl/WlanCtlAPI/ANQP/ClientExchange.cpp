@@ -2,28 +2,17 @@
 #include "WlanCtl/WlanCtlAPI/ANQP/ANQPElements.h"
 #include "WlanCtl/WlanCtlAPI/ANQP/GASFrame.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
+#include "platform/drvbus/FennelRecords.h"
 #include "platform/value/ValueRef.h"
 
-// The builders and parsers for a client that sends and receives GAS frames itself.
+// This file holds the builders and parsers for a client that sends and receives GAS frames itself.
 namespace wlanctl {
 namespace {
 
 using platform::payloadOf;
 using enum GASFrame::Action;
 
-/// What stands in front of the frame in an action-frame record.
-struct ActionFrameHeader {
-  MACAddress bssid{};
-  std::uint8_t reserved1[6]{};
-  std::uint32_t version = 1;
-  std::uint32_t firstValue = 0;
-  std::uint8_t reserved2[8]{};
-  std::uint32_t secondValue = 0;
-  std::uint8_t reserved3[4]{};
-  std::uint32_t thirdValue = 0;
-  std::uint8_t reserved4[32]{};
-};
-static_assert(sizeof(ActionFrameHeader) == 72);
+using ActionFrameHeader = drvbus::morvane80211_act_frm_hdr;
 
 template <class F>
 std::int32_t appendBuilt(MorvaneValueRef data, F build) {
@@ -50,7 +39,7 @@ std::int32_t appendQueryList(MorvaneValueRef numbers, MorvaneValueRef data, F el
   });
 }
 
-/// `isSound(bytes, dictionary)` does the reading.
+/// `isSound(bytes, dictionary)` parses the bytes and returns false if they are malformed.
 template <class F>
 std::int32_t parse(const void* bytes, std::uint32_t length, MorvaneValueRef result, F isSound) {
   auto* dictionary = payloadOf<Dictionary>(result);
@@ -79,7 +68,7 @@ bool readResponse(ByteView bytes, Dictionary& into) {
 bool readActionFrameRecord(ByteView record, Dictionary& into) {
   const auto header = platform::loadPrefix<ActionFrameHeader>(record);
   if (!header) return false;
-  into.set("ACT_FRM_BSSID", paddedMACText(header->bssid));
+  into.set("ACT_FRM_BSSID", paddedMACText(header->addr));
 
   const auto frame = record.subspan(sizeof *header);
   const auto opening = platform::loadPrefix<std::array<std::int8_t, 2>>(frame);
@@ -104,7 +93,7 @@ int32_t Deskware_Morvane80211ANQPAppendMorvaneActionFrameHeader(Morvane80211Ref 
   const auto address = parseMAC(bssid);
   if (!address) return kM11GenericErr;
   const ActionFrameHeader header{
-      .bssid = *address, .firstValue = firstValue, .secondValue = secondValue, .thirdValue = thirdValue};
+      .addr = *address, .chan{.version = 1, .channel = firstValue}, .dwell_ms = secondValue, .token = thirdValue};
   return appendBuilt(data, [&] { return platform::bytesOf(header); });
 }
 

@@ -3,7 +3,7 @@
 #include "WlanCtl/Morvane80211ANQP.h"
 #include "WlanCtl/WlanCtlAPI/ANQP/ANQPElements.h"
 #include "WlanCtl/WlanCtlAPI/Elements/TLVReader.h"
-#include "WlanCtl/WlanCtlAPI/Fields/Field.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/value/ValueRef.h"
@@ -18,13 +18,13 @@ using ResultRecord = drvbus::morvane80211_gas_result;
 constexpr int anqpProtocol = 0;
 constexpr std::size_t mostQueries = 255;
 
-/// Null unless it is an array of 1 to `most` elements.
+/// Returns null unless `value` is an array of 1 to `most` elements.
 const Array* listOf(const Value& value, std::size_t most) {
   const auto* list = value.get<Array>();
   return list != nullptr && !list->empty() && list->size() <= most ? list : nullptr;
 }
 
-/// The query lists, each from the highest number down.
+/// Builds the ANQP and Hotspot 2.0 query lists, each sorted from the highest number down.
 std::optional<ByteString> queryOf(const Array& wanted) {
   std::vector<std::uint16_t> infoIDs;
   ByteString hotspotSubtypes;
@@ -54,13 +54,11 @@ bool writeQuery(const Value& value, RequestRecord& record) {
 }
 
 bool writeNetworks(const Value& networks, RequestRecord& record) {
-  static constexpr Field networkFields[] = {{offsetof(RequestRecord::Network, channel), i16, "CHANNEL"},
-                                            {offsetof(RequestRecord::Network, bssid), mac, "BSSID"}};
-  constexpr auto list = nested(sizeof(RequestRecord::Network), networkFields)
-                            .times(RequestRecord::mostNetworks)
-                            .countedAt(offsetof(RequestRecord, num_networks));
-  return writeValue(platform::mutableBytesOf(record), offsetof(RequestRecord, networks), list, networks) &&
-         record.num_networks != 0;
+  static constexpr Field networkFields[] = {{MEMBER(RequestRecord::Network, channel), "CHANNEL"},
+                                            {MEMBER(RequestRecord::Network, bssid).as(mac), "BSSID"}};
+  constexpr auto list =
+      MEMBER(RequestRecord, networks).holding(networkFields).countedBy(MEMBER(RequestRecord, num_networks));
+  return writeValue(platform::mutableBytesOf(record), list.offset, list.kind, networks) && record.num_networks != 0;
 }
 
 std::int32_t requestQuery(Handle& handle, const Dictionary& parameters) {

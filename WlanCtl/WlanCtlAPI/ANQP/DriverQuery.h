@@ -5,9 +5,10 @@
 
 namespace wlanctl {
 
-/// Fetches the answers to a `Morvane80211GasRequest` and delivers them: always an array, after a failure what there is.
+/// Fetches the answers to a `Morvane80211GasRequest` and delivers them as an array. After a failure the array holds the
+/// answers fetched so far.
 void dispatchGASResults(const Event& event);
-/// The answer of one access point.
+/// Reads the answer of one access point.
 platform::Dictionary readGASResult(const drvbus::morvane80211_gas_result& record);
 
 }  // namespace wlanctl

@@ -11,8 +11,8 @@ using enum GASFrame::Action;
 constexpr std::uint8_t moreFragmentsBit = 0x80;
 constexpr std::size_t queryResponseInfoIndex = 2;
 
-/// Calls `visit` with each field behind the action, in the order of the frame. `fragment` stands for the byte that
-/// holds both fragment fields.
+/// Calls `visit` with each field after the action, in the order of the frame. `fragment` stands for the byte that holds
+/// both fragment fields.
 void forEachField(auto& frame, auto& fragment, auto visit) {
   const bool isResponse = frame.action == initialResponse || frame.action == comebackResponse;
   visit(frame.dialogToken);

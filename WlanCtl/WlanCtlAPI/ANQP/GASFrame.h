@@ -8,9 +8,9 @@ namespace wlanctl {
 
 inline constexpr std::uint8_t publicActionCategory = 4;
 
-/// One of the four public action frames of the Generic Advertisement Service, from its category on. ANQP queries and
-/// Wi-Fi Direct service discovery both travel in them. Fields that its action does not have are neither read nor
-/// written.
+/// One of the four public action frames of the Generic Advertisement Service (GAS), starting at its category. ANQP
+/// queries and Wi-Fi Direct service discovery both travel in them. Fields that its action does not have are neither
+/// read nor written.
 struct GASFrame {
   enum class Action : std::uint8_t { initialRequest = 10, initialResponse, comebackRequest, comebackResponse };
 
@@ -29,15 +29,15 @@ struct GASFrame {
   std::uint16_t length = 0;  ///< Of the query or response, as the frame claims it.
   ByteView rest{};           ///< All that was read behind the length.
 
-  /// None for another frame, or one that ends within its header.
+  /// Returns none for another kind of frame, or one that ends within its header.
   static std::optional<GASFrame> read(ByteView bytes, Action action);
 
-  /// Up to and with `length`.
+  /// Builds the frame up to and including `length`.
   ByteString header() const;
-  /// The whole frame. Throws `std::invalid_argument` when `content` is too long for one.
+  /// Builds the whole frame. Throws `std::invalid_argument` if `content` is too long for one frame.
   ByteString carrying(ByteView content) const;
 
-  /// Whatever its query response info says.
+  /// Tells whether the advertised protocol is ANQP. The query response info is ignored.
   bool isANQP() const;
 };
 

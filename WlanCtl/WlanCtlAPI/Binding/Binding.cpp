@@ -16,7 +16,7 @@ Reply readCapabilities(const Handle& handle, Binding& binding) {
   return transact(handle, binding, Direction::get, Request::cardCapabilities, binding.capabilities);
 }
 
-/// Whether a first request gets through the user client.
+/// Tests whether the user client works, by asking for the driver's version.
 bool passesSanityTest(const Binding& binding) {
   drvbus::RequestBlock block{.command = drvbus::getCommand, .request{.type = rawValue(Request::driverVersion)}};
   platform::setFixedFieldText(block.request.interfaceName, binding.interfaceName);
@@ -52,7 +52,7 @@ bool bindWithUserClient(Handle& handle, const std::optional<drvbus::Service>& se
   return true;
 }
 
-/// Where the system lists no wireless interface at all, the driver alone decides.
+/// If the system lists no wireless interface at all, any name is tried and the driver decides.
 bool mayBindWithIOCTL(std::optional<drvbus::Service> service, const std::string& name) {
   const auto names = wirelessInterfaceNames();
   if (names.empty()) return true;
@@ -72,7 +72,7 @@ Reply bindWithIOCTL(Handle& handle, const std::optional<drvbus::Service>& servic
   return reply;
 }
 
-/// Until the new binding stands, requests of other threads meet one that has lost its user client and are refused.
+/// Closes the old user client first. Until the new binding is in place, other threads' requests are refused.
 void releaseUserClient(Handle& handle) {
   const auto old = handle.binding();
   if (!old->userClient) return;

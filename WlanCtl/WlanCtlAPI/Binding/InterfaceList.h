@@ -8,7 +8,7 @@
 
 namespace wlanctl {
 
-/// The network interfaces whose medium is 802.11, in the system's order.
+/// Lists the network interfaces whose medium is 802.11, in the system's order.
 std::vector<std::string> wirelessInterfaceNames();
 
 bool isInfrastructureInterface(const drvbus::Service& service);

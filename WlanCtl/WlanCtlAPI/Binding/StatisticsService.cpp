@@ -13,7 +13,7 @@ struct KnownDriver {
   std::string_view logText;
 };
 
-/// Drivers whose controller carries the legend itself.
+/// In these drivers the controller service holds the statistics legend itself.
 constexpr KnownDriver controllerDrivers[] = {
     {keys::driverClass, "Halyard", "Halyard"},
     {keys::driverClass, "Radiant_BrcmNIC", "Radiant_BrcmNIC"},
@@ -21,7 +21,7 @@ constexpr KnownDriver controllerDrivers[] = {
     {keys::userClass, "MorvaneBCMWLANCore", "MorvaneBCMWLANCore"},
 };
 
-/// Drivers outside the kernel, where one of several services does.
+/// These drivers run outside the kernel, and one of their several services holds the legend.
 constexpr KnownDriver userSpaceDrivers[] = {
     {keys::userClass, "MorvaneBCMWLANCore", "dk MorvaneBCMWLANCore"},
     {keys::userClass, "WlanCtlReporterProxy", "WlanCtlReporterProxy"},

@@ -1,6 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Bridge/FennelAnswers.h"
 
 #include "WlanCtl/WlanCtlAPI/Fields/FennelFields.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "platform/drvbus/ChannelFlags.h"
 
 namespace wlanctl {
@@ -26,7 +27,8 @@ std::uint32_t flagsOf(const hopkit::WiFiChannel& channel) {
   return flags;
 }
 
-/// A peer as the getters read it, but for the last bytes of two fields, which stay the caller's.
+/// The bridge writes a peer as the getters read it, except that the last bytes of two fields keep what the caller put
+/// there.
 constexpr Field serviceName{0, text(63), ""};
 constexpr auto peerFields = [] {
   auto table = std::to_array(fennelPeerFields);
@@ -45,8 +47,9 @@ constexpr Field peerList{fennelPeersOffset,
                          nested(fennelPeerList.size, peerFields).times(mostPeers).countedAt(fennelPeerList.countOffset),
                          ""};
 
-/// The fourth dynamic-SDB counter has no key of its own.
-constexpr Field repeatedStatisticsFields[] = {{2760, i16, "FENNEL_STATS_DYNSDB_ALLOWED"}};
+/// The fourth counter of dynamic simultaneous dual band (SDB) has no key of its own and repeats the first.
+constexpr Field repeatedStatisticsFields[] = {
+    {MEMBER(FennelStatistics, numDynSdbReEntrySuccess), "FENNEL_STATS_DYNSDB_ALLOWED"}};
 
 void fillField(RecordWriter record, const Field& field, const Value& value);
 

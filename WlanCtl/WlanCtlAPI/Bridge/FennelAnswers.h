@@ -4,8 +4,8 @@
 #include "frameworks/hopkit/WiFiChannel.h"
 #include "platform/drvbus/FennelRecords.h"
 
-/// The daemon's answers in the driver's records. Nothing is refused: what is too long or too wide is cut, a number that
-/// is missing is 0, and anything else that is missing leaves the record as it is.
+/// These functions write the daemon's answers into the driver's records. They refuse nothing: a value that is too long
+/// or too wide is truncated, a missing number is 0, and any other missing value leaves the record as it is.
 namespace wlanctl {
 
 platform::drvbus::morvane80211_fennel_sync_channel_sequence channelSequenceRecord(

@@ -11,6 +11,7 @@
 namespace wlanctl {
 namespace {
 
+using fields::FennelChannel;
 using State = hopkit::PeerlinkFennelState;
 using SyncEnabled = drvbus::morvane80211_fennel_sync_enabled;
 using ChannelSequence = drvbus::morvane80211_fennel_sync_channel_sequence;
@@ -19,11 +20,6 @@ using OperatingMode = drvbus::morvane80211_fennel_oper_mode;
 using PreferredChannels = drvbus::morvane80211_fennel_preferred_channels;
 using SocialTimeSlots = drvbus::morvane80211_fennel_social_time_slots;
 using Registration = drvbus::morvane80211_fennel_peer_traffic_registration;
-
-struct MasterChannel {
-  std::uint32_t version;
-  std::uint32_t channel;
-};
 
 constexpr std::string_view bridgeFunction = "_Morvane80211FennelCompatibilityInternal";
 
@@ -36,7 +32,7 @@ struct Call {
 const ClientFramework& framework() { return ClientFramework::current(); }
 State currentState() { return framework().state.currentState(); }
 
-// What the infrastructure interface answers
+// Requests that the infrastructure interface answers
 
 std::int32_t copyFirstInterfaceName(Morvane80211Ref handle, std::string& name) {
   MorvaneValueRef names = nullptr;
@@ -105,11 +101,11 @@ Reply getStatistics(Call& call) {
 
 void fillSyncEnabled(SyncEnabled& record) { record.enabled = currentState().isEnabled; }
 void fillChannelSequence(ChannelSequence& record) { record = channelSequenceRecord(currentState().channelSequence); }
-void fillMasterChannel(MasterChannel& record) { record.channel = currentState().peerMasterChannel.channelNumber; }
+void fillMasterChannel(FennelChannel& record) { record.channel = currentState().peerMasterChannel.channelNumber; }
 void fillStrategy(Strategy& record) { record.param = currentState().substate; }
 void fillOperatingMode(OperatingMode& record) { record.mode = 0; }
 
-void fillSecondaryMasterChannel(MasterChannel& record) {
+void fillSecondaryMasterChannel(FennelChannel& record) {
   record.channel = currentState().peerSecondaryPreferredChannel.channelNumber;
 }
 
@@ -127,7 +123,7 @@ void fillActiveServices(Registration& record) {
 // Sets
 
 Reply setSocialTimeSlots(Call& call) {
-  // The transaction for which the daemon switches the slots on.
+  // The daemon switches the social time slots on while a transaction of this type is open.
   constexpr auto type = hopkit::PeerlinkSPITransactionType::vidcastSoloMode;
   const auto& requestor = framework().requestor;
   const bool isEnabled = RecordReader{call.data}.at<SocialTimeSlots>(0).enabled != 0;
@@ -135,7 +131,7 @@ Reply setSocialTimeSlots(Call& call) {
   return isDone ? Reply{} : Reply::failure(kM11GenericErr);
 }
 
-/// Ends the identifier with a zero, in the caller's record too. Callers that know no length give 0.
+/// Zero-terminates the identifier, in the caller's record too. A length of 0 means that the caller gave none.
 std::string terminatedIdentifier(Registration& record) {
   constexpr std::size_t longest = sizeof record.unique_id - 1;
   const std::size_t given = record.unique_id_length;
@@ -176,11 +172,11 @@ using Handler = Reply (*)(Call&);
 struct Row {
   std::int32_t type;
   Handler get;
-  std::size_t length = 0;  ///< That the caller's data must have; 0 when it is not checked.
+  std::size_t length = 0;  ///< The caller's data must have this length; 0 means that it is not checked.
   Handler set = nullptr;
 };
 
-/// The row of a get that changes some fields of the caller's record.
+/// Makes the row for a get that sets some fields of the caller's record.
 template <class Record, void (*fill)(Record&)>
 constexpr Row filling(std::int32_t type, Handler set = nullptr) {
   const Handler get = [](Call& call) {
@@ -189,44 +185,47 @@ constexpr Row filling(std::int32_t type, Handler set = nullptr) {
     RecordWriter{call.data}.put<Record>(0, record);
     return Reply{};
   };
-  return {type, get, sizeof(Record), set};
+  return {.type = type, .get = get, .length = sizeof(Record), .set = set};
 }
 
 constexpr Row rows[] = {
-    {MORVANE80211_IOC_CARD_CAPABILITIES, forwardToInfrastructure},
-    {MORVANE80211_IOC_OP_MODE, forwardToInfrastructure},
-    {MORVANE80211_IOC_POWER, forwardToInfrastructure},
-    {MORVANE80211_IOC_SUPPORTED_CHANNELS, forwardToInfrastructure},
-    {MORVANE80211_IOC_VIRTUAL_IF_ROLE, getRole},
-    {MORVANE80211_IOC_VIRTUAL_IF_PARENT, getParent},
+    {.type = MORVANE80211_IOC_CARD_CAPABILITIES, .get = forwardToInfrastructure},
+    {.type = MORVANE80211_IOC_OP_MODE, .get = forwardToInfrastructure},
+    {.type = MORVANE80211_IOC_POWER, .get = forwardToInfrastructure},
+    {.type = MORVANE80211_IOC_SUPPORTED_CHANNELS, .get = forwardToInfrastructure},
+    {.type = MORVANE80211_IOC_VIRTUAL_IF_ROLE, .get = getRole},
+    {.type = MORVANE80211_IOC_VIRTUAL_IF_PARENT, .get = getParent},
 
     filling<SyncEnabled, fillSyncEnabled>(MORVANE80211_IOC_FENNEL_SYNC_ENABLED),
     filling<ChannelSequence, fillChannelSequence>(MORVANE80211_IOC_FENNEL_SYNCHRONIZATION_CHANNEL_SEQUENCE),
-    filling<MasterChannel, fillMasterChannel>(MORVANE80211_IOC_FENNEL_MASTER_CHANNEL),
-    filling<MasterChannel, fillSecondaryMasterChannel>(MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL),
+    filling<FennelChannel, fillMasterChannel>(MORVANE80211_IOC_FENNEL_MASTER_CHANNEL),
+    filling<FennelChannel, fillSecondaryMasterChannel>(MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL),
     filling<Strategy, fillStrategy>(MORVANE80211_IOC_FENNEL_STRATEGY),
     filling<OperatingMode, fillOperatingMode>(MORVANE80211_IOC_FENNEL_OPER_MODE),
     filling<PreferredChannels, fillPreferredChannels>(MORVANE80211_IOC_FENNEL_PREFERRED_CHANNELS),
     filling<Registration, fillActiveServices>(MORVANE80211_IOC_FENNEL_PEER_TRAFFIC_REGISTRATION,
                                               setTrafficRegistration),
-    {MORVANE80211_IOC_FENNEL_SOCIAL_TIME_SLOTS, getZeros, sizeof(SocialTimeSlots), setSocialTimeSlots},
-    {MORVANE80211_IOC_FENNEL_PEER_DATABASE, getPeerDatabase, fields::fennelPeerDatabaseLength},
-    {MORVANE80211_IOC_FENNEL_STATISTICS, getStatistics, fields::fennelStatisticsLength},
+    {.type = MORVANE80211_IOC_FENNEL_SOCIAL_TIME_SLOTS,
+     .get = getZeros,
+     .length = sizeof(SocialTimeSlots),
+     .set = setSocialTimeSlots},
+    {.type = MORVANE80211_IOC_FENNEL_PEER_DATABASE, .get = getPeerDatabase, .length = fields::fennelPeerDatabaseLength},
+    {.type = MORVANE80211_IOC_FENNEL_STATISTICS, .get = getStatistics, .length = sizeof(fields::FennelStatistics)},
 
-    {MORVANE80211_IOC_FENNEL_SYNC_PARAMS, getZeros},
-    {MORVANE80211_IOC_FENNEL_EXTENSION_STATE_MACHINE_PARAMETERS, getZeros},
-    {MORVANE80211_IOC_FENNEL_ELECTION_ALGORITHM_ENABLED, getZeros},
-    {MORVANE80211_IOC_FENNEL_ELECTION_ID, getZeros},
-    {MORVANE80211_IOC_FENNEL_GUARD_TIME, getZeros},
-    {MORVANE80211_IOC_FENNEL_ELECTION_METRIC, getZeros},
-    {MORVANE80211_IOC_FENNEL_AVAILABILITY_WINDOW_AP_ALIGNMENT, getZeros},
-    {MORVANE80211_IOC_FENNEL_SYNC_STATE, getZeros},
-    {MORVANE80211_IOC_FENNEL_ELECTION_RSSI_THRESHOLDS, getZeros},
-    {MORVANE80211_IOC_FENNEL_PRESENCE_MODE, getZeros},
-    {MORVANE80211_IOC_FENNEL_ELECTION_PARAMS, getZeros},
-    {MORVANE80211_IOC_FENNEL_AF_TX_MODE, getZeros},
-    {MORVANE80211_IOC_FENNEL_ENCRYPTION_TYPE, getZeros},
-    {MORVANE80211_IOC_FENNEL_TANDEM_DIAGNOSTICS, getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_SYNC_PARAMS, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_EXTENSION_STATE_MACHINE_PARAMETERS, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_ELECTION_ALGORITHM_ENABLED, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_ELECTION_ID, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_GUARD_TIME, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_ELECTION_METRIC, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_AVAILABILITY_WINDOW_AP_ALIGNMENT, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_SYNC_STATE, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_ELECTION_RSSI_THRESHOLDS, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_PRESENCE_MODE, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_ELECTION_PARAMS, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_AF_TX_MODE, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_ENCRYPTION_TYPE, .get = getZeros},
+    {.type = MORVANE80211_IOC_FENNEL_TANDEM_DIAGNOSTICS, .get = getZeros},
 };
 
 Reply dispatch(Call call, bool isGet) {

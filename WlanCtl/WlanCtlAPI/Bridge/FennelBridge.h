@@ -7,11 +7,11 @@
 /// requests, the bridge answers the common ones by asking the daemon, and refuses the rest.
 namespace wlanctl {
 
-/// Whether this process has the client framework and may use the daemon.
+/// Tells whether this process has the client framework and may use the daemon.
 bool processSupportsFennelCompatibility();
 
-/// Takes the place of the driver, and blocks while the daemon is asked. Fields that an answer does not name keep what
-/// the caller put there. Without a daemon, gets give zeros and sets fail.
+/// Answers a request in the driver's place, and blocks while the daemon is asked. Fields that an answer does not set
+/// keep what the caller put there. Without a daemon, gets return zeros and sets fail.
 Reply sendToFennelBridge(const Handle& handle, Direction direction, drvbus::RequestRecord& record);
 
 }  // namespace wlanctl

@@ -32,7 +32,7 @@ std::int32_t sendCommand(const platform::Value& command, Dictionary message, Mor
   return 0;
 }
 
-/// As last read.
+/// The preferences as this process last read them.
 struct P2PPreferences {
   std::atomic<bool> devicesManaged = false;
   std::atomic<bool> firewall = false;

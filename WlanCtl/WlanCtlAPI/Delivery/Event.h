@@ -10,16 +10,16 @@ namespace wlanctl {
 /// The client's callback or block.
 using EventListener = std::function<void(std::int32_t status, std::uint32_t code, void* data, std::uint32_t length)>;
 
-/// An event that a client has subscribed to, and the ways to hand it over. Take them with no lock held.
+/// An event that a client has subscribed to. Its methods call the client, so no lock may be held around them.
 struct Event {
   Handle& handle;
   std::uint32_t code;
   ByteView payload;
   const EventListener& listener;
 
-  /// Hands over the payload as it came.
+  /// Delivers the payload as the driver sent it.
   void deliverPayload(std::int32_t status = 0) const;
-  /// Hands over an object in its place, or the null that stands for one.
+  /// Delivers a decoded object instead of the payload, or null if there is none.
   void deliver(std::int32_t status, std::optional<platform::Value> object) const;
 };
 

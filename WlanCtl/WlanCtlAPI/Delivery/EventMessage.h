@@ -5,7 +5,7 @@
 
 namespace wlanctl {
 
-/// One event as the driver sent it, by either path. It points into its reader's buffer.
+/// One event as the driver sent it, through the event pipe or the kernel's socket. It points into its reader's buffer.
 struct EventMessage {
   std::uint32_t code = 0;
   std::string_view interfaceName;
@@ -16,7 +16,7 @@ struct EventMessage {
     return {code, {nameField.begin(), std::ranges::find(nameField, '\0')}, payload};
   }
 
-  /// What one read of the kernel's event socket gave; none unless the size that it claims is there.
+  /// Parses one read of the kernel's event socket. Returns none if the bytes are fewer than the header claims.
   static std::optional<EventMessage> fromKernelEvent(ByteView bytes) {
     using Header = drvbus::KernelEventHeader;
     const auto header = platform::loadPrefix<Header>(bytes);

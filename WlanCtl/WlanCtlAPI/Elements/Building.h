@@ -21,7 +21,7 @@ const T& demanded(const T* argument) {
   return *argument;
 }
 
-/// An array of a caller in C, which may be null when it is empty.
+/// Views a C caller's array, whose pointer may be null if it is empty.
 template <class T>
 std::span<const T> demanded(const T* first, std::size_t count) {
   demand(first != nullptr || count == 0);
@@ -37,7 +37,8 @@ inline std::array<std::uint8_t, 2> bigEndian(std::uint16_t number) {
   return {static_cast<std::uint8_t>(number >> 8), static_cast<std::uint8_t>(number)};
 }
 
-/// Each part is one byte or a row of them. A wider number does not compile until it is given a byte order.
+/// Concatenates parts that are single bytes or byte ranges. A wider number does not compile until it is given a byte
+/// order.
 template <class... Part>
 platform::ByteString joined(const Part&... parts) {
   platform::ByteString bytes;
@@ -52,7 +53,7 @@ platform::ByteString joined(const Part&... parts) {
   return bytes;
 }
 
-/// Throws when the length field cannot tell the size of `value`.
+/// Throws if the size of `value` does not fit the length field.
 inline platform::ByteString item(TLVFormat format, std::uint32_t type, platform::ByteView value,
                                  std::uint8_t version = 0) {
   platform::ByteString bytes;
@@ -65,7 +66,7 @@ platform::ByteString element(const ElementKind& kind, const Part&... content) {
   return item(tlv::elements, kind.id, joined(kind.prefix(), content...));
 }
 
-/// All but the last have the size `longest`.
+/// Splits `bytes` into pieces. All but the last have the size `longest`.
 inline std::vector<platform::ByteView> piecesOf(platform::ByteView bytes, std::size_t longest) {
   std::vector<platform::ByteView> pieces;
   for (; !bytes.empty(); bytes = bytes.subspan(pieces.back().size())) {

@@ -12,18 +12,18 @@ std::int32_t flagsOfClass(std::uint8_t operatingClass) {
   return static_cast<std::int32_t>(channelFlagsFromOperatingClass(operatingClass));
 }
 
-/// Fields that are there when a bit of a control word is set.
+/// A group of fields that is present only if its flag is set in a control word.
 struct OptionalGroup {
-  int presenceBit;
+  std::uint32_t presenceFlag;
   std::size_t size;
-  Fields fields;
+  Fields fields{};
   void (*readMore)(ByteView group, Dictionary& into) = nullptr;
 };
 
 std::int32_t readOptionalGroups(std::uint32_t control, std::span<const OptionalGroup> groups, ByteView rest,
                                 Dictionary& into) {
   for (const auto& group : groups) {
-    if ((control >> group.presenceBit & 1) == 0) continue;
+    if ((control & group.presenceFlag) == 0) continue;
     if (rest.size() < group.size) return kM11FormatErr;
     readFields(rest, group.fields, into);
     if (group.readMore != nullptr) group.readMore(rest, into);
@@ -32,11 +32,19 @@ std::int32_t readOptionalGroups(std::uint32_t control, std::span<const OptionalG
   return 0;
 }
 
-// The reduced neighbour report
+// The Reduced Neighbor Report (RNR). Each neighbour has a set of target beacon transmission time (TBTT) entries.
+
+constexpr std::uint8_t neighborHeaderSize = 4;
+constexpr ElementKind neighborReportElement{.id = 201, .shortest = neighborHeaderSize};
+constexpr std::size_t tbttLengthOffset = 1;
+constexpr std::size_t neighborClassOffset = 2;
+/// The high four bits of a neighbour's first byte count its TBTT entries, less one.
+constexpr int tbttCountShift = 4;
 
 constexpr Field neighborFields[] = {
-    {0, bits(0, 2, i8), "TYPE"}, {0, bit(2), "FILTERED_AP"}, {0, bit(3), "COLOCATED_AP"},
-    {2, i8, "OPERATING_CLASS"},  {3, i8, "CHANNEL"},
+    {0, bits(0, 2, i8), "TYPE"}, {0, bit(2), "FILTERED_AP"},
+    {0, bit(3), "COLOCATED_AP"}, {neighborClassOffset, i8, "OPERATING_CLASS"},
+    {3, i8, "CHANNEL"},
 };
 
 constexpr Field tbttOffset[] = {{0, i8, "TBTT_OFFSET"}};
@@ -53,12 +61,39 @@ constexpr Field tbttBSSParameters[] = {
     {0, bit(6), "COLOCATED_AP"},
 };
 constexpr Field tbttPSD[] = {{0, i8, "20MHZ_PSD"}};
-constexpr OptionalGroup tbttGroups[] = {
-    {0, 1, tbttOffset}, {1, 6, tbttBSSID}, {2, 4, tbttShortSSID}, {3, 1, tbttBSSParameters}, {4, 1, tbttPSD}};
 
-/// The length of a TBTT entry tells which groups it has. Longer ones begin like the last.
-constexpr std::uint8_t tbttGroupsByLength[] = {0b00000, 0b00001, 0b01001, 0b00001, 0b00001, 0b00101, 0b01101,
-                                               0b00011, 0b01011, 0b11011, 0b00001, 0b00111, 0b01111, 0b11111};
+enum TBTTContent : std::uint8_t {
+  withOffset = 1 << 0,
+  withBSSID = 1 << 1,
+  withShortSSID = 1 << 2,
+  withParameters = 1 << 3,
+  withPSD = 1 << 4,  ///< The power spectral density (PSD) of the primary 20 MHz channel.
+};
+constexpr OptionalGroup tbttGroups[] = {
+    {.presenceFlag = withOffset, .size = 1, .fields = tbttOffset},
+    {.presenceFlag = withBSSID, .size = 6, .fields = tbttBSSID},
+    {.presenceFlag = withShortSSID, .size = 4, .fields = tbttShortSSID},
+    {.presenceFlag = withParameters, .size = 1, .fields = tbttBSSParameters},
+    {.presenceFlag = withPSD, .size = 1, .fields = tbttPSD},
+};
+
+/// The length of a TBTT entry tells which groups it has. The comments give that length.
+constexpr std::uint8_t tbttGroupsByLength[] = {
+    0,                                                                  // 0
+    withOffset,                                                         // 1
+    withOffset | withParameters,                                        // 2
+    withOffset,                                                         // 3, reserved
+    withOffset,                                                         // 4, reserved
+    withOffset | withShortSSID,                                         // 5
+    withOffset | withShortSSID | withParameters,                        // 6
+    withOffset | withBSSID,                                             // 7
+    withOffset | withBSSID | withParameters,                            // 8
+    withOffset | withBSSID | withParameters | withPSD,                  // 9
+    withOffset,                                                         // 10, reserved
+    withOffset | withBSSID | withShortSSID,                             // 11
+    withOffset | withBSSID | withShortSSID | withParameters,            // 12
+    withOffset | withBSSID | withShortSSID | withParameters | withPSD,  // 13 or more
+};
 
 Array readTBTTSet(ByteView entries, std::size_t count, std::size_t length) {
   const auto groups = tbttGroupsByLength[std::min(length, std::size(tbttGroupsByLength) - 1)];
@@ -71,7 +106,7 @@ Array readTBTTSet(ByteView entries, std::size_t count, std::size_t length) {
   return set;
 }
 
-/// A neighbour is looked for on its primary channel, however wide its class is.
+/// A neighbour is scanned on its primary 20 MHz channel, however wide its operating class is.
 std::int32_t primaryChannelFlags(std::uint8_t operatingClass) {
   using enum drvbus::ChannelFlag;
   constexpr auto bands = rawValue(band2_4GHz) | rawValue(band5GHz) | rawValue(band6GHz);
@@ -79,16 +114,15 @@ std::int32_t primaryChannelFlags(std::uint8_t operatingClass) {
 }
 
 std::int32_t readNeighbors(ByteView rest, Dictionary& into) {
-  constexpr std::size_t headerSize = 4;
   Array neighbors;
-  while (rest.size() >= headerSize) {
-    const std::size_t count = (rest[0] >> 4) + 1;
-    const std::size_t length = rest[1];
-    const auto entries = rest.subspan(headerSize);
+  while (rest.size() >= neighborHeaderSize) {
+    const std::size_t count = (rest.front() >> tbttCountShift) + 1;
+    const std::size_t length = rest[tbttLengthOffset];
+    const auto entries = rest.subspan(neighborHeaderSize);
     if (entries.size() < count * length) return kM11FormatErr;
 
     auto neighbor = readFields(rest, neighborFields);
-    neighbor.set("CHANNEL_FLAGS", primaryChannelFlags(rest[2]));
+    neighbor.set("CHANNEL_FLAGS", primaryChannelFlags(rest[neighborClassOffset]));
     neighbor.set("TBTT_INFO_SET", readTBTTSet(entries, count, length));
     neighbors.emplace_back(std::move(neighbor));
     rest = entries.subspan(count * length);
@@ -97,20 +131,22 @@ std::int32_t readNeighbors(ByteView rest, Dictionary& into) {
   return 0;
 }
 
-// MBO and OCE
+// Multiband Operation (MBO) and Optimized Connectivity Experience (OCE)
 
-/// The operating class, any number of channels, a preference and a reason.
-constexpr std::size_t shortestChannelReport = 3;
+/// A channel report holds the operating class, any number of channels, and a tail of preference and reason.
+constexpr std::size_t channelReportTailSize = 2;
+constexpr std::size_t shortestChannelReport = 1 + channelReportTailSize;
 
 Dictionary readChannelReport(ByteView report) {
   static constexpr Field tail[] = {{0, i8, "PREF"}, {1, i8, "REASON_CODE"}};
-  const auto flags = flagsOfClass(report[0]);
+  const auto operatingClass = report.front();
+  const auto flags = flagsOfClass(operatingClass);
   Array channels;
   for (const auto channel : report.subspan(1, report.size() - shortestChannelReport)) {
     channels.emplace_back(Dictionary{{"CHANNEL", static_cast<std::int8_t>(channel)}, {"CHANNEL_FLAGS", flags}});
   }
-  auto entries = readFields(report.last(2), tail);
-  entries.set("OPERATING_CLASS", static_cast<std::int8_t>(report[0]));
+  auto entries = readFields(report.last(channelReportTailSize), tail);
+  entries.set("OPERATING_CLASS", static_cast<std::int8_t>(operatingClass));
   entries.set("CHANNEL_FLAGS", flags);
   entries.set("CHANNEL_LIST", std::move(channels));
   return entries;
@@ -124,7 +160,19 @@ std::int32_t appendChannelReport(ByteView report, Dictionary& into) {
   return 0;
 }
 
-constexpr auto mboElement = ElementKind::vendor(platform::wifiAllianceOUI, 0x16);
+constexpr std::uint8_t mboVendorType = 0x16;
+constexpr auto mboElement = ElementKind::vendor(platform::wifiAllianceOUI, mboVendorType);
+
+enum MBOAttributeID : std::uint8_t {
+  apCapabilityID = 1,
+  nonPreferredChannelReportID,
+  cellularCapabilityID,
+  associationDisallowedID,
+  cellularPreferenceID,
+  transitionReasonID,
+  transitionRejectionID,
+  retryDelayID,
+};
 
 constexpr Field apCapability[] = {{0, i8, "AP_CAP"}, {0, bit(6), "AP_CAP_CELL_DATA_AWARE"}};
 constexpr Field cellularCapability[] = {{0, i8, "CELL_DATA_CONNECTIVITY"}};
@@ -134,23 +182,33 @@ constexpr Field transitionReason[] = {{0, i8, "TRANS_REASON_CODE"}};
 constexpr Field transitionRejection[] = {{0, i8, "TRANS_REJECT_REASON_CODE"}};
 constexpr Field retryDelay[] = {{0, i16, "ASSOC_RETRY_DELAY"}};
 constexpr AttributeLayout mboAttributes[] = {
-    {.type = 1, .shortest = 1, .longest = 1, .fields = apCapability},
-    {.type = 2, .readMore = appendChannelReport},
-    {.type = 3, .shortest = 1, .longest = 1, .fields = cellularCapability},
-    {.type = 4, .shortest = 1, .longest = 1, .fields = associationDisallowed},
-    {.type = 5, .shortest = 1, .longest = 1, .fields = cellularPreference},
-    {.type = 6, .shortest = 1, .longest = 1, .fields = transitionReason},
-    {.type = 7, .shortest = 1, .longest = 1, .fields = transitionRejection},
-    {.type = 8, .shortest = 2, .longest = 2, .fields = retryDelay},
+    {.type = apCapabilityID, .shortest = 1, .longest = 1, .fields = apCapability},
+    {.type = nonPreferredChannelReportID, .readMore = appendChannelReport},
+    {.type = cellularCapabilityID, .shortest = 1, .longest = 1, .fields = cellularCapability},
+    {.type = associationDisallowedID, .shortest = 1, .longest = 1, .fields = associationDisallowed},
+    {.type = cellularPreferenceID, .shortest = 1, .longest = 1, .fields = cellularPreference},
+    {.type = transitionReasonID, .shortest = 1, .longest = 1, .fields = transitionReason},
+    {.type = transitionRejectionID, .shortest = 1, .longest = 1, .fields = transitionRejection},
+    {.type = retryDelayID, .shortest = 2, .longest = 2, .fields = retryDelay},
 };
 
 std::int32_t readMBOAttributes(ByteView body, Dictionary& into) {
   return readAttributes({body.subspan(mboElement.prefixSize), tlv::elements}, mboAttributes, kM11FormatErr, into);
 }
 
-// HE operation
+// The High Efficiency (HE) Operation element
 
-constexpr auto heOperationElement = ElementKind::extension(36, 7);
+constexpr std::uint8_t heOperationExtensionID = 36;
+constexpr std::uint8_t heOperationFixedSize = 7;
+constexpr auto heOperationElement = ElementKind::extension(heOperationExtensionID, heOperationFixedSize);
+
+/// The HE Operation Parameters follow the extension ID. These bits of them announce the optional fields.
+constexpr std::size_t heParametersOffset = 1;
+enum HEOperationParameter : std::uint32_t {
+  vhtOperationInfoPresent = 1 << 14,
+  coHostedBSS = 1 << 15,
+  operationInfo6GHzPresent = 1 << 17,
+};
 
 constexpr Field heOperationFields[] = {
     {1, bits(0, 3, i8), "DEFAULT_PE_DURATION"},
@@ -193,20 +251,37 @@ void nameAccessPointKind(ByteView, Dictionary& into) {
 }
 
 constexpr OptionalGroup heOperationGroups[] = {
-    {14, 3, vhtOperationInfo}, {15, 1, coHostedIndicator}, {17, 5, operationInfo6GHz, nameAccessPointKind}};
+    {.presenceFlag = vhtOperationInfoPresent, .size = 3, .fields = vhtOperationInfo},
+    {.presenceFlag = coHostedBSS, .size = 1, .fields = coHostedIndicator},
+    {.presenceFlag = operationInfo6GHzPresent, .size = 5, .fields = operationInfo6GHz, .readMore = nameAccessPointKind},
+};
 
 std::int32_t readHEOperationGroups(ByteView body, Dictionary& into) {
-  const auto parameters = RecordReader{body}.at<std::uint32_t>(1);
-  return readOptionalGroups(parameters, heOperationGroups, body.subspan(heOperationElement.shortest), into);
+  const auto parameters = RecordReader{body}.at<std::uint32_t>(heParametersOffset);
+  return readOptionalGroups(parameters, heOperationGroups, body.subspan(heOperationFixedSize), into);
 }
 
-// The FILS discovery frame
+// The Fast Initial Link Setup (FILS) discovery frame
 
-constexpr std::uint8_t filsDiscoveryAction[] = {4, 34};
+constexpr std::uint8_t filsActionCategory = 4;  ///< The category of public action frames.
+constexpr std::uint8_t filsActionCode = 34;
+constexpr std::uint8_t filsDiscoveryAction[] = {filsActionCategory, filsActionCode};
+constexpr std::size_t filsControlOffset = 2;
 constexpr std::size_t filsSSIDOffset = 14;
-constexpr std::uint16_t filsSSIDLengthMask = 0x1F;
-constexpr std::uint16_t filsHasShortSSID = 1 << 6;
-constexpr std::uint16_t filsHasLength = 1 << 12;
+
+/// The FILS Discovery Frame Control field.
+enum FILSControl : std::uint16_t {
+  filsSSIDLengthMask = 0x1F,  ///< These bits hold the SSID's length, less one.
+  filsHasCapability = 1 << 5,
+  filsHasShortSSID = 1 << 6,
+  filsHasSequenceNumber = 1 << 7,
+  filsHasAccessNetworkOptions = 1 << 8,
+  filsHasCenterFrequency = 1 << 9,
+  filsHasChannel = 1 << 10,
+  filsHasRSN = 1 << 11,
+  filsHasLength = 1 << 12,
+  filsHasMobilityDomain = 1 << 13,
+};
 
 constexpr Field filsHeader[] = {{4, i64, "TIMESTAMP"}, {12, i16, "BEACON_INTERVAL"}};
 constexpr Field filsShortSSID[] = {{filsSSIDOffset, i32, "SHORT_SSID"}};
@@ -232,21 +307,25 @@ constexpr Field filsMobilityDomain[] = {
     {2, bit(0), "MOBILITY_DOMAIN_FT_OVER_DS"},
     {2, bit(1), "MOBILITY_DOMAIN_RESOURCE_REQ_PROTO"},
 };
+void addFILSChannelFlags(ByteView group, Dictionary& into) { into.set("CHANNEL_FLAGS", flagsOfClass(group.front())); }
+void addFILSRSNCapabilities(ByteView group, Dictionary& into) { readRSNCapabilities<std::int8_t>(group.front(), into); }
+
+/// The groups are listed in the order of the frame, which is not that of their bits.
 constexpr OptionalGroup filsGroups[] = {
-    {12, 1, {}},  // the length
-    {5, 2, filsCapability},
-    {10, 2, filsChannel, [](ByteView group, Dictionary& into) { into.set("CHANNEL_FLAGS", flagsOfClass(group[0])); }},
-    {7, 1, filsSequenceNumber},
-    {8, 1, accessNetworkOptionFields},
-    {11, 5, filsRSN, [](ByteView group, Dictionary& into) { readRSNCapabilities<std::int8_t>(group[0], into); }},
-    {9, 1, filsCenterFrequency},
-    {13, 3, filsMobilityDomain},
+    {.presenceFlag = filsHasLength, .size = 1},
+    {.presenceFlag = filsHasCapability, .size = 2, .fields = filsCapability},
+    {.presenceFlag = filsHasChannel, .size = 2, .fields = filsChannel, .readMore = addFILSChannelFlags},
+    {.presenceFlag = filsHasSequenceNumber, .size = 1, .fields = filsSequenceNumber},
+    {.presenceFlag = filsHasAccessNetworkOptions, .size = 1, .fields = accessNetworkOptionFields},
+    {.presenceFlag = filsHasRSN, .size = 5, .fields = filsRSN, .readMore = addFILSRSNCapabilities},
+    {.presenceFlag = filsHasCenterFrequency, .size = 1, .fields = filsCenterFrequency},
+    {.presenceFlag = filsHasMobilityDomain, .size = 3, .fields = filsMobilityDomain},
 };
 
 }  // namespace
 
 std::int32_t parseReducedNeighborReport(ByteView blob, Dictionary& result) {
-  return ElementLayout{{.id = 201, .shortest = 4}, "RNR_IE", {}, readNeighbors}.parse(blob, result);
+  return ElementLayout{neighborReportElement, "RNR_IE", {}, readNeighbors}.parse(blob, result);
 }
 
 std::int32_t parseMBOOCE(ByteView blob, Dictionary& result) {
@@ -258,9 +337,11 @@ std::int32_t parseHEOperation(ByteView blob, Dictionary& result) {
 }
 
 std::int32_t parseFILSDiscoveryFrame(ByteView frame, Dictionary& result) {
-  if (frame.size() < filsSSIDOffset || !std::ranges::equal(frame.first(2), filsDiscoveryAction)) return 0;
+  if (frame.size() < filsSSIDOffset ||
+      !std::ranges::equal(frame.first(sizeof filsDiscoveryAction), filsDiscoveryAction))
+    return 0;
   const RecordReader record{frame};
-  const auto control = record.at<std::uint16_t>(2);
+  const auto control = record.at<std::uint16_t>(filsControlOffset);
   const std::size_t ssidLength = (control & filsSSIDLengthMask) + 1;
   if (!record.holds(filsSSIDOffset, ssidLength)) return kM11FormatErr;
 

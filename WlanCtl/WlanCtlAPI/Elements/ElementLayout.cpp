@@ -6,7 +6,7 @@
 namespace wlanctl {
 namespace {
 
-/// Two bytes at the end of a blob are padding, not an empty element or a cut one.
+/// Two bytes at the end of a blob count as padding, not as an empty or truncated element.
 constexpr std::size_t shortestTail = 3;
 
 std::int32_t readBody(ByteView body, Fields table, BodyReader* readMore, Dictionary& into) {

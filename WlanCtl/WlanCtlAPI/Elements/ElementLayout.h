@@ -4,22 +4,24 @@
 #include "WlanCtl/WlanCtlAPI/Elements/ElementKind.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
 
-/// The tables that the element parsers are made of. Offsets count from the start of a body or value, behind its length.
+/// The element parsers are built from these tables. Offsets count from the start of a body or value, after its length
+/// field.
 namespace wlanctl {
 
-/// Reads what a field table cannot express, and gives a status.
+/// A body reader reads what a field table cannot express, and returns a status.
 using BodyReader = std::int32_t(ByteView body, Dictionary& into);
 
-/// An element of which the first counts.
+/// Describes one kind of element. Only the first element of that kind in a blob is read.
 struct ElementLayout {
   enum class Walk {
-    lenient,  ///< An element that is cut ends the search.
-    limited,  ///< Also refuses a blob longer than a scan result's.
-    strict,   ///< Also refuses a cut element in front of the one sought.
+    lenient,  ///< A truncated element ends the search.
+    limited,  ///< In addition, a blob longer than a scan result's is refused.
+    strict,   ///< In addition, a truncated element before the wanted one is refused.
   };
 
   ElementKind kind;
-  const char* key = nullptr;  ///< Of the element's dictionary; without one its entries go straight into the result.
+  /// The key of the element's dictionary. If it is null, the entries go straight into the result.
+  const char* key = nullptr;
   Fields fields{};
   BodyReader* readMore = nullptr;
   Walk walk = Walk::lenient;
@@ -35,21 +37,21 @@ struct AttributeLayout {
   std::uint8_t shortest = 0;
   std::uint8_t longest = ElementKind::longestBody;
   const char* versionKey = nullptr;
-  const char* dataKey = nullptr;  ///< Takes the whole value.
-  const char* textKey = nullptr;  ///< Likewise.
+  const char* dataKey = nullptr;  ///< The whole value is stored as data under this key.
+  const char* textKey = nullptr;  ///< The whole value is stored as a text under this key.
   Fields fields{};
   BodyReader* readMore = nullptr;
 };
 
-/// Skips attributes that are not in `table` or, where they have versions, not of version 1. One that is cut or of a
-/// wrong length gives `statusWhenMalformed`.
+/// Skips attributes that are not in `table`, and versioned ones whose version is not 1. An attribute that is truncated
+/// or has the wrong length gives `statusWhenMalformed`.
 std::int32_t readAttributes(TLVReader attributes, std::span<const AttributeLayout> table,
                             std::int32_t statusWhenMalformed, Dictionary& into);
 
-/// Bytes that are not UTF-8 make no text object, which callers know as `kM11NoMemoryErr`.
+/// Returns `kM11NoMemoryErr`, as callers expect, if the bytes are not UTF-8.
 std::int32_t storeText(ByteView text, const char* key, Dictionary& into);
 
-/// The byte that both the interworking element and a FILS discovery frame carry.
+/// Both the interworking element and a FILS discovery frame carry this byte.
 inline constexpr Field accessNetworkOptionFields[] = {
     {0, fields::bits(0, 4, fields::i8), "INTERWORKING_ACCESS_NETWORK_TYPE"},
     {0, fields::bit(4), "INTERWORKING_ACCESS_INTERNET"},
@@ -58,8 +60,8 @@ inline constexpr Field accessNetworkOptionFields[] = {
     {0, fields::bit(7), "INTERWORKING_ACCESS_UESA"},
 };
 
-/// What an RSN element and a FILS discovery frame both tell of the first byte of the RSN capabilities. They differ in
-/// the width of their numbers.
+/// Reads the first byte of the RSN capabilities, which an RSN element and a FILS discovery frame both carry. The two
+/// report their replay counters in different widths.
 template <class Count>
 void readRSNCapabilities(std::uint8_t capabilities, Dictionary& into) {
   static constexpr Field flags[] = {

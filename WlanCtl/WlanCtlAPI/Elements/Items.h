@@ -4,7 +4,7 @@
 #include "platform/text/Unicode.h"
 #include "platform/value/Value.h"
 
-/// Turns the parts of a frame into values. Null stands for a part that is malformed.
+/// These functions turn the parts of a frame into values. They return null for a malformed part.
 namespace wlanctl {
 
 inline platform::Value utf8Text(platform::ByteView bytes) {
@@ -12,7 +12,7 @@ inline platform::Value utf8Text(platform::ByteView bytes) {
   return platform::isValidUTF8(text) ? platform::Value{text} : platform::Value{};
 }
 
-/// An array of what `valueOf` makes of each item, as far as they are there; null when it refuses one.
+/// Makes an array of `valueOf` for each complete item. Returns null if `valueOf` refuses one.
 template <class F>
 platform::Value readItems(TLVReader& items, F valueOf) {
   platform::Array values;
@@ -23,7 +23,7 @@ platform::Value readItems(TLVReader& items, F valueOf) {
   return values;
 }
 
-/// The same for a list that must end with its last item.
+/// Does the same, but also returns null if bytes remain after the last item.
 template <class F>
 platform::Value readAllItems(TLVReader items, F valueOf) {
   auto values = readItems(items, valueOf);

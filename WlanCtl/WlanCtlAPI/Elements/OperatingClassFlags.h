@@ -4,7 +4,7 @@
 
 namespace wlanctl {
 
-/// The driver's channel flags for a global operating class; 0 for one that is not known.
+/// Gives the driver's channel flags for a global operating class, or 0 for an unknown class.
 std::uint32_t channelFlagsFromOperatingClass(std::uint8_t operatingClass);
 
 }  // namespace wlanctl

@@ -5,7 +5,8 @@
 
 namespace wlanctl {
 
-/// Numbers inside these are little-endian, but for what they borrow from WPS: config methods, device types and names.
+/// The attributes of a Wi-Fi Direct (P2P) element. Their numbers are little-endian, except in the fields borrowed from
+/// WPS: config methods, device types and names.
 enum class P2PAttribute : std::uint8_t {
   status,
   minorReason,
@@ -13,7 +14,7 @@ enum class P2PAttribute : std::uint8_t {
   deviceID,
   groupOwnerIntent,
   configurationTimeout,
-  listenChannel,  ///< Here operating class and channel alone, without a country.
+  listenChannel,  ///< This holds only the operating class and channel, without a country.
   groupBSSID,
   extendedListenTiming,
   intendedInterfaceAddress,
@@ -28,7 +29,7 @@ enum class P2PAttribute : std::uint8_t {
   invitationFlags,
 };
 
-/// The entries of the maker's own peer-to-peer element.
+/// The entries of the Morvane peer-to-peer vendor element.
 enum class MakerSubtype : std::uint8_t {
   capabilities,
   serviceDiscovery,
@@ -37,7 +38,7 @@ enum class MakerSubtype : std::uint8_t {
   noticeOfAbsence,
 };
 
-/// Shares a byte with the CTWindow in a notice of absence.
+/// In a notice of absence this bit shares a byte with the client traffic window (CTWindow).
 inline constexpr std::uint8_t powerSaveBit = 0x80;
 inline constexpr std::size_t serviceDiscoveryBlockSize = 32;
 

@@ -61,14 +61,14 @@ Value readNoticeOfAbsence(RecordReader body) {
   return notice;
 }
 
-/// How a device and a group's client are both described: fixed fields, counted secondary types, and a WPS name.
+/// A device and a group's client have the same form: fixed fields, counted secondary types, and a WPS name.
 struct DeviceLayout {
   Fields fixed;
   std::uint32_t countOffset;
   const char* secondaryTypesKey;
   const char* nameKey;
 
-  /// Leaves in `bytes` what follows the name.
+  /// Advances `bytes` past the name.
   Value read(ByteView& bytes) const {
     const RecordReader body{bytes};
     const auto count = body.at<std::uint8_t>(countOffset);
@@ -122,7 +122,7 @@ Value readGroupInfo(RecordReader body) {
 }
 
 Value readGroupID(RecordReader body) {
-  // What is longer than this is not taken for an SSID at all.
+  // Bytes longer than this are not treated as an SSID at all.
   constexpr std::size_t longestRefusedSSID = 254;
   if (body.size() < addressSize) return {};
   Dictionary group{{"P2P_GROUP_ID_ADDR", readValue(body, 0, address)}};
@@ -154,7 +154,7 @@ Value readOperatingChannel(RecordReader body) {
   return channel;
 }
 
-/// One kind of attribute: a value of `kind`, unless it needs a reader.
+/// Describes one kind of attribute. It is read as a value of `kind` unless it has a reader.
 template <class Type>
 struct Layout {
   Type type;
@@ -162,11 +162,11 @@ struct Layout {
   Kind kind{};
   Value (*reader)(RecordReader body) = nullptr;
 
-  /// Null when it is malformed or too short.
+  /// Returns null if the body is malformed or too short.
   Value read(ByteView body) const { return reader != nullptr ? reader(body) : readValue(body, 0, kind); }
 };
 
-/// Null for a type that the table does not have.
+/// Returns null for a type that is not in the table.
 template <class Type, std::size_t count>
 const Layout<Type>* layoutOf(const TLV& item, const Layout<Type> (&table)[count]) {
   const auto* found = std::ranges::find(table, static_cast<Type>(item.type), &Layout<Type>::type);

@@ -3,7 +3,7 @@
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "platform/value/Value.h"
 
-/// The parsers behind Morvane80211Elements.h, which tells what each stores and gives.
+/// These parsers implement Morvane80211Elements.h, which says what each stores and returns.
 namespace wlanctl {
 
 using Parser = std::int32_t(ByteView blob, platform::Dictionary& result);
@@ -22,14 +22,15 @@ Parser parseWPS;
 // DiscoveryElements.cpp
 Parser parseReducedNeighborReport, parseMBOOCE, parseHEOperation, parseFILSDiscoveryFrame;
 
-/// What stands for an SSID on 6 GHz.
+/// Computes the short SSID, which stands for an SSID on 6 GHz.
 std::int32_t shortSSIDOf(ByteView ssid);
 
-/// Whether the radio can use 6 GHz and the machine lets it. This reads a file, so ask once for a whole scan.
+/// Tells whether the radio supports 6 GHz and the feature flag allows it. This reads a file, so call it once for a
+/// whole scan.
 bool is6GHzEnabled(ByteView capabilities);
 
-/// All that a client wants to know of a network's elements but WPA and RSN, and the blob itself under "IE". A bad
-/// element does not keep the others from being read; the status is that of the first.
+/// Parses all elements of a network except WPA and RSN, and stores the blob itself under "IE". A bad element does not
+/// keep the others from being read. The status is that of the first failure.
 std::int32_t parseIEs(ByteView blob, platform::Dictionary& result, bool with6GHz);
 
 }  // namespace wlanctl

@@ -3,7 +3,7 @@
 namespace wlanctl {
 namespace {
 
-/// How far the byte at `index` of a header field is shifted within its number.
+/// Gives the shift, in bits, of the byte at `index` within a header field.
 std::size_t shiftOf(std::size_t index, std::size_t size, std::endian order) {
   return 8 * (order == std::endian::little ? index : size - 1 - index);
 }

@@ -6,8 +6,8 @@
 
 namespace wlanctl {
 
-/// How the items of a list begin: type, version and length, in this order and of these sizes in bytes. The length
-/// counts the value alone. Items without a type, as in a list of names, have a type size of 0.
+/// Describes the header of a type-length-value (TLV) item: type, version and length, in this order and with these sizes
+/// in bytes. The length counts only the value. Items without a type, as in a list of names, have a type size of 0.
 struct TLVFormat {
   std::uint8_t typeSize = 0;
   std::uint8_t versionSize = 0;
@@ -18,7 +18,7 @@ struct TLVFormat {
 };
 
 namespace tlv {
-/// Also the attributes inside many vendor elements.
+/// Information elements have this format, and so do the attributes inside many vendor elements.
 inline constexpr TLVFormat elements{.typeSize = 1, .lengthSize = 1};
 inline constexpr TLVFormat makerSubelements{.typeSize = 1, .versionSize = 1, .lengthSize = 1};
 inline constexpr TLVFormat p2pAttributes{.typeSize = 1, .lengthSize = 2};
@@ -36,26 +36,26 @@ struct TLV {
   platform::ByteView whole;  ///< Header and value.
 };
 
-/// Walks a list and stops in front of the first item that is not all there. Whether that is an error is the caller's
-/// to say:
+/// Walks a list and stops before the first incomplete item. The caller decides whether that is an error:
 ///
 ///     TLVReader attributes{bytes, tlv::p2pAttributes};
 ///     for (const TLV& attribute : attributes) ...
 ///     if (!attributes.isAtEnd()) return kM11FormatErr;
 class TLVReader {
  public:
-  /// No item is read from fewer than `leastLeft` bytes, though its header may be shorter.
+  /// The walk ends once fewer than `leastLeft` bytes remain, even if a header would fit in them.
   TLVReader(platform::ByteView bytes, TLVFormat format, std::size_t leastLeft = 0)
       : rest_{bytes}, format_{format}, leastLeft_{std::max(leastLeft, format.headerSize())} {}
 
   std::optional<TLV> peek() const;
   std::optional<TLV> next();
-  /// The type in the next header, whether or not its value is all there.
+  /// Gives the type in the next header, even if its value is incomplete.
   std::optional<std::uint32_t> nextType() const;
 
   platform::ByteView rest() const { return rest_; }
   bool isAtEnd() const { return rest_.empty(); }
-  /// The next header claims more bytes than there are. A few bytes too short for a header are no overrun.
+  /// Tells whether the next header claims more bytes than remain. Trailing bytes too few for a header are not an
+  /// overrun.
   bool hasOverrun() const { return nextType() && !peek(); }
 
   struct Iterator {
@@ -77,7 +77,7 @@ class TLVReader {
   std::size_t leastLeft_;
 };
 
-/// False, with nothing appended, when the length field cannot tell the size of `value`.
+/// Returns false and appends nothing if the size of `value` does not fit the length field.
 [[nodiscard]] bool appendTLV(platform::ByteString& out, TLVFormat format, std::uint32_t type, platform::ByteView value,
                              std::uint8_t version = 0);
 

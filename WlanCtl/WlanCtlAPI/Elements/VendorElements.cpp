@@ -132,7 +132,7 @@ std::int32_t parseSubelements(const ElementKind& kind, std::span<const Attribute
   return 0;
 }
 
-/// A list that is malformed is no failure of the blob.
+/// A malformed list is left out, and does not make the parser fail.
 std::int32_t addJoinedList(ByteView contents, Value (*read)(ByteView), const char* key, Dictionary& result) {
   if (contents.empty()) return 0;
   if (auto list = read(contents); !list.isNull()) result.add(key, std::move(list));

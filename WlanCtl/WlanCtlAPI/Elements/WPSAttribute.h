@@ -5,7 +5,7 @@
 namespace wlanctl {
 
 enum class WPSAttribute : std::uint16_t {
-  /// What some access points send for `selectedRegistrarConfigMethods`.
+  /// Some access points send this number for `selectedRegistrarConfigMethods`.
   misnumberedRegistrarConfigMethods = 0x0153,
   associationState = 0x1002,
   configMethods = 0x1008,
@@ -32,7 +32,7 @@ enum class WPSAttribute : std::uint16_t {
 
 inline constexpr std::uint8_t wpsVersion = 0x10;
 inline constexpr std::uint8_t longestWPSManufacturer = 64;
-/// Of the device's name and of the model's name, number and serial number.
+/// This limit holds for the device name, the model name, the model number and the serial number.
 inline constexpr std::uint8_t longestWPSName = 32;
 
 }  // namespace wlanctl

@@ -44,7 +44,7 @@ class Sequence {
  public:
   explicit Sequence(TLVReader attributes) : attributes_{attributes} {}
 
-  /// False, with nothing read, when something else comes next.
+  /// Returns false and reads nothing if another attribute comes next.
   bool take(const Attribute& expected) {
     const auto next = attributes_.peek();
     if (status_ != 0 || !next || !matches(*next, expected)) return false;
@@ -89,7 +89,7 @@ class Sequence {
 constexpr auto beaconKey = "WPS_BEACON_IE";
 constexpr auto probeResponseKey = "WPS_PROB_RESP_IE";
 
-/// The order of early devices, which is only found in probe responses.
+/// Reads attributes in the order that early devices use, which occurs only in probe responses.
 std::int32_t readFromResponseType(Sequence in, Dictionary& result) {
   in.require({responseType});
   if (!in.take(uuidR)) in.require({uuidE});

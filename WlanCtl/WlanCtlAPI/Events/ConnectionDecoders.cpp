@@ -1,14 +1,22 @@
 #include "WlanCtl/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
+#include "platform/drvbus/InfrastructureRecords.h"
 
 namespace wlanctl {
 namespace {
 
 using namespace fields;
 
-constexpr Field reassociationFields[] = {{0, i32, "REASSOCEVENT_STATUS"}, {4, i32, "REASSOCEVENT_REASON"}};
-constexpr Field authenticationFields[] = {{0, i32, "AUTHEVENT_STATUS"}, {4, i32, "AUTHEVENT_REASON"}};
-constexpr Field associationFields[] = {{0, i32, "ASSOCEVENT_STATUS"}, {4, i32, "ASSOCEVENT_REASON"}};
+using AssociationMessage = drvbus::morvane80211_message_assoc;
+using AuthenticationMessage = drvbus::morvane80211_message_auth;
+
+constexpr Field reassociationFields[] = {{MEMBER(AssociationMessage, status), "REASSOCEVENT_STATUS"},
+                                         {MEMBER(AssociationMessage, reason), "REASSOCEVENT_REASON"}};
+constexpr Field authenticationFields[] = {{MEMBER(AuthenticationMessage, status), "AUTHEVENT_STATUS"},
+                                          {MEMBER(AuthenticationMessage, reason), "AUTHEVENT_REASON"}};
+constexpr Field associationFields[] = {{MEMBER(AssociationMessage, status), "ASSOCEVENT_STATUS"},
+                                       {MEMBER(AssociationMessage, reason), "ASSOCEVENT_REASON"}};
 constexpr Field supplicantFields[] = {
     {0, i32, "SUPPLICANTEVENT_STATUS"},
     {4, i32, "SUPPLICANTEVENT_REASON"},
@@ -99,7 +107,7 @@ constexpr Field trafficFields[] = {
     {36, i32, "RXFRAMES"}, {64, i32, "TXRATE"},    {68, i32, "TXFBRATE"}, {72, i32, "RXRATE"},
 };
 
-/// A field that the driver has filled in only when its flag, a byte or one bit, is set.
+/// A field that is valid only if its flag (a byte or one bit) is set.
 struct Measurement {
   Field field;
   std::uint32_t flagOffset;
@@ -175,7 +183,7 @@ void dispatch(const Event& event) {
   if (ssidLength != 0) logSSID(record.bytes(ssidOffset, ssidLength));
 
   auto request = readFields(record, table);
-  // The driver names one band, and by another number than a join does.
+  // The driver can name only one band here, and numbers it differently from a join's "BAND_PREFERENCE".
   constexpr std::uint32_t driversBand = 1;
   constexpr std::int8_t bandPreference = 4;
   if (record.at<std::uint32_t>(bandOffset) == driversBand) request.set("BAND_PREFERENCE", bandPreference);
@@ -184,7 +192,7 @@ void dispatch(const Event& event) {
 
 }  // namespace steering
 
-// Action frames, of which only BSS transition management is decoded
+// Action frames. Only BSS transition management (BTM), a part of wireless network management (WNM), is decoded.
 
 constexpr Field wnmFields[] = {{0, i8, "CATEGORY_CODE"}, {1, i8, "ACTION_CODE"}, {2, i8, "DIALOG_TOKEN"}};
 constexpr Field transitionRequestFields[] = {
@@ -226,18 +234,18 @@ void dispatchActionFrame(const Event& event) {
 }
 
 constexpr Decoder decoders[] = {
-    {drvbus::Event::ssidChanged, dispatchSSIDChanged},
-    {drvbus::Event::linkQualityChanged, dispatchLinkQuality, 184},
-    tableDecoder<8, reassociationFields>(drvbus::Event::reassociation),
-    tableDecoder<104, authenticationFields>(drvbus::Event::authentication),
+    {.code = drvbus::Event::ssidChanged, .dispatch = dispatchSSIDChanged},
+    {.code = drvbus::Event::linkQualityChanged, .dispatch = dispatchLinkQuality, .shortest = 184},
+    tableDecoder<sizeof(AssociationMessage), reassociationFields>(drvbus::Event::reassociation),
+    tableDecoder<sizeof(AuthenticationMessage), authenticationFields>(drvbus::Event::authentication),
     tableDecoder<36, supplicantFields>(drvbus::Event::supplicant),
-    tableDecoder<8, associationFields>(drvbus::Event::association),
+    tableDecoder<sizeof(AssociationMessage), associationFields>(drvbus::Event::association),
     tableDecoder<168, roamStatusFields>(drvbus::Event::roamStatus),
     tableDecoder<12, roamScanStartFields>(drvbus::Event::roamScanStarted),
     tableDecoder<64, roamStateFields>(drvbus::Event::roamScanEnded),
     tableDecoder<12, roamPreparationFields>(drvbus::Event::roamPreparation),
-    {drvbus::Event::bssSteeringRequest, steering::dispatch},
-    {drvbus::Event::actionFrame, dispatchActionFrame},
+    {.code = drvbus::Event::bssSteeringRequest, .dispatch = steering::dispatch},
+    {.code = drvbus::Event::actionFrame, .dispatch = dispatchActionFrame},
 };
 
 }  // namespace

@@ -15,7 +15,7 @@ void dispatchAssociationDone(const Event& event) {
   if (reply.status == 0) event.deliverPayload(errorForAssociateResult(reply.value));
 }
 
-/// The events that bring results, many of which the decoder has to fetch from the driver.
+/// These events announce results. For most of them the decoder has to fetch the results from the driver.
 constexpr Decoder decoders[] = {
     {drvbus::Event::associationDone, dispatchAssociationDone},
     {drvbus::Event::scanDone, dispatchScanDone},

@@ -6,25 +6,25 @@
 
 namespace wlanctl {
 
-/// What becomes of the events of one code. `dispatch` delivers the event or drops it.
+/// Says how the events of one code are decoded. `dispatch` delivers the event or drops it.
 struct Decoder {
   drvbus::Event code;
   void (*dispatch)(const Event&);
-  // An event whose payload is not within these is dropped without a word.
+  // An event whose payload length is outside these limits is dropped silently.
   std::size_t shortest = 0;
   std::size_t longest = drvbus::largestEventPayload;
 };
 
-/// The decoder of a record of exactly `length` bytes, of which `table` tells all.
+/// Makes the decoder for a record of exactly `length` bytes that `table` describes completely.
 template <std::size_t length, const auto& table>
 constexpr Decoder tableDecoder(drvbus::Event code) {
   static_assert(fitsRecord(table, length));
   return {code, [](const Event& event) { event.deliver(0, readFields(event.payload, table)); }, length, length};
 }
 
-/// Authentication, association, roaming and the quality of the link.
+/// These decode the events of authentication, association, roaming and link quality.
 std::span<const Decoder> connectionDecoders();
-/// What the driver has found amiss, on the link or among peers.
+/// These decode the driver's reports of problems on the link or among peers.
 std::span<const Decoder> diagnosticDecoders();
 
 /// Hands `event` to the decoder of its code, which delivers it or drops it; without one, the payload is delivered.

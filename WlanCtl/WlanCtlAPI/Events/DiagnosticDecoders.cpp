@@ -1,5 +1,6 @@
 #include "WlanCtl/Morvane80211Logging.h"
 #include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
+#include "platform/drvbus/FennelRecords.h"
 #include "platform/text/Unicode.h"
 
 namespace wlanctl {
@@ -8,7 +9,7 @@ namespace {
 using namespace fields;
 using platform::isValidUTF8;
 
-/// A text that is no UTF-8 cannot be made, and that is told as a lack of memory.
+/// Clients get this status for a text that is not UTF-8, because no text value can be made of it.
 constexpr std::int32_t badTextStatus = kM11NoMemoryErr;
 
 void logUnparsed(std::string_view what, std::int32_t status) {
@@ -40,7 +41,7 @@ void dispatchNearbyLogTrigger(const Event& event) {
   event.deliver(0, std::move(trigger));
 }
 
-/// A plain record whose wrong length is worth a log line, which begins with `subject`.
+/// Delivers a record that `table` describes. A wrong length is logged in a line that begins with `subject`.
 void deliverNotification(const Event& event, std::size_t length, Fields table, std::string_view subject) {
   if (event.payload.size() == length) return event.deliver(0, readFields(event.payload, table));
   logger.log("{} with insufficient DataLen:{}", subject, event.payload.size());
@@ -65,17 +66,17 @@ void dispatchCriticalTraffic(const Event& event) {
 
 void dispatchServiceSoftError(const Event& event) {
   constexpr const char* function = "_dispatchFennelServiceRegSoftError";
-  constexpr std::size_t nameLengthOffset = 4, nameOffset = 8, nameRoom = 256;
   logger.log("_eventRead:{} Processing FENNEL SoftError ServiceReg Event", __LINE__);
   WlcLog("%s:%d Processing _dispatchFennelServiceRegSoftError\n", function, __LINE__);
-  const RecordReader record{event.payload};
-  if (!record.holds(nameOffset, nameRoom)) return WlcLog("%s:%d Invalid event data args !\n", function, __LINE__);
-  const auto nameLength = record.at<std::uint32_t>(nameLengthOffset);
-  if (nameLength >= nameRoom) return WlcLog("%s: serviceName length is invalid:%u\n", function, nameLength);
+  const auto record = platform::loadPrefix<drvbus::morvane80211_fennel_service_reg_soft_error_event>(event.payload);
+  if (!record) return WlcLog("%s:%d Invalid event data args !\n", function, __LINE__);
+  const auto nameLength = record->serviceNameLen;
+  if (nameLength >= record->serviceName.size())
+    return WlcLog("%s: serviceName length is invalid:%u\n", function, nameLength);
 
-  Dictionary error{{"FENNEL_SOFT_ERROR_ANOMALY_MAP", record.at<std::int32_t>(0)}};
+  Dictionary error{{"FENNEL_SOFT_ERROR_ANOMALY_MAP", static_cast<std::int32_t>(record->anomalyBitmap)}};
   if (nameLength != 0) {
-    const std::string name{platform::asText(record.bytes(nameOffset, nameLength))};
+    const std::string name{platform::asText(ByteView{record->serviceName}.first(nameLength))};
     WlcLog("%s: serviceName length(%u), serviceName:(%s)\n", function, nameLength, name.c_str());
     if (!isValidUTF8(name)) return WlcLog("%s: Failed to create serviceNameRef\n", function);
     error.set("FENNEL_SOFT_ERROR_SERVICE_NAME", name);
@@ -109,15 +110,18 @@ void dispatchPeerCountryCode(const Event& event) {
 }
 
 constexpr Decoder decoders[] = {
-    {drvbus::Event::leakyAPStatistics, dispatchLeakyStatistics},
-    {drvbus::Event::fennelNearbyLogTrigger, dispatchNearbyLogTrigger},
-    {drvbus::Event::dataPathStall, dispatchDataPathStall},
-    {drvbus::Event::slowWiFi, dispatchSlowWiFi},
-    {drvbus::Event::fennelServiceSoftError, dispatchServiceSoftError},
-    {drvbus::Event::criticalTraffic, dispatchCriticalTraffic},
+    {.code = drvbus::Event::leakyAPStatistics, .dispatch = dispatchLeakyStatistics},
+    {.code = drvbus::Event::fennelNearbyLogTrigger, .dispatch = dispatchNearbyLogTrigger},
+    {.code = drvbus::Event::dataPathStall, .dispatch = dispatchDataPathStall},
+    {.code = drvbus::Event::slowWiFi, .dispatch = dispatchSlowWiFi},
+    {.code = drvbus::Event::fennelServiceSoftError, .dispatch = dispatchServiceSoftError},
+    {.code = drvbus::Event::criticalTraffic, .dispatch = dispatchCriticalTraffic},
     tableDecoder<20, coexistenceFields>(drvbus::Event::bluetoothCoexistenceStatistics),
-    {drvbus::Event::problemReportTrigger, dispatchProblemReportTrigger, 260, 260},
-    {drvbus::Event::peerCountryCode, dispatchPeerCountryCode, 12},
+    {.code = drvbus::Event::problemReportTrigger,
+     .dispatch = dispatchProblemReportTrigger,
+     .shortest = 260,
+     .longest = 260},
+    {.code = drvbus::Event::peerCountryCode, .dispatch = dispatchPeerCountryCode, .shortest = 12},
 };
 
 }  // namespace

@@ -8,7 +8,7 @@ namespace {
 
 using Delivery = EventMonitor::Delivery;
 
-/// Both give an empty listener when there is no function to call.
+/// Both overloads return an empty listener if there is no function to call.
 EventListener listenerFor(Handle* handle, Morvane80211EventCallback callback, void* context) {
   if (callback == nullptr) return {};
   return [=](std::int32_t status, std::uint32_t code, void* data, std::uint32_t length) {
@@ -24,7 +24,7 @@ EventListener listenerFor(Morvane80211EventBlock block) {
   };
 }
 
-/// `start` puts the new monitor on its path and gives a status.
+/// `start` connects the new monitor to the event pipe or the socket, and returns a status.
 template <class Start>
 std::int32_t replaceMonitor(Handle* handle, MorvaneQueueRef queue, Delivery delivery, EventListener listener,
                             Start start) {
@@ -42,7 +42,8 @@ std::int32_t monitorByBestPath(Handle* handle, MorvaneQueueRef queue, bool isRun
   const auto* function = isRunLoop ? "Morvane80211EventMonitoringInit" : "Morvane80211EventMonitoringInit2";
   logger.log("{}", function);
   if (handle == nullptr || handle->binding()->interfaceName.empty()) return kM11ParamErr;
-  // The bridge has no events. Only the call with a run loop misses its callback all the same.
+  // The Fennel bridge has no events, so monitoring succeeds and does nothing. Only the run-loop call still refuses a
+  // missing callback.
   if (handle->binding()->path == Binding::Path::fennelBridge) return isRunLoop && !listener ? kM11ParamErr : 0;
   return replaceMonitor(handle, queue, delivery, std::move(listener), [&](EventMonitor& monitor) {
     if (monitor.startPipe(queue->queue) == 0) {

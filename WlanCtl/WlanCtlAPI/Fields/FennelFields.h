@@ -1,62 +1,69 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Fields/Field.h"
+#include "WlanCtl/WlanCtlAPI/Base.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
+#include "platform/drvbus/FennelStatisticsRecords.h"
 
-/// The Fennel records that the getters read and the compatibility bridge writes.
+/// These tables describe the Fennel records that the getters read and the compatibility bridge writes.
 namespace wlanctl::fields {
 
-inline constexpr Field fennelBinFields[] = {
-    {0, f64, "FENNEL_STATS_HISTOGRAM_BIN_START"},
-    {8, f64, "FENNEL_STATS_HISTOGRAM_BIN_END"},
-    {16, f64, "FENNEL_STATS_HISTOGRAM_BIN_VALUE"},
-};
-inline constexpr Field fennelStateFields[] = {
-    {0, i32, "FENNEL_STATS_STATE_COUNT"},
-    {8, i64, "FENNEL_STATS_STATE_DURATION"},
+/// The record of the master, secondary master and common channel requests.
+struct FennelChannel {
+  std::uint32_t version;
+  std::uint32_t channel;
 };
 
-inline constexpr std::size_t fennelStatisticsLength = 2848;
-inline constexpr Field fennelStatisticsFields[] = {
-    {4, i32, "FENNEL_STATS_FLAGS"},
-    {8, i32, "FENNEL_STATS_RXBYTES"},
-    {12, i32, "FENNEL_STATS_TXBYTES"},
-    {16, i32, "FENNEL_STATS_PACKET_FAILURES"},
-    {20, i8, "FENNEL_STATS_SELF_INFRA_CHANNEL"},
-    {21, i8, "FENNEL_STATS_PEER_INFRA_CHANNEL"},
-    {22, i8, "FENNEL_STATS_NUM_PEERS"},
-    {23, i8, "FENNEL_STATS_NUM_CACHED_PEERS"},
-    {24, i8, "FENNEL_STATS_NUM_CACHED_PEERS_2GHZ"},
-    {25, i8, "FENNEL_STATS_NUM_CACHED_PEERS_5GHZ"},
-    {26, i8, "FENNEL_STATS_NUM_CACHED_PEERS_DFS"},
-    {27, i8, "FENNEL_STATS_NUM_CACHED_PEERS_UNASSOC"},
-    {40, i64, "FENNEL_STATS_SESSION_DURATION"},
-    {48, i64, "FENNEL_STATS_SUSPEND_DURATION"},
-    {56, i32, "FENNEL_STATS_SUSPEND_COUNT"},
-    {60, i16, "FENNEL_STATS_PEER_VERSION_BITMAP"},
-    {64, i32, "FENNEL_STATS_MCAST_RXBYTES"},
-    {68, i32, "FENNEL_STATS_MCAST_TXBYTES"},
-    {72, i32, "FENNEL_STATS_AF_RXBYTES"},
-    {80, i64, "FENNEL_STATS_NUM_SYNC_CHANGES"},
-    {88, nested(24, fennelBinFields).times(6), "FENNEL_STATS_HOPCOUNT"},
-    {232, nested(24, fennelBinFields).times(3), "FENNEL_STATS_PARENTRSSI"},
-    {328, i32, "FENNEL_STATS_DFSPVIDCAST_CONNECTED"},
-    {332, i32, "FENNEL_STATS_DFSPVIDCAST_FAILED"},
-    {336, i32, "FENNEL_STATS_DFSP_CSA_PEER"},
-    {340, i32, "FENNEL_STATS_DFSP_CSA_AP"},
-    {344, i32, "FENNEL_STATS_DFSP_CSA_SUSPECT"},
-    {348, i32, "FENNEL_STATS_DFSP_CSA_RESUME"},
-    {352, nested(16, fennelStateFields).times(52), "FENNEL_STATS_STATES"},
-    {2752, i16, "FENNEL_STATS_NUM_VIDCAST_SESSION"},
-    {2754, i16, "FENNEL_STATS_DYNSDB_ALLOWED"},
-    {2756, i16, "FENNEL_STATS_DYNSDB_ENTRY_OK"},
-    {2758, i16, "FENNEL_STATS_DYNSDB_RATE_EXIT"},
-    {2808, i32, "FENNEL_STATS_SELF_INFRA_CHANNEL_FLAGS"},
-    {2812, i32, "FENNEL_STATS_PEER_INFRA_CHANNEL_FLAGS"},
-    {2816, i8, "FENNEL_STATS_NUM_CACHED_PEERS_6GHZ"},
-    {2817, i8, "MORVANE80211KEY_FENNEL_STATS_SELF_6E_CAPABLE"},
-    {2818, i8, "MORVANE80211KEY_FENNEL_STATS_PEER_6E_CAP_COUNT"},
+inline constexpr Field fennelBinFields[] = {
+    {MEMBER(drvbus::histogramBin_s, binStart), "FENNEL_STATS_HISTOGRAM_BIN_START"},
+    {MEMBER(drvbus::histogramBin_s, binEnd), "FENNEL_STATS_HISTOGRAM_BIN_END"},
+    {MEMBER(drvbus::histogramBin_s, value), "FENNEL_STATS_HISTOGRAM_BIN_VALUE"},
 };
-static_assert(fitsRecord(fennelStatisticsFields, fennelStatisticsLength));
+inline constexpr Field fennelStateFields[] = {
+    {MEMBER(drvbus::morvane80211_fennel_state_statistics, count), "FENNEL_STATS_STATE_COUNT"},
+    {MEMBER(drvbus::morvane80211_fennel_state_statistics, duration), "FENNEL_STATS_STATE_DURATION"},
+};
+
+using FennelStatistics = drvbus::morvane80211_fennel_statistics;
+inline constexpr Field fennelStatisticsFields[] = {
+    {MEMBER(FennelStatistics, flags), "FENNEL_STATS_FLAGS"},
+    {MEMBER(FennelStatistics, rxBytes), "FENNEL_STATS_RXBYTES"},
+    {MEMBER(FennelStatistics, txBytes), "FENNEL_STATS_TXBYTES"},
+    {MEMBER(FennelStatistics, numOfPacketFailures), "FENNEL_STATS_PACKET_FAILURES"},
+    {MEMBER(FennelStatistics, selfInfraChannel), "FENNEL_STATS_SELF_INFRA_CHANNEL"},
+    {MEMBER(FennelStatistics, peerInfraChannel), "FENNEL_STATS_PEER_INFRA_CHANNEL"},
+    {MEMBER(FennelStatistics, numOfPeers), "FENNEL_STATS_NUM_PEERS"},
+    {MEMBER(FennelStatistics, numOfCachedPeers), "FENNEL_STATS_NUM_CACHED_PEERS"},
+    {MEMBER(FennelStatistics, cachedPeersOn24G), "FENNEL_STATS_NUM_CACHED_PEERS_2GHZ"},
+    {MEMBER(FennelStatistics, cachedPeersOn5G), "FENNEL_STATS_NUM_CACHED_PEERS_5GHZ"},
+    {MEMBER(FennelStatistics, cachedPeersOnDFS), "FENNEL_STATS_NUM_CACHED_PEERS_DFS"},
+    {MEMBER(FennelStatistics, numOfCachedPeersNoInfra), "FENNEL_STATS_NUM_CACHED_PEERS_UNASSOC"},
+    {MEMBER(FennelStatistics, sessionDuration), "FENNEL_STATS_SESSION_DURATION"},
+    {MEMBER(FennelStatistics, suspendedDuration), "FENNEL_STATS_SUSPEND_DURATION"},
+    {MEMBER(FennelStatistics, suspendCount), "FENNEL_STATS_SUSPEND_COUNT"},
+    {MEMBER(FennelStatistics, peerVersionBitmap), "FENNEL_STATS_PEER_VERSION_BITMAP"},
+    {MEMBER(FennelStatistics, mcastRxBytes), "FENNEL_STATS_MCAST_RXBYTES"},
+    {MEMBER(FennelStatistics, mcastTxBytes), "FENNEL_STATS_MCAST_TXBYTES"},
+    {MEMBER(FennelStatistics, afRxBytes), "FENNEL_STATS_AF_RXBYTES"},
+    {MEMBER(FennelStatistics, numSyncChanges), "FENNEL_STATS_NUM_SYNC_CHANGES"},
+    {MEMBER(FennelStatistics, hopCount).holding(fennelBinFields), "FENNEL_STATS_HOPCOUNT"},
+    {MEMBER(FennelStatistics, parentRssi).holding(fennelBinFields), "FENNEL_STATS_PARENTRSSI"},
+    {MEMBER(FennelStatistics, dfspVidcastConnected), "FENNEL_STATS_DFSPVIDCAST_CONNECTED"},
+    {MEMBER(FennelStatistics, dfspVidcastFailed), "FENNEL_STATS_DFSPVIDCAST_FAILED"},
+    {MEMBER(FennelStatistics, dfspCSAReceivedFromPeer), "FENNEL_STATS_DFSP_CSA_PEER"},
+    {MEMBER(FennelStatistics, dfspCSAReceivedFromAP), "FENNEL_STATS_DFSP_CSA_AP"},
+    {MEMBER(FennelStatistics, dfspSuspect), "FENNEL_STATS_DFSP_CSA_SUSPECT"},
+    {MEMBER(FennelStatistics, dfspResume), "FENNEL_STATS_DFSP_CSA_RESUME"},
+    {MEMBER(FennelStatistics, fennelStates).holding(fennelStateFields), "FENNEL_STATS_STATES"},
+    {MEMBER(FennelStatistics, numVidcastSessions), "FENNEL_STATS_NUM_VIDCAST_SESSION"},
+    {MEMBER(FennelStatistics, numDynSdbVidcastAllowed), "FENNEL_STATS_DYNSDB_ALLOWED"},
+    {MEMBER(FennelStatistics, numDynSdbEntrySuccess), "FENNEL_STATS_DYNSDB_ENTRY_OK"},
+    {MEMBER(FennelStatistics, numDynSdbExitDueToRate), "FENNEL_STATS_DYNSDB_RATE_EXIT"},
+    {MEMBER(FennelStatistics, selfInfraChannelFlags), "FENNEL_STATS_SELF_INFRA_CHANNEL_FLAGS"},
+    {MEMBER(FennelStatistics, peerInfraChannelFlags), "FENNEL_STATS_PEER_INFRA_CHANNEL_FLAGS"},
+    {MEMBER(FennelStatistics, cachedPeersOn6G), "FENNEL_STATS_NUM_CACHED_PEERS_6GHZ"},
+    {MEMBER(FennelStatistics, self6ECapable), "MORVANE80211KEY_FENNEL_STATS_SELF_6E_CAPABLE"},
+    {MEMBER(FennelStatistics, cachedPeers6ECapable), "MORVANE80211KEY_FENNEL_STATS_PEER_6E_CAP_COUNT"},
+};
 
 inline constexpr Field fennelPeerFields[] = {
     {0, text(32), "STATION_HOSTNAME"},

@@ -22,7 +22,7 @@ std::uint64_t loadMasked(ByteView bytes, std::uint64_t mask) {
   return mask != 0 ? (loadBits(bytes) & mask) >> std::countr_zero(mask) : loadBits(bytes);
 }
 
-/// False when the mask is too narrow.
+/// Returns false if the value does not fit the mask.
 bool storeMasked(MutableBytes bytes, std::uint64_t mask, std::uint64_t bits) {
   if (mask != 0) {
     if (bits > mask >> std::countr_zero(mask)) return false;
@@ -50,7 +50,7 @@ Value signedNumber(std::uint64_t bits, std::size_t size) {
   }
 }
 
-/// Entries of a list, else bytes.
+/// Counts the entries in use for a list, and the bytes in use for any other kind.
 std::size_t usedCount(RecordReader record, const Kind& kind) {
   const std::uint64_t room = kind.room != 0 ? kind.room : kind.size;
   return kind.countSize != 0 ? std::min(room, loadBits(record.bytes(kind.countOffset, kind.countSize))) : room;
@@ -68,7 +68,7 @@ bool isOverlong(RecordReader record, const Kind& kind) {
   return kind.room == 0 && loadBits(record.bytes(kind.countOffset, kind.countSize)) + closingZero > kind.size;
 }
 
-/// Null when its flags leave it out.
+/// Returns null if the field's flags leave it out.
 Value readField(RecordReader record, const Field& field) {
   const bool skipsZero = (field.flags & fields::unlessZero) != 0;
   if (skipsZero && isZero(record, field)) return {};
@@ -110,7 +110,7 @@ Value readOne(ByteView bytes, const Kind& kind) {
   return {};
 }
 
-/// The bits of a number or Boolean.
+/// Gives the bits to store for a number or Boolean.
 std::optional<std::uint64_t> bitsOf(const Value& value, const Kind& kind, unsigned flags) {
   const auto real = value.number<double>();
   if (kind.form == Form::real) return real ? std::optional{std::bit_cast<std::uint64_t>(*real)} : std::nullopt;
@@ -119,7 +119,7 @@ std::optional<std::uint64_t> bitsOf(const Value& value, const Kind& kind, unsign
   return value.as<bool>();
 }
 
-/// The bytes of data or a text, if the field takes that many. They may be a key, so they are not copied.
+/// Gives the bytes of data or a text, if the field takes that many. They may be a key, so they are not copied.
 std::optional<ByteView> bytesOf(const Value& value, const Kind& kind) {
   if (kind.form == Form::data) {
     const auto* data = value.get<ByteString>();
@@ -133,7 +133,7 @@ std::optional<ByteView> bytesOf(const Value& value, const Kind& kind) {
   return platform::asBytes(*text);
 }
 
-/// Gives the number of bytes used.
+/// Returns the number of bytes used, or none if the value does not fit.
 std::optional<std::size_t> writeOne(MutableBytes bytes, const Kind& kind, const Value& value, unsigned flags) {
   switch (kind.form) {
     case Form::integer:
@@ -171,7 +171,7 @@ std::optional<std::size_t> writeOne(MutableBytes bytes, const Kind& kind, const 
   return std::nullopt;
 }
 
-/// Gives the number of entries.
+/// Returns the number of entries, or none if the value does not fit.
 std::optional<std::size_t> writeList(RecordWriter list, const Kind& kind, const Value& value, unsigned flags) {
   const auto* entries = value.get<Array>();
   if (entries == nullptr || entries->size() > kind.room) return std::nullopt;
@@ -231,7 +231,7 @@ std::optional<std::uint64_t> fieldBits(const Value& value, std::size_t size) {
   const auto lowest = -static_cast<std::int64_t>(highest / 2) - 1;
   const auto bits = value.number<std::uint64_t>();
   if (!bits) return std::nullopt;
-  // Values compare by what they are worth, so a fraction, or a number that lost bits, equals neither reading.
+  // Values compare numerically, so a fraction or a truncated number equals neither the signed nor the unsigned reading.
   const auto asSigned = static_cast<std::int64_t>(*bits);
   const bool fits =
       (value == Value{*bits} && *bits <= highest) || (value == Value{asSigned} && asSigned < 0 && asSigned >= lowest);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
+
 namespace wlanctl {
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
 
-/// The roam profiles of one band.
+/// This record holds the roam profiles of one band.
 namespace wlanctl::roam_profile {
 
 inline constexpr std::size_t recordLength = 124;
@@ -49,7 +49,7 @@ constexpr Fields ownBoostFields(std::uint32_t band) {
   return (band & bands5GHz) != 0 ? ownBoost5GHzFields : Fields{};
 }
 
-/// "ROAM_PROF_BAND", if it names exactly one band.
+/// Returns "ROAM_PROF_BAND" if it names exactly one band.
 inline std::optional<std::uint32_t> bandOf(const Dictionary& profiles) {
   const auto band = fieldNumber<std::uint32_t>(profiles["ROAM_PROF_BAND"]);
   return band && std::has_single_bit(*band) ? band : std::nullopt;
@@ -57,7 +57,7 @@ inline std::optional<std::uint32_t> bandOf(const Dictionary& profiles) {
 
 }  // namespace wlanctl::roam_profile
 
-/// One profile of the coexistence manager, which shares the antennas with Bluetooth.
+/// This record holds one profile of the coexistence manager (UCM), which shares the antennas with Bluetooth.
 namespace wlanctl::ucm_profile {
 
 inline constexpr std::size_t recordLength = 56;
@@ -80,7 +80,7 @@ inline constexpr Field commonFields[] = {
     {17, fields::i8, "UCM_TX_PWR_WL_HI_LO_RSSI_THRESH"},
     {18, fields::i8, "UCM_TX_PWR_WL_LO_HI_RSSI_THRESH"},
 };
-/// In versions 2 and 3.
+/// Only versions 2 and 3 have this field.
 inline constexpr Field hybridAntennaFields[] = {{19, fields::i8, "UCM_HYBRID_ANT_CORE_CONFIG"}};
 
 inline constexpr Field chainPowerFields[] = {
@@ -95,7 +95,7 @@ inline constexpr Field desenseRSSIFields[] = {
     {2, fields::i8, "UCM_DESENSE_WEAK_RSSI"},
 };
 
-/// What an entry of "UCM_CHAIN_ATTR" holds besides its powers.
+/// Gives the fields that an entry of "UCM_CHAIN_ATTR" has besides its powers.
 constexpr Fields chainDesenseFields(std::uint16_t version) {
   if (version == 1 || version == 2) return desenseLevelFields;
   return version == 3 ? desenseRSSIFields : Fields{};

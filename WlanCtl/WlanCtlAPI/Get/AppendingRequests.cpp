@@ -1,24 +1,25 @@
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "platform/text/Unicode.h"
 
-// The types whose answer is appended to the caller's data, text or array.
+// This file answers the types whose result is appended to the caller's data, text or array.
 namespace wlanctl {
 namespace {
 
 using namespace fields;
 using enum Fill;
 
-/// The answer is as many bytes as the driver says it gave.
+/// The answer to these requests has as many bytes as the driver reports.
 struct DataRequest {
   std::int32_t type;
   std::uint32_t length;
   Fill fill;
 };
 constexpr DataRequest dataRequests[] = {
-    {MORVANE80211_IOC_SSID, longestSSID, zeroed},
-    {MORVANE80211_IOC_ROM, 32'768, marked},
-    {MORVANE80211_IOC_TIMESYNC_INFO, 256, marked},
+    {.type = MORVANE80211_IOC_SSID, .length = longestSSID, .fill = zeroed},
+    {.type = MORVANE80211_IOC_ROM, .length = 32'768, .fill = marked},
+    {.type = MORVANE80211_IOC_TIMESYNC_INFO, .length = 256, .fill = marked},
 };
 
 std::int32_t getData(const Query& query, const DataRequest& row) {
@@ -51,13 +52,13 @@ struct TextRequest {
   Size size = Size::ignored;
 };
 constexpr TextRequest textRequests[] = {
-    {MORVANE80211_IOC_BSSID, 6, addressAt<0>},
-    {MORVANE80211_IOC_DRIVER_VERSION, 256, leadingText<256>, Size::notZero},
-    {MORVANE80211_IOC_HARDWARE_VERSION, 256, leadingText<256>, Size::notZero},
-    {MORVANE80211_IOC_COUNTRY_CODE, 3, leadingText<3>},
-    {MORVANE80211_IOC_VIRTUAL_IF_PARENT, 16, leadingText<16>},
-    {MORVANE80211_IOC_FENNEL_TOP_MASTER, 16, addressAt<4>},
-    {MORVANE80211_IOC_COLOCATED_NETWORK_SCOPE_ID, 37, leadingText<36>},
+    {.type = MORVANE80211_IOC_BSSID, .length = 6, .read = addressAt<0>},
+    {.type = MORVANE80211_IOC_DRIVER_VERSION, .length = 256, .read = leadingText<256>, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_HARDWARE_VERSION, .length = 256, .read = leadingText<256>, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_COUNTRY_CODE, .length = 3, .read = leadingText<3>},
+    {.type = MORVANE80211_IOC_VIRTUAL_IF_PARENT, .length = 16, .read = leadingText<16>},
+    {.type = MORVANE80211_IOC_FENNEL_TOP_MASTER, .length = 16, .read = addressAt<4>},
+    {.type = MORVANE80211_IOC_COLOCATED_NETWORK_SCOPE_ID, .length = 37, .read = leadingText<36>},
 };
 
 std::int32_t getText(const Query& query, const TextRequest& row) {
@@ -70,8 +71,9 @@ std::int32_t getText(const Query& query, const TextRequest& row) {
   return 0;
 }
 
-constexpr Field supportedChannelFields[] = {{4, i32, "SUP_CHANNEL"}, {8, i32, "SUP_CHANNEL_FLAGS"}};
-constexpr Kind supportedChannelList = nested(12, supportedChannelFields).times(401).countedAt(4);
+constexpr Field supportedChannelFields[] = {{MEMBER(Channel, channel), "SUP_CHANNEL"},
+                                            {MEMBER(Channel, flags), "SUP_CHANNEL_FLAGS"}};
+constexpr Kind supportedChannelList = nested(sizeof(Channel), supportedChannelFields).times(401).countedAt(4);
 constexpr Field stationFields[] = {{4, mac, "STATION_MAC"}, {12, i32, "STATION_RSSI"}};
 constexpr Field pmkCacheFields[] = {{0, i32, "PMKSA_AGE"}, {4, i32, "PMKSA_AKMP"}, {8, mac, "PMKSA_AUTHENTICATOR"}};
 constexpr Field chainPowerFields[] = {
@@ -87,7 +89,9 @@ constexpr Field timerFields[] = {
 };
 constexpr Field offloadFields[] = {{0, text(64), "DESC"}, {64, i64, "PACKETS_RECEIVED"}, {72, i64, "PACKETS_CONSUMED"}};
 
+/// Every list starts after a version and one further word.
 constexpr std::size_t entriesOffset = 8;
+static_assert(powerStates.offset == entriesOffset && ratesOffset == entriesOffset);
 
 struct ListRequest {
   std::int32_t type;
@@ -99,27 +103,67 @@ struct ListRequest {
   Array read(RecordReader record) const { return std::move(*readValue(record, entriesOffset, list).get<Array>()); }
 };
 constexpr ListRequest listRequests[] = {
-    {MORVANE80211_IOC_POWER, 24, versioned, wordList},
-    {MORVANE80211_IOC_SUPPORTED_CHANNELS, 4824, zeroed, supportedChannelList, Size::notZero},
-    {MORVANE80211_IOC_HW_SUPPORTED_CHANNELS, 4824, zeroed, supportedChannelList, Size::notZero},
-    {MORVANE80211_IOC_RATE_SET, 188, zeroed, rateList, Size::notZero},
-    {MORVANE80211_IOC_TX_ANTENNA, 24, versioned, wordList},
-    {MORVANE80211_IOC_RX_ANTENNA, 24, versioned, wordList},
-    {MORVANE80211_IOC_ANTENNA_DIVERSITY, 24, versioned, wordList},
-    {MORVANE80211_IOC_STATION_LIST, 2056, versioned, nested(16, stationFields).times(128).countedAt(4), Size::notZero},
-    {MORVANE80211_IOC_PMK_CACHE, 2056, versioned, nested(16, pmkCacheFields).times(128).countedAt(4)},
-    {MORVANE80211_IOC_TX_CHAIN_POWER, 88, zeroed, nested(20, chainPowerFields).times(4).countedAt(4), Size::notZero},
-    {MORVANE80211_IOC_THERMAL_THROTTLING, 24, zeroed, wordList, Size::notZero},
-    {MORVANE80211_IOC_CHAIN_ACK, 24, zeroed, wordList, Size::notZero},
-    {MORVANE80211_IOC_INTERRUPT_STATS, 9232, versioned, nested(72, interruptFields).times(128).countedAt(9224)},
-    {MORVANE80211_IOC_TIMER_STATS, 11'280, versioned, nested(88, timerFields).times(128).countedAt(11'272)},
-    {MORVANE80211_IOC_OFFLOAD_STATS, 10'256, versioned, nested(80, offloadFields).times(128).countedAt(10'248)},
+    {.type = MORVANE80211_IOC_POWER, .length = sizeof(PowerData), .fill = versioned, .list = powerStates.kind},
+    {.type = MORVANE80211_IOC_SUPPORTED_CHANNELS,
+     .length = 4824,
+     .fill = zeroed,
+     .list = supportedChannelList,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_HW_SUPPORTED_CHANNELS,
+     .length = 4824,
+     .fill = zeroed,
+     .list = supportedChannelList,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_RATE_SET,
+     .length = rateSetLength,
+     .fill = zeroed,
+     .list = rateList,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_TX_ANTENNA, .length = wordListLength, .fill = versioned, .list = wordList},
+    {.type = MORVANE80211_IOC_RX_ANTENNA, .length = wordListLength, .fill = versioned, .list = wordList},
+    {.type = MORVANE80211_IOC_ANTENNA_DIVERSITY, .length = wordListLength, .fill = versioned, .list = wordList},
+    {.type = MORVANE80211_IOC_STATION_LIST,
+     .length = 2056,
+     .fill = versioned,
+     .list = nested(16, stationFields).times(128).countedAt(4),
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_PMK_CACHE,
+     .length = 2056,
+     .fill = versioned,
+     .list = nested(16, pmkCacheFields).times(128).countedAt(4)},
+    {.type = MORVANE80211_IOC_TX_CHAIN_POWER,
+     .length = 88,
+     .fill = zeroed,
+     .list = nested(20, chainPowerFields).times(4).countedAt(4),
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_THERMAL_THROTTLING,
+     .length = wordListLength,
+     .fill = zeroed,
+     .list = wordList,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_CHAIN_ACK,
+     .length = wordListLength,
+     .fill = zeroed,
+     .list = wordList,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_INTERRUPT_STATS,
+     .length = 9232,
+     .fill = versioned,
+     .list = nested(72, interruptFields).times(128).countedAt(9224)},
+    {.type = MORVANE80211_IOC_TIMER_STATS,
+     .length = 11'280,
+     .fill = versioned,
+     .list = nested(88, timerFields).times(128).countedAt(11'272)},
+    {.type = MORVANE80211_IOC_OFFLOAD_STATS,
+     .length = 10'256,
+     .fill = versioned,
+     .list = nested(80, offloadFields).times(128).countedAt(10'248)},
 };
 static_assert(std::ranges::all_of(listRequests, [](const ListRequest& row) {
   return fitsRecord(std::array{Field{entriesOffset, row.list, ""}}, row.length);
 }));
 
-/// The answer is the numbers of the bits that are set.
+/// The answer to these requests is an array with the numbers of the bits that are set.
 struct BitmapRequest {
   std::int32_t type;
   std::uint32_t length;
@@ -131,8 +175,12 @@ struct BitmapRequest {
   Array read(RecordReader record) const { return numbersOfSetBits(record.bytes(offset), bitCount); }
 };
 constexpr BitmapRequest bitmapRequests[] = {
-    {MORVANE80211_IOC_CARD_CAPABILITIES, 13, zeroed, 0, 103},
-    {MORVANE80211_IOC_MCS_INDEX_SET, 16, versioned, 4, 77},
+    {.type = MORVANE80211_IOC_CARD_CAPABILITIES, .length = 13, .fill = zeroed, .offset = 0, .bitCount = 103},
+    {.type = MORVANE80211_IOC_MCS_INDEX_SET,
+     .length = mcsIndexSetLength,
+     .fill = versioned,
+     .offset = mcsBitmap.offset,
+     .bitCount = 77},
 };
 
 std::int32_t getArray(const Query& query, const auto& row) {

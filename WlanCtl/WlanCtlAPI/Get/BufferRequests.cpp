@@ -3,8 +3,10 @@
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
 #include "WlanCtl/WlanCtlAPI/Get/WordRequests.h"
 #include "platform/drvbus/DiagnosticRecords.h"
+#include "platform/drvbus/FennelRecords.h"
 
-// The types that are answered in the caller's memory: as a word, a double or the driver's record itself.
+// This file answers the types whose result goes into the caller's memory: as a word, a double or the driver's record
+// itself.
 namespace wlanctl {
 namespace {
 
@@ -22,20 +24,35 @@ struct WordInRecord {
   std::uint32_t length;
   Fill fill;
   std::uint32_t offset;
-  bool takesAnySize = false;  ///< But 0.
+  bool takesAnySize = false;  ///< A size of 0 is still refused.
 };
 constexpr WordInRecord wordsInRecords[] = {
-    {MORVANE80211_IOC_TXPOWER, 12, Fill::zeroed, 8},
-    {MORVANE80211_IOC_FENNEL_SYNC_ENABLED, 12, Fill::zeroed, 8},
-    {MORVANE80211_IOC_FENNEL_STRATEGY, 24, Fill::zeroed, 8},
-    {MORVANE80211_IOC_DESENSE_LEVEL, 8, Fill::zeroed, 4, true},
-    {MORVANE80211_IOC_TX_NSS, 8, Fill::zeroed, 4, true},
-    {MORVANE80211_IOC_FENNEL_OPER_MODE, 8, Fill::zeroed, 4},
-    {MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL, 8, Fill::versioned, 4},
-    {MORVANE80211_IOC_FENNEL_COMMON_CHANNEL, 8, Fill::versioned, 4},
+    {.type = MORVANE80211_IOC_TXPOWER, .length = 12, .fill = Fill::zeroed, .offset = 8},
+    {.type = MORVANE80211_IOC_FENNEL_SYNC_ENABLED,
+     .length = sizeof(drvbus::morvane80211_fennel_sync_enabled),
+     .fill = Fill::zeroed,
+     .offset = offsetof(drvbus::morvane80211_fennel_sync_enabled, enabled)},
+    {.type = MORVANE80211_IOC_FENNEL_STRATEGY,
+     .length = sizeof(drvbus::morvane80211_fennel_strategy),
+     .fill = Fill::zeroed,
+     .offset = offsetof(drvbus::morvane80211_fennel_strategy, param)},
+    {.type = MORVANE80211_IOC_DESENSE_LEVEL, .length = 8, .fill = Fill::zeroed, .offset = 4, .takesAnySize = true},
+    {.type = MORVANE80211_IOC_TX_NSS, .length = 8, .fill = Fill::zeroed, .offset = 4, .takesAnySize = true},
+    {.type = MORVANE80211_IOC_FENNEL_OPER_MODE,
+     .length = sizeof(drvbus::morvane80211_fennel_oper_mode),
+     .fill = Fill::zeroed,
+     .offset = offsetof(drvbus::morvane80211_fennel_oper_mode, mode)},
+    {.type = MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL,
+     .length = sizeof(fields::FennelChannel),
+     .fill = Fill::versioned,
+     .offset = offsetof(fields::FennelChannel, channel)},
+    {.type = MORVANE80211_IOC_FENNEL_COMMON_CHANNEL,
+     .length = sizeof(fields::FennelChannel),
+     .fill = Fill::versioned,
+     .offset = offsetof(fields::FennelChannel, channel)},
 };
 
-/// Gives the caller `count` bytes of a record that the library provides.
+/// Fetches `record` and copies `count` bytes of it to the caller.
 std::int32_t getPart(const Query& query, ByteString record, std::size_t offset, std::size_t count) {
   if (const auto status = query.fetch(record)) return status;
   platform::copyPrefix(query.buffer(count), RecordReader{record}.bytes(offset));
@@ -50,8 +67,8 @@ std::int32_t getWordInRecord(const Query& query, const WordInRecord& row) {
 enum RecordRule : unsigned {
   zeroVersion = 0,
   zeroAll = 1 << 0,
-  mayBeLarger = 1 << 1,  ///< The caller's buffer, than the record.
-  sendBack = 1 << 2,     ///< The answer goes back to the driver as a set, whatever becomes of that.
+  mayBeLarger = 1 << 1,  ///< The caller's buffer may be larger than the record.
+  sendBack = 1 << 2,     ///< The answer is sent back to the driver as a set, whose result is ignored.
 };
 struct CallersRecord {
   std::int32_t type;
@@ -59,16 +76,22 @@ struct CallersRecord {
   unsigned rules;
 };
 constexpr CallersRecord callersRecords[] = {
-    {MORVANE80211_IOC_LINK_CHANGED_EVENT_DATA, 32, zeroVersion},
-    {MORVANE80211_IOC_FENNEL_PEER_TRAFFIC_REGISTRATION, 184, zeroVersion},
-    {MORVANE80211_IOC_FENNEL_TANDEM_DIAGNOSTICS, 80, zeroVersion},
-    {MORVANE80211_IOC_FENNEL_VIDCAST_STATISTICS, vidcastStatisticsLength, zeroVersion},
-    {MORVANE80211_IOC_FENNEL_STATISTICS, fields::fennelStatisticsLength, zeroVersion | sendBack},
-    {MORVANE80211_IOC_FENNEL_LOW_LATENCY_STATISTICS, 3992, zeroVersion | sendBack},
-    {MORVANE80211_IOC_FENNEL_PEER_DATABASE, fields::fennelPeerDatabaseLength, zeroAll},
-    {MORVANE80211_IOC_LAST_ASSOC_HISTORY, associationHistoryLength, zeroAll},
-    {MORVANE80211_IOC_CHIP_POWER_RANGE, 52, zeroAll | mayBeLarger},
-    {MORVANE80211_IOC_HW_ADDR, 12, zeroAll | mayBeLarger},
+    {.type = MORVANE80211_IOC_LINK_CHANGED_EVENT_DATA, .length = 32, .rules = zeroVersion},
+    {.type = MORVANE80211_IOC_FENNEL_PEER_TRAFFIC_REGISTRATION,
+     .length = sizeof(drvbus::morvane80211_fennel_peer_traffic_registration),
+     .rules = zeroVersion},
+    {.type = MORVANE80211_IOC_FENNEL_TANDEM_DIAGNOSTICS, .length = 80, .rules = zeroVersion},
+    {.type = MORVANE80211_IOC_FENNEL_VIDCAST_STATISTICS, .length = vidcastStatisticsLength, .rules = zeroVersion},
+    {.type = MORVANE80211_IOC_FENNEL_STATISTICS,
+     .length = sizeof(fields::FennelStatistics),
+     .rules = zeroVersion | sendBack},
+    {.type = MORVANE80211_IOC_FENNEL_LOW_LATENCY_STATISTICS,
+     .length = sizeof(drvbus::morvane80211_fennel_low_latency_statistics),
+     .rules = zeroVersion | sendBack},
+    {.type = MORVANE80211_IOC_FENNEL_PEER_DATABASE, .length = fields::fennelPeerDatabaseLength, .rules = zeroAll},
+    {.type = MORVANE80211_IOC_LAST_ASSOC_HISTORY, .length = associationHistoryLength, .rules = zeroAll},
+    {.type = MORVANE80211_IOC_CHIP_POWER_RANGE, .length = 52, .rules = zeroAll | mayBeLarger},
+    {.type = MORVANE80211_IOC_HW_ADDR, .length = 12, .rules = zeroAll | mayBeLarger},
 };
 
 std::int32_t getCallersRecord(const Query& query, const CallersRecord& row) {
@@ -98,7 +121,7 @@ std::int32_t getBeaconInfo(const Query& query) {
   return getPart(query, makeRecord(recordLength, Fill::zeroed), 0, givenLength);
 }
 
-/// The buffer takes the query in and the answer out.
+/// The caller's buffer holds the query and receives the answer.
 std::int32_t getLegend(const Query& query) {
   constexpr std::size_t length = sizeof(drvbus::morvane80211_ctp_legend_query_t);
   if (query.size != length) {

@@ -25,7 +25,7 @@ constexpr std::int32_t arrayTypes[] = {
     MORVANE80211_IOC_OFFLOAD_STATS,     MORVANE80211_IOC_CHANNELS_INFO,   MORVANE80211_IOC_HW_SUPPORTED_CHANNELS,
     MORVANE80211_IOC_SET_MAC_ADDRESS,
 };
-/// The same goes for SCAN_BACKOFF_REPORT, and TXPOWER it gives only as a word.
+/// The typed get also refuses SCAN_BACKOFF_REPORT, and TXPOWER, which it gives only as a word.
 constexpr std::int32_t dictionaryTypes[] = {
     MORVANE80211_IOC_AUTH_TYPE,
     MORVANE80211_IOC_CHANNEL,
@@ -56,7 +56,7 @@ constexpr std::int32_t dictionaryTypes[] = {
     MORVANE80211_IOC_LQM_SUMMARY,
 };
 
-/// What the typed calls are told as the size of a container.
+/// The typed calls take this as the `size` of a container.
 constexpr std::uint32_t containerSize = 8;
 
 /// `value` is null after a failure.
@@ -114,7 +114,7 @@ Copy copyValue(const Handle& handle, std::int32_t type, MorvaneValueRef referenc
       return copyFromRecord(handle, type, fennelPeerDatabaseLength,
                             [](RecordReader record) { return readValue(record, fennelPeersOffset, fennelPeerList); });
     case MORVANE80211_IOC_FENNEL_STATISTICS:
-      return copyFromRecord(handle, type, fennelStatisticsLength,
+      return copyFromRecord(handle, type, sizeof(FennelStatistics),
                             [](RecordReader record) { return readFields(record, fennelStatisticsFields); });
     case MORVANE80211_IOC_FENNEL_VIDCAST_STATISTICS:
       return copyFromRecord(handle, type, vidcastStatisticsLength, [&](RecordReader record) {
@@ -161,7 +161,7 @@ Copy copyInfo(const Handle& handle) {
   return {0, std::move(info)};
 }
 
-/// The body of an exported call that gives its caller what `make` copies.
+/// Runs `make` for an exported call and gives its result to the caller.
 std::int32_t handOut(const Handle* handle, MorvaneValueRef* out, auto make) {
   if (out != nullptr) *out = nullptr;
   if (out == nullptr || !isBound(handle)) return kM11ParamErr;

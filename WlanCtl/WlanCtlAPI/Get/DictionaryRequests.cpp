@@ -1,4 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
 #include "WlanCtl/WlanCtlAPI/Get/Dumps.h"
 #include "WlanCtl/WlanCtlAPI/Get/Profiles.h"
@@ -6,7 +7,7 @@
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ScanResult.h"
 
-// The types that set keys in the caller's dictionary.
+// This file answers the types that set keys in the caller's dictionary.
 namespace wlanctl {
 namespace {
 
@@ -17,16 +18,19 @@ constexpr Field phyModeFields[] = {
     {4, i32, "PHYMODE_SUPPORTED", keepExisting},
     {8, i32, "PHYMODE_ACTIVE", keepExisting},
 };
+
+using ScanData = drvbus::morvane80211_scan_data;
 constexpr Field backgroundScanFields[] = {
-    {4, i32, "SCAN_BSS_TYPE"},
-    {8, mac, "BSSID", unlessZero},
-    {20, ssid.countedAt(16), "SSID_STR", unlessZero},
-    {20, data(longestSSID).countedAt(16), "SSID", unlessZero},
-    {52, i32, "SCAN_TYPE"},
-    {56, i32, "SCAN_PHY_MODE"},
-    {60, i16, "SCAN_DWELL_TIME"},
-    {64, i32, "SCAN_REST_TIME"},
-    {72, channelEntry.times(400).countedAt(68), "SCAN_CHANNELS", unlessZero},
+    {MEMBER(ScanData, bss_type), "SCAN_BSS_TYPE"},
+    {MEMBER(ScanData, bssid).as(mac), "BSSID", unlessZero},
+    {MEMBER(ScanData, ssid).as(ssid).countedBy(MEMBER(ScanData, ssid_len)), "SSID_STR", unlessZero},
+    {MEMBER(ScanData, ssid).countedBy(MEMBER(ScanData, ssid_len)), "SSID", unlessZero},
+    {MEMBER(ScanData, plan.scan_type), "SCAN_TYPE"},
+    {MEMBER(ScanData, plan.phy_mode), "SCAN_PHY_MODE"},
+    {MEMBER(ScanData, plan.dwell_time), "SCAN_DWELL_TIME"},
+    {MEMBER(ScanData, plan.rest_time), "SCAN_REST_TIME"},
+    {MEMBER(ScanData, plan.channels).holding(channelFields).countedBy(MEMBER(ScanData, plan.num_channels)),
+     "SCAN_CHANNELS", unlessZero},
 };
 constexpr Field frameCountFields[] = {
     {4, i32, "STATS_TX_FRAME_COUNT"},
@@ -54,7 +58,7 @@ constexpr Field mimoStatusFields[] = {
     {8, i8, "MIMOSTATUS_ASSOCTXCHAIN", keepExisting},    {9, i8, "MIMOSTATUS_ASSOCBW", keepExisting},
 };
 
-/// RSSI and noise. With one chain, its own value stands for the aggregate.
+/// Reads an RSSI or noise record. With a single chain, that chain's value is reported as the aggregate.
 std::int32_t readSignal(RecordReader record, const std::string& prefix, Dictionary& into) {
   constexpr std::size_t chainCountOffset = 4;
   constexpr Kind perChain = i32.times(4).countedAt(chainCountOffset);
@@ -87,48 +91,96 @@ std::int32_t readDesenseBands(RecordReader record, Dictionary& into) {
   return 0;
 }
 
-/// A record that takes no arguments. `readRest` follows the table, for what no table can say.
+/// Describes a get without arguments. `readRest` runs after the table and reads what a table cannot express.
 struct RecordRequest {
   std::int32_t type;
   std::uint32_t length;
   Fill fill;
-  Fields table;
+  Fields table{};
   std::int32_t (*readRest)(RecordReader, Dictionary&) = nullptr;
   Size size = Size::ignored;
 };
 constexpr RecordRequest recordRequests[] = {
-    {MORVANE80211_IOC_AUTH_TYPE, 16, zeroed, authTypeFields, {}, Size::notZero},
-    {MORVANE80211_IOC_CHANNEL, 16, versioned, currentChannelFields, {}, Size::notZero},
-    {MORVANE80211_IOC_PROTMODE, 12, zeroed, protectionModeFields},
-    {MORVANE80211_IOC_PHY_MODE, 12, marked, phyModeFields},
-    {MORVANE80211_IOC_RSSI, 52, versioned, {}, readRSSI},
-    {MORVANE80211_IOC_NOISE, 52, versioned, {}, readNoise},
-    {MORVANE80211_IOC_DEAUTH, 16, zeroed, deauthFields},
-    {MORVANE80211_IOC_BACKGROUND_SCAN, 5456, zeroed, backgroundScanFields},
-    {MORVANE80211_IOC_STATS, 20, zeroed, frameCountFields},
-    {MORVANE80211_IOC_LAST_RX_PKT_DATA, 24, versioned, lastPacketFields},
-    {MORVANE80211_IOC_RADIO_INFO, 8, versioned, radioInfoFields},
-    {MORVANE80211_IOC_MPDU, 12, versioned, mpduFields},
-    {MORVANE80211_IOC_BLOCK_ACK, 8, versioned, blockAckFields},
-    {MORVANE80211_IOC_ROAM_THRESH, 12, versioned, roamThresholdFields},
-    {MORVANE80211_IOC_VENDOR_DBG_FLAGS, 1, marked, vendorDebugFields},
-    {MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS, 20, versioned, linkQualityEventFields},
-    {MORVANE80211_IOC_CDD_MODE, 12, zeroed, cddModeFields, {}, Size::notZero},
-    {MORVANE80211_IOC_FACTORY_MODE, 8, versioned, {}, readFactoryMode},
-    {MORVANE80211_IOC_POWER_DEBUG_INFO, powerDebugLength, zeroed, {}, readPowerDebugInfo},
-    {MORVANE80211_IOC_FENNEL_SYNC_STATE, 24, versioned, syncStateFields},
-    {MORVANE80211_IOC_FENNEL_ELECTION_PARAMS, 56, versioned, electionFields},
-    {MORVANE80211_IOC_DESENSE, 16, zeroed, desenseLimitFields, readDesenseBands, Size::notZero},
-    {MORVANE80211_IOC_OFFLOAD_ARP, 24, versioned, offloadARPFields},
-    {MORVANE80211_IOC_OFFLOAD_NDP, 72, versioned, offloadNDPFields},
-    {MORVANE80211_IOC_OFFLOAD_SCAN, 5404, versioned, offloadScanFields},
-    {MORVANE80211_IOC_MCS_VHT, 20, versioned, mcsVHTFields},
-    {MORVANE80211_IOC_PRIVATE_MAC, 28, versioned, privateMACFields},
-    {MORVANE80211_IOC_LQM_CONFIG, 36, zeroed, lqmConfigFields, {}, Size::notZero},
-    {MORVANE80211_IOC_TRAP_RUINLOG_MINI_DUMP, trapMiniDumpLength, zeroed, {}, readTrapMiniDump},
-    {MORVANE80211_IOC_MIMO_STATUS, 10, marked, mimoStatusFields},
-    {MORVANE80211_IOC_LQM_METRICS_RUINLOG_DATA, linkQualityDumpLength, zeroed, {}, readLinkQualityDump},
-    {MORVANE80211_IOC_LQM_RING_BUFFER_DATA, linkQualityDumpLength, zeroed, {}, readLinkQualityDump},
+    {.type = MORVANE80211_IOC_AUTH_TYPE,
+     .length = authTypeLength,
+     .fill = zeroed,
+     .table = authTypeFields,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_CHANNEL,
+     .length = sizeof(ChannelData),
+     .fill = versioned,
+     .table = currentChannelFields,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_PROTMODE, .length = protectionModeLength, .fill = zeroed, .table = protectionModeFields},
+    {.type = MORVANE80211_IOC_PHY_MODE, .length = 12, .fill = marked, .table = phyModeFields},
+    {.type = MORVANE80211_IOC_RSSI, .length = 52, .fill = versioned, .readRest = readRSSI},
+    {.type = MORVANE80211_IOC_NOISE, .length = 52, .fill = versioned, .readRest = readNoise},
+    {.type = MORVANE80211_IOC_DEAUTH, .length = deauthLength, .fill = zeroed, .table = deauthFields},
+    {.type = MORVANE80211_IOC_BACKGROUND_SCAN,
+     .length = sizeof(ScanData),
+     .fill = zeroed,
+     .table = backgroundScanFields},
+    {.type = MORVANE80211_IOC_STATS, .length = 20, .fill = zeroed, .table = frameCountFields},
+    {.type = MORVANE80211_IOC_LAST_RX_PKT_DATA, .length = 24, .fill = versioned, .table = lastPacketFields},
+    {.type = MORVANE80211_IOC_RADIO_INFO, .length = 8, .fill = versioned, .table = radioInfoFields},
+    {.type = MORVANE80211_IOC_MPDU, .length = mpduLength, .fill = versioned, .table = mpduFields},
+    {.type = MORVANE80211_IOC_BLOCK_ACK, .length = blockAckLength, .fill = versioned, .table = blockAckFields},
+    {.type = MORVANE80211_IOC_ROAM_THRESH,
+     .length = roamThresholdLength,
+     .fill = versioned,
+     .table = roamThresholdFields},
+    {.type = MORVANE80211_IOC_VENDOR_DBG_FLAGS,
+     .length = vendorDebugLength,
+     .fill = marked,
+     .table = vendorDebugFields},
+    {.type = MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS,
+     .length = linkQualityEventLength,
+     .fill = versioned,
+     .table = linkQualityEventFields},
+    {.type = MORVANE80211_IOC_CDD_MODE,
+     .length = cddModeLength,
+     .fill = zeroed,
+     .table = cddModeFields,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_FACTORY_MODE,
+     .length = factoryModeLength,
+     .fill = versioned,
+     .readRest = readFactoryMode},
+    {.type = MORVANE80211_IOC_POWER_DEBUG_INFO,
+     .length = powerDebugLength,
+     .fill = zeroed,
+     .readRest = readPowerDebugInfo},
+    {.type = MORVANE80211_IOC_FENNEL_SYNC_STATE, .length = 24, .fill = versioned, .table = syncStateFields},
+    {.type = MORVANE80211_IOC_FENNEL_ELECTION_PARAMS, .length = 56, .fill = versioned, .table = electionFields},
+    {.type = MORVANE80211_IOC_DESENSE,
+     .length = desenseLimitLength,
+     .fill = zeroed,
+     .table = desenseLimitFields,
+     .readRest = readDesenseBands,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_OFFLOAD_ARP, .length = offloadARPLength, .fill = versioned, .table = offloadARPFields},
+    {.type = MORVANE80211_IOC_OFFLOAD_NDP, .length = offloadNDPLength, .fill = versioned, .table = offloadNDPFields},
+    {.type = MORVANE80211_IOC_OFFLOAD_SCAN, .length = offloadScanLength, .fill = versioned, .table = offloadScanFields},
+    {.type = MORVANE80211_IOC_MCS_VHT, .length = mcsVHTLength, .fill = versioned, .table = mcsVHTFields},
+    {.type = MORVANE80211_IOC_PRIVATE_MAC, .length = privateMACLength, .fill = versioned, .table = privateMACFields},
+    {.type = MORVANE80211_IOC_LQM_CONFIG,
+     .length = lqmConfigLength,
+     .fill = zeroed,
+     .table = lqmConfigFields,
+     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_TRAP_RUINLOG_MINI_DUMP,
+     .length = trapMiniDumpLength,
+     .fill = zeroed,
+     .readRest = readTrapMiniDump},
+    {.type = MORVANE80211_IOC_MIMO_STATUS, .length = 10, .fill = marked, .table = mimoStatusFields},
+    {.type = MORVANE80211_IOC_LQM_METRICS_RUINLOG_DATA,
+     .length = linkQualityDumpLength,
+     .fill = zeroed,
+     .readRest = readLinkQualityDump},
+    {.type = MORVANE80211_IOC_LQM_RING_BUFFER_DATA,
+     .length = linkQualityDumpLength,
+     .fill = zeroed,
+     .readRest = readLinkQualityDump},
 };
 static_assert(std::ranges::all_of(recordRequests, [](const auto& row) { return fitsRecord(row.table, row.length); }));
 
@@ -161,7 +213,7 @@ std::int32_t getCurrentNetwork(Query& query, Dictionary& into) {
 
 std::int32_t getPHYSubMode(Query& query, Dictionary& dictionary) {
   const Fields table = phySubModeFields;
-  auto record = makeRecord(16, versioned);
+  auto record = makeRecord(phySubModeLength, versioned);
   if (!writeFields(record, table.first(1), dictionary)) return kM11ParamErr;
   return fetchFields(query, record, table.subspan(1), dictionary);
 }
@@ -191,14 +243,14 @@ std::int32_t getStationCounts(Query& query, Dictionary& dictionary) {
 std::int32_t getCustomElement(Query& query, Dictionary& dictionary) {
   constexpr Kind signature = data(2048).countedAt(12);
   constexpr std::size_t roomOffset = 16;
-  auto record = makeRecord(2068, versioned);
+  auto record = makeRecord(customElementLength, versioned);
   if (!writeValue(record, 20, signature, dictionary["CUSTOM_IE_DATA"])) return query.refuseQuietly();
   RecordWriter{record}.put<std::uint32_t>(roomOffset, signature.size);
   return fetchFields(query, record, customElementFields, dictionary);
 }
 
 std::int32_t getWakeParameters(Query& query, Dictionary& into) {
-  // The count and the lengths go in as the room there is.
+  // On the way to the driver, the count and the lengths state the record's capacity.
   auto record = makeRecord(wakeParametersLength, versioned);
   const Array emptyPatterns(wakePatterns.kind.room, ByteString(wakePattern.kind.size));
   std::ignore = writeValue(record, wakePatterns.offset, wakePatterns.kind, emptyPatterns);
@@ -217,25 +269,25 @@ std::int32_t getTrapInfo(Query& query, Dictionary& dictionary) {
   return readTrapInfo(record, dictionary);
 }
 
-/// A request that its function builds and sends.
+/// Describes a get whose own function builds and sends the request.
 struct ComposedRequest {
   std::int32_t type;
   std::int32_t (*get)(Query&, Dictionary&);
   Size size = Size::ignored;
 };
 constexpr ComposedRequest composedRequests[] = {
-    {MORVANE80211_IOC_AP_IE_LIST, getAccessPointElements},
-    {MORVANE80211_IOC_PHY_SUB_MODE, getPHYSubMode},
-    {MORVANE80211_IOC_WOW_PARAMETERS, getWakeParameters},
-    {MORVANE80211_IOC_STA_IE_LIST, getStationElements},
-    {MORVANE80211_IOC_STA_STATS, getStationCounts},
-    {MORVANE80211_IOC_IE, getCustomElement},
-    {MORVANE80211_IOC_CURRENT_NETWORK, getCurrentNetwork, Size::notZero},
-    {MORVANE80211_IOC_ROAM_PROFILE, getRoamProfile},
-    {MORVANE80211_IOC_BTCOEX_PROFILE, getUCMProfile},
-    {MORVANE80211_IOC_TRAP_INFO, getTrapInfo},
-    {MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE, get2GChainDisable},
-    {MORVANE80211_IOC_LQM_SUMMARY, getLQMSummary},
+    {.type = MORVANE80211_IOC_AP_IE_LIST, .get = getAccessPointElements},
+    {.type = MORVANE80211_IOC_PHY_SUB_MODE, .get = getPHYSubMode},
+    {.type = MORVANE80211_IOC_WOW_PARAMETERS, .get = getWakeParameters},
+    {.type = MORVANE80211_IOC_STA_IE_LIST, .get = getStationElements},
+    {.type = MORVANE80211_IOC_STA_STATS, .get = getStationCounts},
+    {.type = MORVANE80211_IOC_IE, .get = getCustomElement},
+    {.type = MORVANE80211_IOC_CURRENT_NETWORK, .get = getCurrentNetwork, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_ROAM_PROFILE, .get = getRoamProfile},
+    {.type = MORVANE80211_IOC_BTCOEX_PROFILE, .get = getUCMProfile},
+    {.type = MORVANE80211_IOC_TRAP_INFO, .get = getTrapInfo},
+    {.type = MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE, .get = get2GChainDisable},
+    {.type = MORVANE80211_IOC_LQM_SUMMARY, .get = getLQMSummary},
 };
 
 }  // namespace

@@ -2,19 +2,19 @@
 
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
 
-/// What the firmware leaves for analysis. It is stored under integer keys. A malformed part gives `kM11ParamErr`, and
-/// the parts in front of it stay in the dictionary.
+/// These functions read the dumps that the firmware leaves for analysis, and store them under integer keys. A malformed
+/// part gives `kM11ParamErr`, and the parts before it stay in the dictionary.
 namespace wlanctl {
 
 inline constexpr std::size_t trapInfoLength = 528;
 inline constexpr std::size_t trapMiniDumpLength = 102'404;
 inline constexpr std::size_t linkQualityDumpLength = 98'308;
 
-/// An array under the type of each element.
+/// Stores an array under the type of each element.
 std::int32_t readTrapInfo(RecordReader record, Dictionary& into);
-/// Key 0: the trap as a text, in data. Key 1: its binary record.
+/// Stores the text of the firmware trap as data under key 0, and its binary record under key 1.
 std::int32_t readTrapMiniDump(RecordReader record, Dictionary& into);
-/// Key 2: the data.
+/// Stores the data under key 2.
 std::int32_t readLinkQualityDump(RecordReader record, Dictionary& into);
 
 }  // namespace wlanctl

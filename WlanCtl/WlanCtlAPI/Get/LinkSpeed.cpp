@@ -19,14 +19,14 @@ constexpr Width width80MHz{ChannelFlag::width80MHz, 234, Capability::shortGuardI
 
 // The data that one subcarrier carries in a symbol is counted in sixths of a bit, which keeps every coding rate whole.
 
-/// One stream at MCS 0 to 9: from BPSK at rate 1/2 to 256-QAM at rate 5/6.
+/// The data of one stream at modulation and coding scheme (MCS) 0 to 9, from BPSK at rate 1/2 to 256-QAM at rate 5/6.
 constexpr std::uint32_t sixthsPerStream[] = {3, 6, 9, 12, 18, 24, 27, 30, 36, 40};
 
 constexpr std::uint32_t htModulations = 8;
-constexpr std::uint32_t duplicateMCS = 32;  // One stream of MCS 0, sent alike in both halves of 40 MHz.
+constexpr std::uint32_t duplicateMCS = 32;  // MCS 32 sends one stream of MCS 0 in both halves of 40 MHz.
 constexpr std::uint32_t duplicateSubcarriers = 48;
 
-/// All streams of HT MCS 33 to 76, which modulate each stream differently.
+/// The data of all streams together at HT MCS 33 to 76, which modulate each stream differently.
 // clang-format off
 constexpr std::uint8_t unequalSixths[] = {
     18, 24, 30,                                      // two streams, rate 1/2
@@ -39,7 +39,8 @@ constexpr std::uint8_t unequalSixths[] = {
 // clang-format on
 constexpr std::uint32_t htMCSCount = duplicateMCS + 1 + std::size(unequalSixths);
 
-/// Asks the driver about the link, with the newest kind of rates first. Speeds are in Mbit/s, and 0 when unknown.
+/// Asks the driver for the link's rates: VHT first, then HT, then the legacy rates. Speeds are in Mbit/s, and 0 if
+/// unknown.
 class Link {
  public:
   explicit Link(const Handle& handle) : handle_{handle}, binding_{handle.binding()} {}
@@ -54,15 +55,13 @@ class Link {
   }
 
  private:
-  static constexpr std::size_t bodyOffset = 4;
-
   std::optional<ByteString> read(std::int32_t type, std::size_t length) const {
     auto record = makeRecord(length, Fill::versioned);
     if (transact(handle_, *binding_, Direction::get, Request{type}, record).error != 0) return std::nullopt;
     return record;
   }
 
-  /// Rounded to the nearest, halves up. A symbol takes 4 µs, or 3.6 µs with the short guard interval.
+  /// The speed is rounded to the nearest Mbit/s. A symbol takes 4 µs, or 3.6 µs with the short guard interval.
   std::uint32_t speedOf(std::uint32_t sixthsPerSymbol, const Width& width) const {
     const std::uint32_t tenthsOfMicroseconds =
         hasCapability(binding_->capabilities, width.shortGuardInterval) ? 36 : 40;
@@ -72,11 +71,12 @@ class Link {
 
   std::uint32_t vhtSpeed(std::uint32_t channelFlags) const {
     constexpr std::uint32_t mostStreams = 3, unsupported = 3;
-    const auto record = read(MORVANE80211_IOC_VHT_MCS_INDEX_SET, 8);
+    constexpr std::size_t recordLength = 8, mapOffset = 4;
+    const auto record = read(MORVANE80211_IOC_VHT_MCS_INDEX_SET, recordLength);
     if (!record) return 0;
 
     // Two bits for each number of streams say whether it ends at MCS 7, 8 or 9.
-    const auto map = RecordReader{*record}.at<std::uint16_t>(bodyOffset);
+    const auto map = RecordReader{*record}.at<std::uint16_t>(mapOffset);
     const auto limitOf = [map](std::uint32_t streams) { return map >> 2 * (streams - 1) & 3U; };
     std::uint32_t streams = 8;
     while (streams > 0 && limitOf(streams) == unsupported) --streams;
@@ -99,9 +99,9 @@ class Link {
   }
 
   std::uint32_t htSpeed(const Width& width) const {
-    const auto record = read(MORVANE80211_IOC_MCS_INDEX_SET, 16);
+    const auto record = read(MORVANE80211_IOC_MCS_INDEX_SET, fields::mcsIndexSetLength);
     if (!record) return 0;
-    const auto bitmap = RecordReader{*record}.bytes(bodyOffset);
+    const auto bitmap = RecordReader{*record}.bytes(fields::mcsBitmap.offset);
     std::uint32_t most = 0;
     for (std::uint32_t mcs = 0; mcs < htMCSCount; ++mcs) {
       if (platform::isBitSetInBytes(bitmap, mcs)) most = std::max(most, htSixthsPerSymbol(mcs, width));
@@ -110,9 +110,9 @@ class Link {
   }
 
   std::uint32_t legacySpeed() const {
-    const auto record = read(MORVANE80211_IOC_RATE_SET, 188);
+    const auto record = read(MORVANE80211_IOC_RATE_SET, fields::rateSetLength);
     if (!record) return 0;
-    const auto rates = readValue(*record, 8, fields::rateList);
+    const auto rates = readValue(*record, fields::ratesOffset, fields::rateList);
     std::uint32_t highest = 0;
     for (const auto& rate : *rates.get<Array>()) {
       highest = std::max(highest, rate["RATESET_RATE"].number<std::uint32_t>().value());

@@ -96,7 +96,7 @@ std::int32_t getUCMProfile(Query& query, Dictionary& dictionary) {
 }
 
 std::int32_t get2GChainDisable(Query& query, Dictionary& into) {
-  auto record = makeRecord(8, Fill::versioned);
+  auto record = makeRecord(chainDisableLength, Fill::versioned);
   if (const auto error = query.send(record).error) return error;
   readFields(record, chainDisableFields, into);
   return 0;

@@ -2,7 +2,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 
-/// Unlike the other typed gets, these give the error of a failed request as it is.
+/// Unlike the other typed gets, these return the error of a failed request unmapped.
 namespace wlanctl {
 
 /// Takes "ROAM_PROF_BAND" from the dictionary.

@@ -8,7 +8,7 @@
 
 namespace wlanctl {
 
-/// One typed get while it runs: the caller's arguments, and the way to the driver.
+/// One running typed get: the caller's arguments and the binding that its request uses.
 struct Query {
   const Handle& handle;
   const Binding& binding;
@@ -18,18 +18,18 @@ struct Query {
   std::uint32_t size;
   bool logsFailure = true;
 
-  /// The caller's value; null when that is no `T`.
+  /// Returns the caller's value, or null if it is not a `T`.
   template <class T>
   T* container() const {
     return platform::payloadOf<T>(static_cast<MorvaneValueRef>(value));
   }
-  /// The caller's value as the buffer that it is for the types without a container.
+  /// Returns the caller's value as a buffer, for the types that take no container.
   MutableBytes buffer(std::size_t length) const { return {static_cast<std::uint8_t*>(value), length}; }
 
   Reply send(MutableBytes record = {}, std::int32_t argument = 0) const {
     return transact(handle, binding, Direction::get, Request{type}, record, argument);
   }
-  /// The same, for the status alone.
+  /// Sends the request and returns only its mapped status.
   std::int32_t fetch(MutableBytes record, std::int32_t argument = 0) const {
     return mappedStatus(send(record, argument).error);
   }
@@ -40,7 +40,7 @@ struct Query {
   }
 };
 
-/// The row of a dispatch table for `type`, or null.
+/// Returns the row of a dispatch table for `type`, or null.
 template <class Row, std::size_t count>
 const Row* rowFor(const Row (&table)[count], std::int32_t type) {
   const auto* row = std::ranges::find(table, type, &Row::type);
@@ -54,15 +54,15 @@ inline bool isOneOf(std::int32_t type, std::span<const std::int32_t> types) {
 /// `bitmap` must hold `bitCount` bits.
 Array numbersOfSetBits(ByteView bitmap, std::int32_t bitCount);
 
-// Each answers the types of its tables, and gives none for any other.
+// Each function answers the types in its tables, and returns none for any other type.
 std::optional<std::int32_t> getIntoBuffer(Query& query);
 std::optional<std::int32_t> getAppending(Query& query);
 std::optional<std::int32_t> getIntoDictionary(Query& query);
 
-/// `Morvane80211Get`, but for the check of the handle.
+/// Implements `Morvane80211Get` for a handle that is known not to be null.
 std::int32_t typedGet(const Handle& handle, std::int32_t type, std::int32_t index, void* value, std::uint32_t size);
 
-/// Whether a type refuses a `size` of 0 as not supported. For most it means nothing.
+/// Says whether a type refuses a `size` of 0 as not supported. Most types ignore the size.
 enum class Size { ignored, notZero };
 
 }  // namespace wlanctl

@@ -1,5 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
 
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
+
 namespace wlanctl {
 namespace {
 
@@ -106,109 +108,119 @@ constexpr Field inactivityAndScanFields[] = {
 };
 static_assert(fitsRecord(inactivityAndScanFields, powerDebugLength));
 
+using Combined = drvbus::morvane80211_p2p_vidcast_combined_statistics;
+using Vidcast = drvbus::morvane80211_p2p_vidcast_statistics;
+using VidcastBin = drvbus::vidcastStats_histogramBin;
+using Traffic = drvbus::morvane80211_fennel_low_latency_traffic;
+
 constexpr Field vidcastBinFields[] = {
-    {0, i8, "FENNEL_STATS_HISTOGRAM_BIN_START"},
-    {1, i8, "FENNEL_STATS_HISTOGRAM_BIN_END"},
-    {4, i32, "FENNEL_STATS_HISTOGRAM_BIN_VALUE"},
+    {MEMBER(VidcastBin, binStart), "FENNEL_STATS_HISTOGRAM_BIN_START"},
+    {MEMBER(VidcastBin, binEnd), "FENNEL_STATS_HISTOGRAM_BIN_END"},
+    {MEMBER(VidcastBin, count), "FENNEL_STATS_HISTOGRAM_BIN_VALUE"},
 };
-constexpr Kind vidcastHistogram = nested(8, vidcastBinFields).times(4);
 
 constexpr Field vidcastFields[] = {
-    {0, i32, "MORVANE80211KEY_FENNEL_VIDCAST_VERSION"},
-    {8, i64, "FENNEL_STATS_TXBYTES"},
-    {16, i64, "FENNEL_STATS_RXBYTES"},
-    {24, i32, "MORVANE80211KEY_FENNEL_VIDCAST_TOTAL_DURATION"},
-    {28, i32, "MORVANE80211KEY_FENNEL_VIDCAST_SERVER_MODE_DURATION"},
-    {32, i32, "MORVANE80211KEY_FENNEL_VIDCAST_CLIENT_MODE_DURATION"},
-    {36, i32, "MORVANE80211KEY_FENNEL_VIDCAST_SPLIT_MODE_DURATION"},
-    {40, i16, "MORVANE80211KEY_FENNEL_VIDCAST_TOTAL_PEER_COUNT"},
-    {42, i16, "MORVANE80211KEY_FENNEL_VIDCAST_ROUTABLE_PEER_COUNT"},
-    {44, i16, "MORVANE80211KEY_FENNEL_VIDCAST_SEQ_NUM_NOT_UPDATED_COUNT"},
-    {46, i16, "MORVANE80211KEY_FENNEL_VIDCAST_MISSING_AW_START_EVENT_COUNT"},
-    {48, i16, "MORVANE80211KEY_FENNEL_VIDCAST_PSF_ENABLED_COUNT"},
-    {50, i8, "STATION_FENNEL_VERSION"},
-    {51, i8, "MORVANE80211KEY_FENNEL_VIDCAST_INFRA_DISCONNECTED_COUNT"},
-    {52, i8, "FENNEL_STATS_SELF_INFRA_CHANNEL"},
-    {60, i8, "FENNEL_STATS_PEER_INFRA_CHANNEL"},
-    {56, i32, "FENNEL_STATS_SELF_INFRA_CHANNEL_FLAGS"},
-    {64, i32, "FENNEL_STATS_PEER_INFRA_CHANNEL_FLAGS"},
-    {68, i8, "MORVANE80211KEY_FENNEL_VIDCAST_STATS_PEER_PLATFORM_TYPE"},
-    {69, i8, "MORVANE80211KEY_FENNEL_VIDCAST_STARTING_PEER_RSSI"},
-    {70, boolean, "MORVANE80211KEY_FENNEL_VIDCAST_IN_RETRO_MODE"},
-    {71, boolean, "MORVANE80211KEY_FENNEL_VIDCAST_CSA_TO_DFS"},
-    {72, boolean, "MORVANE80211KEY_FENNEL_VIDCAST_CSA_DURING_DFSP_MODE"},
-    {73, boolean, "MORVANE80211KEY_FENNEL_VIDCAST_DFS_PROXY_MODE"},
-    {74, boolean, "MORVANE80211KEY_FENNEL_VIDCAST_STATS_SELF_SDB"},
-    {75, boolean, "MORVANE80211KEY_FENNEL_VIDCAST_STATS_PEER_SDB"},
-    {84, vidcastHistogram, "MORVANE80211KEY_FENNEL_VIDCAST_PEER_RSSI"},
-    {116, vidcastHistogram, "MORVANE80211KEY_FENNEL_VIDCAST_SOCIAL_CHANNEL_CCA"},
-    {148, vidcastHistogram, "MORVANE80211KEY_FENNEL_VIDCAST_SELF_INFRA_CHANNEL_CCA"},
-    {180, vidcastHistogram, "MORVANE80211KEY_FENNEL_VIDCAST_PEER_INFRA_CHANNEL_CCA"},
+    {MEMBER(Vidcast, txBytes), "FENNEL_STATS_TXBYTES"},
+    {MEMBER(Vidcast, rxBytes), "FENNEL_STATS_RXBYTES"},
+    {MEMBER(Vidcast, totalDuration), "MORVANE80211KEY_FENNEL_VIDCAST_TOTAL_DURATION"},
+    {MEMBER(Vidcast, serverModeDuration), "MORVANE80211KEY_FENNEL_VIDCAST_SERVER_MODE_DURATION"},
+    {MEMBER(Vidcast, clientModeDuration), "MORVANE80211KEY_FENNEL_VIDCAST_CLIENT_MODE_DURATION"},
+    {MEMBER(Vidcast, splitModeDuration), "MORVANE80211KEY_FENNEL_VIDCAST_SPLIT_MODE_DURATION"},
+    {MEMBER(Vidcast, totalPeerCount), "MORVANE80211KEY_FENNEL_VIDCAST_TOTAL_PEER_COUNT"},
+    {MEMBER(Vidcast, routablePeerCount), "MORVANE80211KEY_FENNEL_VIDCAST_ROUTABLE_PEER_COUNT"},
+    {MEMBER(Vidcast, sequenceNumberNotUpdatedCount), "MORVANE80211KEY_FENNEL_VIDCAST_SEQ_NUM_NOT_UPDATED_COUNT"},
+    {MEMBER(Vidcast, missingAWStartEventCount), "MORVANE80211KEY_FENNEL_VIDCAST_MISSING_AW_START_EVENT_COUNT"},
+    {MEMBER(Vidcast, psfEnabledCount), "MORVANE80211KEY_FENNEL_VIDCAST_PSF_ENABLED_COUNT"},
+    {MEMBER(Vidcast, fennelVersion), "STATION_FENNEL_VERSION"},
+    {MEMBER(Vidcast, infraDisconnectedCount), "MORVANE80211KEY_FENNEL_VIDCAST_INFRA_DISCONNECTED_COUNT"},
+    {MEMBER(Vidcast, selfInfraChannel), "FENNEL_STATS_SELF_INFRA_CHANNEL"},
+    {MEMBER(Vidcast, peerInfraChannel), "FENNEL_STATS_PEER_INFRA_CHANNEL"},
+    {MEMBER(Vidcast, selfInfraChannelFlags), "FENNEL_STATS_SELF_INFRA_CHANNEL_FLAGS"},
+    {MEMBER(Vidcast, peerInfraChannelFlags), "FENNEL_STATS_PEER_INFRA_CHANNEL_FLAGS"},
+    {MEMBER(Vidcast, senderPlatform), "MORVANE80211KEY_FENNEL_VIDCAST_STATS_PEER_PLATFORM_TYPE"},
+    {MEMBER(Vidcast, startingRSSI), "MORVANE80211KEY_FENNEL_VIDCAST_STARTING_PEER_RSSI"},
+    {MEMBER(Vidcast, inRetroMode).as(boolean), "MORVANE80211KEY_FENNEL_VIDCAST_IN_RETRO_MODE"},
+    {MEMBER(Vidcast, csaToDFS).as(boolean), "MORVANE80211KEY_FENNEL_VIDCAST_CSA_TO_DFS"},
+    {MEMBER(Vidcast, csaDuringDFSPMode).as(boolean), "MORVANE80211KEY_FENNEL_VIDCAST_CSA_DURING_DFSP_MODE"},
+    {MEMBER(Vidcast, dfsProxyMode).as(boolean), "MORVANE80211KEY_FENNEL_VIDCAST_DFS_PROXY_MODE"},
+    {MEMBER(Vidcast, selfIsSDB).as(boolean), "MORVANE80211KEY_FENNEL_VIDCAST_STATS_SELF_SDB"},
+    {MEMBER(Vidcast, peerIsSDB).as(boolean), "MORVANE80211KEY_FENNEL_VIDCAST_STATS_PEER_SDB"},
+    {MEMBER(Vidcast, peerRSSI).holding(vidcastBinFields), "MORVANE80211KEY_FENNEL_VIDCAST_PEER_RSSI"},
+    {MEMBER(Vidcast, avgCCAForSocialChannel).holding(vidcastBinFields),
+     "MORVANE80211KEY_FENNEL_VIDCAST_SOCIAL_CHANNEL_CCA"},
+    {MEMBER(Vidcast, avgCCAForSelfInfraChannel).holding(vidcastBinFields),
+     "MORVANE80211KEY_FENNEL_VIDCAST_SELF_INFRA_CHANNEL_CCA"},
+    {MEMBER(Vidcast, avgCCAForPeerInfraChannel).holding(vidcastBinFields),
+     "MORVANE80211KEY_FENNEL_VIDCAST_PEER_INFRA_CHANNEL_CCA"},
 };
 
 constexpr Field vidcast6GHzFields[] = {
-    {76, i8, "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_OUTOF6G_COUNT"},
-    {77, i8, "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_OUTOF6G_SUCCESS_COUNT"},
-    {78, i8, "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_OUTOF6G_FAIL_COUNT"},
-    {79, i8, "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_HAS_CHAN_COUNT"},
-    {80, i8, "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_HAS_NOCHAN_COUNT"},
+    {MEMBER(Vidcast, roamOutOf6GCount), "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_OUTOF6G_COUNT"},
+    {MEMBER(Vidcast, roamOutOf6GSuccess), "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_OUTOF6G_SUCCESS_COUNT"},
+    {MEMBER(Vidcast, roamOutOf6GFailure), "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_OUTOF6G_FAIL_COUNT"},
+    {MEMBER(Vidcast, forceRoamHasChannelsCnt), "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_HAS_CHAN_COUNT"},
+    {MEMBER(Vidcast, forceRoamHasNoChannelCnt), "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_HAS_NOCHAN_COUNT"},
 };
 
 constexpr Field lowLatencyBinFields[] = {
-    {0, f64, "LL_STATS_HISTOGRAM_BIN_START"},
-    {8, f64, "LL_STATS_HISTOGRAM_BIN_END"},
-    {16, f64, "LL_STATS_HISTOGRAM_BIN_VALUE"},
+    {MEMBER(drvbus::histogramBin_s, binStart), "LL_STATS_HISTOGRAM_BIN_START"},
+    {MEMBER(drvbus::histogramBin_s, binEnd), "LL_STATS_HISTOGRAM_BIN_END"},
+    {MEMBER(drvbus::histogramBin_s, value), "LL_STATS_HISTOGRAM_BIN_VALUE"},
 };
-constexpr Kind lowLatencyBin = nested(24, lowLatencyBinFields);
 
 constexpr Field peerTrafficFields[] = {
-    {216, i64, "LL_STATS_TXSUCCESSCOUNT"},
-    {224, i64, "LL_STATS_TXEXPIREDCOUNT"},
-    {232, i64, "LL_STATS_TXNOBUFFCOUNT"},
-    {240, i64, "LL_STATS_TXNOACKCOUNT"},
-    {248, i64, "LL_STATS_TXFAILCOUNT"},
-    {256, i64, "LL_STATS_TXNORESOURCESCOUNT"},
-    {264, i64, "LL_STATS_TXIOERRORCOUNT"},
-    {272, i64, "LL_STATS_TXMBFREECOUNT"},
-    {280, i64, "LL_STATS_TXCHIPMODEERRCOUNT"},
-    {288, i64, "LL_STATS_TXNOREMOTEPEERCOUNT"},
-    {296, i64, "LL_STATS_TXINTRERRCOUNT"},
-    {304, i64, "LL_STATS_TXDRPCOUNT"},
-    {312, i64, "LL_STATS_TXFWFREEPKTCOUNT"},
-    {320, i64, "LL_STATS_TXMAXRETRIESCOUNT"},
-    {328, i64, "LL_STATS_TXFORCELIFETIMEEXPIREDCOUNT"},
-    {336, i64, "LL_STATS_TXERRORCOUNT"},
-    {344, i64, "LL_STATS_TX_ON_5G_COUNT"},
-    {352, i64, "LL_STATS_TX_ON_2G_COUNT"},
-    {360, i64, "LL_STATS_TX_OVERRIDE_ON_5G_COUNT"},
-    {368, i64, "LL_STATS_TX_NA_COUNT"},
-    {376, i64, "LL_STATS_RX_PACKET_COUNT"},
-    {384, i64, "LL_STATS_RX_ON_5G_COUNT"},
-    {392, i64, "LL_STATS_RX_ON_2G_COUNT"},
-    {400, i64, "LL_STATS_TX_REQUEUE_COUNT"},
-    {408, i64, "LL_STATS_TX_REQUEUE_FAIL_COUNT"},
-    {416, i64, "LL_STATS_TX_SWITCH_NAV_COUNT"},
-    {424, i64, "LL_STATS_TX_SWITCH_HOF_COUNT"},
-    {432, lowLatencyBin.times(10), "LL_STATS_TX_TOTAL_DELAY"},
-    {672, lowLatencyBin.times(10), "LL_STATS_TX_COMPLETION_DELAY"},
-    {912, lowLatencyBin.times(10), "LL_STATS_TX_IPCL_DELAY"},
-    {1152, lowLatencyBin.times(10), "LL_STATS_TX_FW_DELAY"},
-    {1392, lowLatencyBin.times(10), "LL_STATS_TX_HW_DELAY"},
-    {1632, lowLatencyBin.times(10), "LL_STATS_TX_DATA_RATE"},
-    {1872, lowLatencyBin.times(6), "LL_STATS_TX_RETRIES"},
-    {2016, lowLatencyBin.times(9), "LL_STATS_TX_PACKET_BURST_SIZE"},
-    {2232, lowLatencyBin.times(9), "LL_STATS_TX_PACKET_BURST_INTERVAL"},
-    {2448, lowLatencyBin.times(4), "LL_STATS_TX_PACKET_EXPIRY"},
-    {2544, lowLatencyBin.times(5), "LL_STATS_TX_CONSECUTIVE_ERRORS"},
-    {2664, lowLatencyBin.times(10), "LL_STATS_TX_CCA"},
-    {2904, lowLatencyBin.times(3), "LL_STATS_REQUEUE_COUNT"},
-    {2976, lowLatencyBin.times(10), "LL_STATS_RX_TOTAL_DELAY"},
-    {3216, lowLatencyBin.times(10), "LL_STATS_RX_IPC_DELAY"},
-    {3456, lowLatencyBin.times(10), "LL_STATS_RX_FW_DELAY"},
-    {3696, lowLatencyBin.times(10), "LL_STATS_RX_DATA_RATE"},
-    {3936, lowLatencyBin.times(4), "LL_STATS_RX_RSSI"},
+    {MEMBER(Traffic, counts.txSuccessCount), "LL_STATS_TXSUCCESSCOUNT"},
+    {MEMBER(Traffic, counts.txExpiredCount), "LL_STATS_TXEXPIREDCOUNT"},
+    {MEMBER(Traffic, counts.txNoBuffCount), "LL_STATS_TXNOBUFFCOUNT"},
+    {MEMBER(Traffic, counts.txNoACKCount), "LL_STATS_TXNOACKCOUNT"},
+    {MEMBER(Traffic, counts.txFailCount), "LL_STATS_TXFAILCOUNT"},
+    {MEMBER(Traffic, counts.txNoResourcesCount), "LL_STATS_TXNORESOURCESCOUNT"},
+    {MEMBER(Traffic, counts.txIOErrorCount), "LL_STATS_TXIOERRORCOUNT"},
+    {MEMBER(Traffic, counts.txMBFreeCount), "LL_STATS_TXMBFREECOUNT"},
+    {MEMBER(Traffic, counts.txChipModeErrorCount), "LL_STATS_TXCHIPMODEERRCOUNT"},
+    {MEMBER(Traffic, counts.txNoRemotePeerCount), "LL_STATS_TXNOREMOTEPEERCOUNT"},
+    {MEMBER(Traffic, counts.txInternalErrorCount), "LL_STATS_TXINTRERRCOUNT"},
+    {MEMBER(Traffic, counts.txDroppedCount), "LL_STATS_TXDRPCOUNT"},
+    {MEMBER(Traffic, counts.txFirmwareFreePacketCount), "LL_STATS_TXFWFREEPKTCOUNT"},
+    {MEMBER(Traffic, counts.txMaxRetriesCount), "LL_STATS_TXMAXRETRIESCOUNT"},
+    {MEMBER(Traffic, counts.txForceLifetimeExpiredCount), "LL_STATS_TXFORCELIFETIMEEXPIREDCOUNT"},
+    {MEMBER(Traffic, counts.txErrorCount), "LL_STATS_TXERRORCOUNT"},
+    {MEMBER(Traffic, counts.txOn5GCount), "LL_STATS_TX_ON_5G_COUNT"},
+    {MEMBER(Traffic, counts.txOn2GCount), "LL_STATS_TX_ON_2G_COUNT"},
+    {MEMBER(Traffic, counts.txOverRideOn5GCount), "LL_STATS_TX_OVERRIDE_ON_5G_COUNT"},
+    {MEMBER(Traffic, counts.txNACount), "LL_STATS_TX_NA_COUNT"},
+    {MEMBER(Traffic, counts.rxPktCount), "LL_STATS_RX_PACKET_COUNT"},
+    {MEMBER(Traffic, counts.rxOn5GCount), "LL_STATS_RX_ON_5G_COUNT"},
+    {MEMBER(Traffic, counts.rxOn2GCount), "LL_STATS_RX_ON_2G_COUNT"},
+    {MEMBER(Traffic, counts.txRequeueCount), "LL_STATS_TX_REQUEUE_COUNT"},
+    {MEMBER(Traffic, counts.txRequeueFailCount), "LL_STATS_TX_REQUEUE_FAIL_COUNT"},
+    {MEMBER(Traffic, counts.txSwitchNAVCount), "LL_STATS_TX_SWITCH_NAV_COUNT"},
+    {MEMBER(Traffic, counts.txSwitchHOFCount), "LL_STATS_TX_SWITCH_HOF_COUNT"},
+    {MEMBER(Traffic, histograms.txTotalDelay).holding(lowLatencyBinFields), "LL_STATS_TX_TOTAL_DELAY"},
+    {MEMBER(Traffic, histograms.txCompletionDelay).holding(lowLatencyBinFields), "LL_STATS_TX_COMPLETION_DELAY"},
+    {MEMBER(Traffic, histograms.txIPCDelay).holding(lowLatencyBinFields), "LL_STATS_TX_IPCL_DELAY"},
+    {MEMBER(Traffic, histograms.txFWDelay).holding(lowLatencyBinFields), "LL_STATS_TX_FW_DELAY"},
+    {MEMBER(Traffic, histograms.txHWDelay).holding(lowLatencyBinFields), "LL_STATS_TX_HW_DELAY"},
+    {MEMBER(Traffic, histograms.txDataRate).holding(lowLatencyBinFields), "LL_STATS_TX_DATA_RATE"},
+    {MEMBER(Traffic, histograms.txRetries).holding(lowLatencyBinFields), "LL_STATS_TX_RETRIES"},
+    {MEMBER(Traffic, histograms.txPacketBurstSize).holding(lowLatencyBinFields), "LL_STATS_TX_PACKET_BURST_SIZE"},
+    {MEMBER(Traffic, histograms.txPacketBurstInterval).holding(lowLatencyBinFields),
+     "LL_STATS_TX_PACKET_BURST_INTERVAL"},
+    {MEMBER(Traffic, histograms.txPacketExpiry).holding(lowLatencyBinFields), "LL_STATS_TX_PACKET_EXPIRY"},
+    {MEMBER(Traffic, histograms.txConsecutiveErrors).holding(lowLatencyBinFields), "LL_STATS_TX_CONSECUTIVE_ERRORS"},
+    {MEMBER(Traffic, histograms.txCCA).holding(lowLatencyBinFields), "LL_STATS_TX_CCA"},
+    {MEMBER(Traffic, histograms.requeueCount).holding(lowLatencyBinFields), "LL_STATS_REQUEUE_COUNT"},
+    {MEMBER(Traffic, histograms.rxTotalDelay).holding(lowLatencyBinFields), "LL_STATS_RX_TOTAL_DELAY"},
+    {MEMBER(Traffic, histograms.rxIPCDelay).holding(lowLatencyBinFields), "LL_STATS_RX_IPC_DELAY"},
+    {MEMBER(Traffic, histograms.rxFWDelay).holding(lowLatencyBinFields), "LL_STATS_RX_FW_DELAY"},
+    {MEMBER(Traffic, histograms.rxDataRate).holding(lowLatencyBinFields), "LL_STATS_RX_DATA_RATE"},
+    {MEMBER(Traffic, histograms.rxRSSI).holding(lowLatencyBinFields), "LL_STATS_RX_RSSI"},
 };
-static_assert(fitsRecord(peerTrafficFields, vidcastStatisticsLength));
+
+constexpr Field combinedFields[] = {
+    {MEMBER(Combined, version), "MORVANE80211KEY_FENNEL_VIDCAST_VERSION"},
+    {MEMBER(Combined, traffic).holding(peerTrafficFields), "LL_STATS_PEERTRAFFIC"},
+};
 
 }  // namespace
 
@@ -223,9 +235,10 @@ std::int32_t readPowerDebugInfo(RecordReader record, Dictionary& into) {
 }
 
 Dictionary vidcastStatistics(RecordReader record, bool has6GHz) {
-  auto statistics = readFields(record, vidcastFields);
-  if (has6GHz) readFields(record, vidcast6GHzFields, statistics);
-  statistics.set("LL_STATS_PEERTRAFFIC", readFields(record, peerTrafficFields));
+  const auto vidcast = record.bytes(offsetof(Combined, vidcast));
+  auto statistics = readFields(record, combinedFields);
+  readFields(vidcast, vidcastFields, statistics);
+  if (has6GHz) readFields(vidcast, vidcast6GHzFields, statistics);
   return statistics;
 }
 

@@ -9,7 +9,7 @@ std::int32_t answer(Query& query) {
   for (const auto group : {getIntoBuffer, getAppending, getIntoDictionary}) {
     if (const auto status = group(query)) return *status;
   }
-  // It refuses what is no NAN type as not supported.
+  // `getNANValue` refuses every remaining type as not supported.
   return getNANValue(query.handle, Request{query.type}, query.value);
 }
 

@@ -4,7 +4,7 @@
 
 #include "WlanCtl/Morvane80211RequestTypes.h"
 
-/// The types without a record: their answer is the request's value.
+/// These request types have no record. Their answer is the request's value field.
 namespace wlanctl {
 
 /// `Morvane80211CopyValue` gives these as a number.

@@ -18,13 +18,14 @@ namespace wlanctl {
 
 class EventMonitor;
 
-/// The interface that a handle is bound to, and the way there. It never changes: binding anew makes another, so a
-/// request or an event that is under way finishes with the one it began with. The last holder closes the user client.
+/// The interface that a handle is bound to, and the path that its requests take. A binding never changes: binding again
+/// makes a new one, so a request or event in progress finishes with the one it began with. The last holder closes the
+/// user client (the process's connection to the driver).
 struct Binding {
   enum class Path { ioctl, userClient, fennelBridge };
 
-  std::string interfaceName;  ///< Empty: not bound.
-  Path path = Path::ioctl;    ///< Of requests. Events may use the user client either way.
+  std::string interfaceName;  ///< The name is empty while the handle is unbound.
+  Path path = Path::ioctl;    ///< Requests take this path. Events may use the user client whatever the path is.
   drvbus::Connection userClient;
   std::array<std::uint8_t, 13> capabilities{};
 };
@@ -33,7 +34,8 @@ using Handle = Morvane80211Handle;
 
 }  // namespace wlanctl
 
-/// What a `Morvane80211Ref` points to. It holds itself from open to close; an event under way holds it a bit longer.
+/// This is what a `Morvane80211Ref` points to. It owns itself from open to close, and an event that is being delivered
+/// keeps it alive until the callback returns.
 struct Morvane80211Handle {
   std::shared_ptr<const wlanctl::Binding> binding() const {
     const std::lock_guard lock{mutex_};
@@ -41,7 +43,7 @@ struct Morvane80211Handle {
   }
   void setBinding(wlanctl::Binding binding);
 
-  /// Null while no events are monitored.
+  /// Returns null while no events are monitored.
   std::shared_ptr<wlanctl::EventMonitor> monitor() const {
     const std::lock_guard lock{mutex_};
     return monitor_;
@@ -51,13 +53,13 @@ struct Morvane80211Handle {
 
   std::shared_ptr<Morvane80211Handle> self;
   bool logsRequests = false;
-  std::atomic<bool> sensingActive = false;      ///< From switching sensing on until it is switched off or reports.
-  std::atomic<bool> gasRequestPending = false;  ///< From an accepted request until its results are fetched.
-  std::atomic<bool> rangingPending = false;     ///< Likewise.
+  std::atomic<bool> sensingActive = false;      ///< Set from switching sensing on until it is switched off or reports.
+  std::atomic<bool> gasRequestPending = false;  ///< Set from an accepted request until its results are fetched.
+  std::atomic<bool> rangingPending = false;     ///< Set from the start of ranging until its results are fetched.
   wlanctl::PendingScan pendingScan;
 
-  /// Made by the first traffic registration that goes over the Fennel bridge. The registrations last as long as it
-  /// does.
+  /// The first traffic registration over the Fennel bridge creates this manager. The daemon keeps the registrations for
+  /// as long as the manager exists.
   mutable std::shared_ptr<hopkit::FennelServiceDiscoveryManager> fennelDiscoveryManager;
   mutable std::once_flag hasFennelDiscoveryManager;
 

@@ -19,7 +19,7 @@ class PendingScan {
     return std::exchange(mark_, std::move(next));
   }
 
-  /// Does nothing when someone else has been faster.
+  /// Does nothing if another thread has changed the pending scan since it was `expected`.
   void replace(const Mark& expected, Mark next) {
     const std::lock_guard lock{mutex_};
     if (mark_ == expected) mark_ = std::move(next);

@@ -23,9 +23,9 @@ bool Association::isMFPRequired() const {
 }
 
 bool Association::insistsOnMFP() const {
-  constexpr std::uint16_t bit12 = 0x1000;
+  constexpr std::uint16_t protectedBlockAckCapable = 0x1000;  // This is the PBAC bit of the RSN capabilities.
   const auto capabilities = fieldNumber<std::uint16_t>(rsnCapabilities(network)["RSN_CAPABILITIES"]).value_or(0);
-  return radioHas(Capability::mfpRequired) && (capabilities & bit12) != 0;
+  return radioHas(Capability::mfpRequired) && (capabilities & protectedBlockAckCapable) != 0;
 }
 
 std::int32_t Association::send() { return transact(handle, Direction::set, Request::associate, record.bytes()).error; }

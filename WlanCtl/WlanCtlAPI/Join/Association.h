@@ -11,10 +11,10 @@ namespace upperAuthentication = drvbus::upperAuthentication;
 
 using AssociationRecord = drvbus::morvane80211_assoc_data;
 
-/// How a join signs its log lines.
+/// The log lines of a join begin with this name.
 inline constexpr std::string_view joinFunctionName = "Morvane80211Associate2";
 
-/// One join: the caller's arguments and the record that is being made of them. It lives on the caller's stack.
+/// One join: the caller's arguments and the association record being built from them. It lives on the caller's stack.
 struct Association {
   Handle& handle;
   const Dictionary& network;
@@ -26,24 +26,25 @@ struct Association {
     return radioHas(Capability::mfp) || radioHas(Capability::mfpAlternative);
   }
 
-  /// Whether the protection of management frames is to be had with this network, and whether it must be.
+  /// These tell whether management frame protection (MFP) can be used with this network, and whether the network
+  /// requires it.
   bool isMFPCapable() const;
   bool isMFPRequired() const;
-  /// The station insists on it by itself, for a network that advertises bit 12 of the RSN capabilities.
+  /// A radio that can require MFP does so on its own for a network that offers protected block acknowledgements.
   bool insistsOnMFP() const;
 
-  /// Sends the record; 0 or an error number.
+  /// Sends the record, and returns 0 or an error number.
   std::int32_t send();
-  /// Polls until the driver tells the outcome, or for 10 seconds.
+  /// Polls until the driver reports the outcome, for at most 10 seconds.
   std::int32_t waitForJoinResult() const;
-  /// Both.
+  /// Sends the record and waits for the outcome.
   std::int32_t attempt();
 };
 
 /// A switch in a network's dictionary may be a Boolean or a number.
 inline bool isTrue(const Value& value) { return value == true || value.number<std::int32_t>().value_or(0) != 0; }
 
-/// Whether an array of cipher or key-management suite types holds `type`.
+/// Tells whether an array of cipher or key-management suite types holds `type`.
 bool listsSuite(const Value& suites, std::int32_t type);
 
 }  // namespace wlanctl

@@ -19,7 +19,7 @@ struct Suite : KeyManagement {
   unsigned needs = 0;
 };
 
-/// The most wanted first.
+/// The suites are listed in order of preference. FT stands for fast BSS transition.
 constexpr Suite rsnSuites[] = {
     {{type::ftSHA384_8021X, enterprise, upper::ftSHA384_8021X}, needsSHA384 | needsMFP | needsFT},
     {{type::ft8021X, enterprise, upper::ft8021X}, needsFT},

@@ -4,7 +4,7 @@
 
 namespace wlanctl {
 
-/// The suite types of IEEE 802.11. The WPA element knows the first two.
+/// The authentication and key management (AKM) suite types of IEEE 802.11. The WPA element has only the first two.
 namespace keyManagementType {
 enum : std::uint8_t {
   ieee8021X = 1,
@@ -21,7 +21,7 @@ enum : std::uint8_t {
 };
 }  // namespace keyManagementType
 
-/// One way to arrive at the keys of an association.
+/// One AKM suite, with the driver's number for it.
 struct KeyManagement {
   enum class Family { enterprise, psk, sae, owe };
 
@@ -33,14 +33,14 @@ struct KeyManagement {
 };
 
 struct KeyManagementChoice {
-  std::int32_t status = 0;  ///< The rest counts only when this is 0.
+  std::int32_t status = 0;  ///< The other members are valid only if this is 0.
   KeyManagement chosen{};
-  std::optional<KeyManagement> pskFallback{};  ///< WPA2-Personal, should `chosen` not do after all.
+  std::optional<KeyManagement> pskFallback{};  ///< The WPA2-Personal suite to use if `chosen` cannot be.
 };
 
-/// The caller's "AUTH_SEL_OVERRIDE", or else the strongest suite of the RSN element that the radio supports.
+/// Chooses the caller's "AUTH_SEL_OVERRIDE", or else the strongest suite of the RSN element that the radio supports.
 KeyManagementChoice chooseForRSN(const Association& association);
-/// The override, or else the first known suite of the WPA element.
+/// Chooses the override, or else the first known suite of the WPA element.
 KeyManagementChoice chooseForWPA(const Association& association);
 
 }  // namespace wlanctl

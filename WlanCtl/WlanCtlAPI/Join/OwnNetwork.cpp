@@ -1,5 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Join/OwnNetwork.h"
 
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Join/SecurityElement.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/drvbus/ChannelFlags.h"
@@ -11,15 +12,14 @@ using namespace fields;
 using Record = drvbus::morvane80211_apmode_data;
 
 constexpr Field parameterFields[] = {
-    {offsetof(Record, auth_lower), i16, "AP_MODE_AUTH_LOWER"},
-    {offsetof(Record, auth_upper), i16, "AP_MODE_AUTH_UPPER", mayBeAbsent},
-    {offsetof(Record, channel.channel), i32, "CHANNEL"},
-    {offsetof(Record, key.key_cipher), i32, "AP_MODE_CYPHER_TYPE"},
-    {offsetof(Record, elements), data(sizeof(Record::elements)).countedAt(offsetof(Record, elements_len)),
-     "AP_MODE_IE_LIST", mayBeAbsent},
+    {MEMBER(Record, auth_lower), "AP_MODE_AUTH_LOWER"},
+    {MEMBER(Record, auth_upper), "AP_MODE_AUTH_UPPER", mayBeAbsent},
+    {MEMBER(Record, channel.channel), "CHANNEL"},
+    {MEMBER(Record, key.key_cipher), "AP_MODE_CYPHER_TYPE"},
+    {MEMBER(Record, elements).countedBy(MEMBER(Record, elements_len)), "AP_MODE_IE_LIST", mayBeAbsent},
 };
 
-/// CCMP for group and pairwise, PSK, four pairwise replay counters.
+/// This RSN element offers CCMP as group and pairwise cipher, PSK, and four pairwise replay counters.
 constexpr std::uint8_t ibssRSNElement[] = {0x30, 0x14, 0x01, 0x00, 0x00, 0x0F, 0xAC, 0x04, 0x01, 0x00, 0x00,
                                            0x0F, 0xAC, 0x04, 0x01, 0x00, 0x00, 0x0F, 0xAC, 0x02, 0x08, 0x00};
 
@@ -45,7 +45,7 @@ bool takeSSID(SecretRecord<Record>& record, const Dictionary& parameters) {
   return bytes != nullptr ? write(data(longestSSID), *bytes) && record.ssid_len != 0 : write(ssid, parameters["SSID"]);
 }
 
-/// Everything but the key.
+/// Fills the whole record except its key.
 bool takeParameters(SecretRecord<Record>& record, const Dictionary& parameters) {
   constexpr std::uint32_t automaticPHYMode = 1;
   if (!writeFields(record.bytes(), parameterFields, parameters) || !takeSSID(record, parameters)) return false;
@@ -56,8 +56,8 @@ bool takeParameters(SecretRecord<Record>& record, const Dictionary& parameters) 
   return true;
 }
 
-/// The library cannot set up SAE on a network of its own. Where the radio or the key could not either, the other
-/// kinds of key management that were asked for go ahead without it.
+/// The library cannot set up SAE on a network that it hosts. If the radio or the key rules out SAE anyway, the other
+/// requested kinds of key management go ahead without it. Otherwise the request is refused.
 bool leaveOutSAE(Record& record, const Handle& handle, std::string_view password) {
   if ((record.auth_upper & upperAuthentication::sae) == 0) return true;
   if (hasCapability(handle.binding()->capabilities, Capability::sae) && password.size() != hexadecimalPMKLength)
@@ -93,7 +93,7 @@ std::int32_t takeKey(Record& record, const Handle& handle, std::optional<std::st
   return 0;
 }
 
-/// The password comes apart from the parameters, so that a join need not copy it into a dictionary.
+/// The password is passed separately, so that a join need not copy it into a dictionary.
 std::int32_t start(const Handle& handle, const Dictionary& parameters, std::optional<std::string_view> password,
                    Request type) {
   SecretRecord<Record> record;

@@ -18,11 +18,11 @@ constexpr std::size_t pmkSize = 32;
 constexpr std::size_t shortestWPAPassphrase = 8;
 constexpr std::size_t longestWEPPassphrase = 58;
 
-/// No secret, and this library's own: keys that are hashed with it match those of no other system.
+/// This salt is not secret. It is specific to this library, so keys hashed with it match those of no other system.
 constexpr std::string_view wepSalt = "WlanCtl WEP salt";
 static_assert(wepSalt.size() == crypto::MD5Digest::size());
 
-/// Pairs of digits, after any white space.
+/// Parses pairs of hexadecimal digits, skipping white space before them.
 std::optional<SecretBytes> parseHexEncodedData(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
   if (text.size() % 2 != 0) return std::nullopt;
@@ -53,7 +53,8 @@ SecretBytes hashWEPPassphrase(std::string_view passphrase, std::size_t keySize) 
   return SecretBytes{block.bytes().first(keySize)};
 }
 
-/// What a password holds that has the shape of a key of `keySize`. White space among digits makes that too short.
+/// Gives the key that a password spells out, if it has the form of a key of `keySize`. White space among the digits
+/// makes the key too short.
 std::optional<SecretBytes> spelledOutWEPKey(std::string_view password, std::size_t keySize) {
   if (password.size() == keySize) return SecretBytes{asBytes(password)};
   if (password.size() == keySize + 2 && password.starts_with('"') && password.ends_with('"')) {

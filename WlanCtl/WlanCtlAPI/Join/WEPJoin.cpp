@@ -7,10 +7,10 @@ namespace {
 
 using enum KeyCipher;
 
-/// Of base stations from before the maker's own element.
+/// These OUIs identify Morvane base stations that are too old to send the Morvane element.
 constexpr std::array<std::uint8_t, 3> morvaneOUIs[] = {{0x00, 0x02, 0x2D}, {0x00, 0x30, 0x65}};
 
-/// Only these hash a passphrase as this library does, and they prefer shared-key authentication.
+/// Only Morvane base stations hash a passphrase as this library does, and they prefer shared-key authentication.
 bool isMakersBaseStation(const Dictionary& network) {
   if (network.contains("MORVANE_IE")) return true;
   const auto bssid = parseMAC(network["BSSID"].as<std::string>().value_or(""));

@@ -4,14 +4,14 @@
 
 namespace wlanctl {
 
-/// How a join ended and, if it used WEP, which attempt that came from.
+/// The outcome of a join and, for WEP, the kind of attempt that produced it.
 struct JoinOutcome {
   std::int32_t status = 0;
   bool isOpenSystem = false;
   bool is40Bit = false;
 };
 
-/// A WEP network tells neither its key length nor its authentication, so this tries the likely ones in turn.
+/// A WEP network advertises neither its key length nor its authentication, so this tries the likely ones in turn.
 JoinOutcome joinWithWEP(Association& association);
 
 }  // namespace wlanctl

@@ -8,13 +8,14 @@ namespace {
 
 using Family = KeyManagement::Family;
 
-/// The network has said, at an earlier join, that it is to be joined with SAE only.
+/// Tells whether the network indicated at an earlier join (Transition Disable) that it must be joined with Simultaneous
+/// Authentication of Equals (SAE) only.
 bool isWPA2PersonalDisabled(const Association& association) {
   constexpr std::uint32_t wpa2Personal = 0x1;
   return (association.record.transition_disabled_flags & wpa2Personal) != 0;
 }
 
-/// What else the driver may settle for, now or when it roams.
+/// Gives the flags for the other kinds of security that the driver may accept, now or when it roams.
 std::uint32_t transitionFlags(const Association& association, const KeyManagementChoice& choice) {
   using enum AssociationRecord::Flag;
   const auto& network = association.network;
@@ -32,7 +33,7 @@ std::uint32_t transitionFlags(const Association& association, const KeyManagemen
   return 0;
 }
 
-/// SAE works on the passphrase, so a driver that may come to use it gets that as well as the PMK.
+/// SAE needs the passphrase, so a driver that may use SAE gets it as well as the pairwise master key (PMK).
 std::int32_t storePassword(Association& association, bool mayUseSAE) {
   if (!association.password) return 0;
   auto& record = association.record;
@@ -49,9 +50,10 @@ std::int32_t storePassword(Association& association, bool mayUseSAE) {
   return 0;
 }
 
-/// Keeps to WPA2-Personal where the password or the network rules out anything newer.
+/// Falls back to WPA2-Personal where the password or the network rules out anything newer.
 std::int32_t fallBackWhereNeeded(Association& association, KeyManagementChoice& choice) {
-  // Or whoever forges a beacon could force the weaker handshake.
+  // Never fall back to WPA2 on a network that has disabled the transition: a forged beacon could force the weaker
+  // handshake.
   if (choice.chosen.family == Family::sae && isWPA2PersonalDisabled(association)) choice.pskFallback.reset();
   const auto fallbackAuth = choice.pskFallback.value_or(KeyManagement{}).authUpper;
   const auto fallBack = [&]() -> std::int32_t {
@@ -88,7 +90,7 @@ std::int32_t fallBackWhereNeeded(Association& association, KeyManagementChoice& 
 void storeKeyManagement(AssociationRecord& record, const KeyManagement& chosen) {
   record.auth_upper = chosen.authUpper;
   record.owe = chosen.family == Family::owe;
-  if (chosen.family == Family::enterprise) storeKey(record.key, KeyCipher::none, {});  // 802.1X makes its own
+  if (chosen.family == Family::enterprise) storeKey(record.key, KeyCipher::none, {});  // 802.1X derives its own key.
 }
 
 std::int32_t prepareRSN(Association& association) {
@@ -134,7 +136,7 @@ std::int32_t joinWithWPA(Association& association) {
 
   if (const auto error = association.send()) return error;
   const auto outcome = association.waitForJoinResult();
-  if (outcome != 0) Morvane80211Disassociate(&association.handle);  // or the driver would go on trying
+  if (outcome != 0) Morvane80211Disassociate(&association.handle);  // Without this the driver would keep trying.
   return outcome;
 }
 

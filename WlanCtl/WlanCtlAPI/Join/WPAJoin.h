@@ -4,7 +4,7 @@
 
 namespace wlanctl {
 
-/// Joins a network that has an RSN or a WPA element, by the former where the radio can.
+/// Joins a network that has an RSN or a WPA element. RSN is used if the radio supports it.
 std::int32_t joinWithWPA(Association& association);
 
 }  // namespace wlanctl

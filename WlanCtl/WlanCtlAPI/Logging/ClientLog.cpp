@@ -30,11 +30,11 @@ constexpr std::pair<std::uint32_t, std::string_view> categories[] = {
     {kWlcLogOffload, "Offload"},
 };
 
-/// By the legacy log's level.
+/// This table is indexed by the legacy log's level.
 constexpr LogLevel legacyLevels[] = {LogLevel::fault,  LogLevel::fault,  LogLevel::fault, LogLevel::error,
                                      LogLevel::normal, LogLevel::normal, LogLevel::info,  LogLevel::debug};
 
-/// What a process has from `nrv_init` to `nrv_stop`.
+/// The logging state of a process between `nrv_init` and `nrv_stop`.
 class ClientLog {
  public:
   struct Session {

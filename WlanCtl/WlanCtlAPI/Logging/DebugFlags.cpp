@@ -14,7 +14,7 @@ constexpr auto familyKey = "FamilyDebugFlags";
 constexpr auto vendorKey = "VendorDebugFlags";
 
 struct DebugFlags {
-  std::mutex updating;  // lest an older reading be stored last
+  std::mutex updating;  // This keeps an older reading from being stored after a newer one.
   std::atomic<std::uint32_t> userLand = 0;
   std::atomic<std::uint32_t> global = 0;
 };

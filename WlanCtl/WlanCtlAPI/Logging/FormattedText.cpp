@@ -28,7 +28,7 @@ class Arguments {
     for (auto star = conversion.find('*'); star != std::string::npos; star = conversion.find('*')) {
       const auto number = next<int>();
       if (number < 0 && conversion[star - 1] == '.') {
-        conversion.erase(star - 1, 2);  // a negative precision is none
+        conversion.erase(star - 1, 2);  // A negative precision counts as none.
       } else {
         conversion.replace(star, 1, std::to_string(number));
       }

@@ -7,8 +7,8 @@
 
 namespace wlanctl {
 
-/// As `vsprintf`, with "%@" for the description of a `MorvaneValueRef`. None for a conversion that it does not know,
-/// of which "%n" is one.
+/// Formats like `vsprintf`, with "%@" for the description of a `MorvaneValueRef`. Returns none for an unknown
+/// conversion, which includes "%n".
 std::optional<std::string> formattedText(std::string_view format, va_list arguments);
 
 }  // namespace wlanctl

@@ -1,61 +1,80 @@
 #pragma once
 
-#include "WlanCtl/WlanCtlAPI/Fields/Field.h"
+#include "WlanCtl/WlanCtlAPI/Base.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
+#include "platform/drvbus/NANRequestRecords.h"
 
-/// The fields of the driver's NAN records that are both set and read back.
+/// These tables describe the driver's Neighbor Awareness Networking (NAN) records that are both set and read back.
 namespace wlanctl::fields {
 
-/// Optional when set; left out when the driver gives it empty or longer than its room.
+/// Such a field is optional in a set, and left out of a get if it is empty or longer than its capacity.
 inline constexpr unsigned whenFilled = mayBeAbsent | unlessZero | unlessOverlong;
 
-/// Service-specific information: 2,048 bytes of room, then their count.
+using Publish = drvbus::morvane80211_nan_publish_data;
+using Subscribe = drvbus::morvane80211_nan_subscribe_data;
+using ServiceInfo = drvbus::morvane80211_nan_service_info;
+using ServiceName = drvbus::morvane80211_nan_service_name;
+using MatchingFilter = drvbus::morvane80211_nan_matching_filter;
+
+/// The row for the service-specific information that starts at `offset`.
 constexpr Field serviceInfo(std::uint32_t offset, const char* key = "SERVICE_SPECIFIC_INFO") {
-  constexpr std::uint32_t room = 2048;
-  return {offset, data(room).countedAt(offset + room, 2), key, whenFilled};
+  const auto info =
+      data(sizeof(ServiceInfo::info)).countedAt(offset + offsetof(ServiceInfo, length), sizeof(ServiceInfo::length));
+  return {offset, info, key, whenFilled};
 }
 
-inline constexpr Field matchingFilter{0, data(32).countedAt(32, 2), nullptr, whenFilled};
-inline constexpr Kind matchingFilters = slot(34, matchingFilter).times(16);
+inline constexpr Field matchingFilter{MEMBER(MatchingFilter, filter).countedBy(MEMBER(MatchingFilter, length)), nullptr,
+                                      whenFilled};
+inline constexpr Kind matchingFilters =
+    slot(sizeof(MatchingFilter), matchingFilter).times(std::tuple_size_v<drvbus::nan_matching_filter_list>);
 
-// Publish and subscribe records begin alike.
-inline constexpr Field serviceHash{0, data(6), "SERVICE_HASH"};
-inline constexpr Field serviceName{6, text(256).countedAt(262, 2), "SERVICE_NAME", whenFilled};
+// Publish and subscribe records begin alike. The padding after a name holds the closing zero of the longest one.
+static_assert(offsetof(Publish, name) == offsetof(Subscribe, name));
+inline constexpr Field serviceHash{MEMBER(Publish, service_hash), "SERVICE_HASH"};
+inline constexpr Field serviceName{
+    MEMBER(Publish, name).as(text(offsetof(ServiceName, length))).countedBy(MEMBER(Publish, name.length)),
+    "SERVICE_NAME", whenFilled};
 
-inline constexpr Field publishID{3407, i8, "PUBLISH_ID"};
+inline constexpr Field publishID{MEMBER(Publish, publish_id), "PUBLISH_ID"};
 inline constexpr Field publishFields[] = {
-    {264, matchingFilters.countedAt(3402, 1), "MATCHING_FILTER_TX", whenFilled},
-    {808, matchingFilters.countedAt(3403, 1), "MATCHING_FILTER_RX", whenFilled},
-    serviceInfo(1352),
-    {3404, i8, "MATCHING_FILTER_FLAG", mayBeAbsent},
-    {3405, i8, "PUBLISH_TYPE", mayBeAbsent},
-    {3406, i8, "SOLICITED_TX_TYPE", mayBeAbsent},
-    {3408, i8, "AWAKE_DW_INTERVAL", mayBeAbsent},
-    {3412, i32, "DISCOVERY_RANGE", mayBeAbsent},
-    {3416, i32, "ANNOUNCEMENT_PERIOD", mayBeAbsent},
-    {3420, i32, "TTL", mayBeAbsent},
-    {3424, i32, "EVENT_CONDITION_FLAGS", mayBeAbsent},
-    {3428, i32, "FLAGS", mayBeAbsent},
-    {3432, i16, "CONTROL", mayBeAbsent},
-    {3434, i16, "INGRESS_RANGE_LIMIT", mayBeAbsent},
-    {3436, i16, "EGRESS_RANGE_LIMIT", mayBeAbsent},
-    serviceInfo(3502, "NDP_SERVICE_SPECIFIC_INFO"),
+    {MEMBER(Publish, matching_filter_tx).as(matchingFilters).countedBy(MEMBER(Publish, matching_filter_tx_count)),
+     "MATCHING_FILTER_TX", whenFilled},
+    {MEMBER(Publish, matching_filter_rx).as(matchingFilters).countedBy(MEMBER(Publish, matching_filter_rx_count)),
+     "MATCHING_FILTER_RX", whenFilled},
+    serviceInfo(offsetof(Publish, service_specific_info)),
+    {MEMBER(Publish, matching_filter_flag), "MATCHING_FILTER_FLAG", mayBeAbsent},
+    {MEMBER(Publish, publish_type), "PUBLISH_TYPE", mayBeAbsent},
+    {MEMBER(Publish, solicited_tx_type), "SOLICITED_TX_TYPE", mayBeAbsent},
+    {MEMBER(Publish, awake_dw_interval), "AWAKE_DW_INTERVAL", mayBeAbsent},
+    {MEMBER(Publish, discovery_range), "DISCOVERY_RANGE", mayBeAbsent},
+    {MEMBER(Publish, announcement_period), "ANNOUNCEMENT_PERIOD", mayBeAbsent},
+    {MEMBER(Publish, ttl), "TTL", mayBeAbsent},
+    {MEMBER(Publish, event_condition_flags), "EVENT_CONDITION_FLAGS", mayBeAbsent},
+    {MEMBER(Publish, flags), "FLAGS", mayBeAbsent},
+    {MEMBER(Publish, control), "CONTROL", mayBeAbsent},
+    {MEMBER(Publish, ingress_range_limit), "INGRESS_RANGE_LIMIT", mayBeAbsent},
+    {MEMBER(Publish, egress_range_limit), "EGRESS_RANGE_LIMIT", mayBeAbsent},
+    serviceInfo(offsetof(Publish, data_service_specific_info), "NDP_SERVICE_SPECIFIC_INFO"),
 };
 
-inline constexpr Field subscribeID{3503, i8, "SUBSCRIBE_ID"};
+inline constexpr Field subscribeID{MEMBER(Subscribe, subscribe_id), "SUBSCRIBE_ID"};
 inline constexpr Field subscribeFields[] = {
-    {264, matchingFilters.countedAt(3499, 1), "MATCHING_FILTER_TX", whenFilled},
-    {808, matchingFilters.countedAt(3500, 1), "MATCHING_FILTER_RX", whenFilled},
-    serviceInfo(1352),
-    {3402, data(6).times(16).countedAt(3498, 1), "MAC_ADDR_FILTER_LIST", whenFilled},
-    {3501, i8, "MATCHING_FILTER_FLAG", mayBeAbsent},
-    {3502, i8, "SUBSCRIBE_TYPE", mayBeAbsent},
-    {3504, i8, "AWAKE_DW_INTERVAL", mayBeAbsent},
-    {3512, i8, "BLOOM_INDEX", mayBeAbsent},
-    {3513, data(64).countedAt(3508), "BLOOM_FILTER", whenFilled},
-    {3580, i32, "DISCOVERY_RANGE", mayBeAbsent},
-    {3584, i32, "QUERY_PERIOD", mayBeAbsent},
-    {3588, i32, "TTL", mayBeAbsent},
-    {3592, i32, "FLAGS", mayBeAbsent},
+    {MEMBER(Subscribe, matching_filter_tx).as(matchingFilters).countedBy(MEMBER(Subscribe, matching_filter_tx_count)),
+     "MATCHING_FILTER_TX", whenFilled},
+    {MEMBER(Subscribe, matching_filter_rx).as(matchingFilters).countedBy(MEMBER(Subscribe, matching_filter_rx_count)),
+     "MATCHING_FILTER_RX", whenFilled},
+    serviceInfo(offsetof(Subscribe, service_specific_info)),
+    {MEMBER(Subscribe, mac_address_filter_list).countedBy(MEMBER(Subscribe, mac_address_filter_count)),
+     "MAC_ADDR_FILTER_LIST", whenFilled},
+    {MEMBER(Subscribe, matching_filter_flag), "MATCHING_FILTER_FLAG", mayBeAbsent},
+    {MEMBER(Subscribe, subscribe_type), "SUBSCRIBE_TYPE", mayBeAbsent},
+    {MEMBER(Subscribe, awake_dw_interval), "AWAKE_DW_INTERVAL", mayBeAbsent},
+    {MEMBER(Subscribe, bloom_idx), "BLOOM_INDEX", mayBeAbsent},
+    {MEMBER(Subscribe, bloom_filter).countedBy(MEMBER(Subscribe, bloom_filter_length)), "BLOOM_FILTER", whenFilled},
+    {MEMBER(Subscribe, discovery_range), "DISCOVERY_RANGE", mayBeAbsent},
+    {MEMBER(Subscribe, query_period), "QUERY_PERIOD", mayBeAbsent},
+    {MEMBER(Subscribe, ttl), "TTL", mayBeAbsent},
+    {MEMBER(Subscribe, flags), "FLAGS", mayBeAbsent},
 };
 
 }  // namespace wlanctl::fields

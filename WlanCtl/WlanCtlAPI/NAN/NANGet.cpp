@@ -56,12 +56,24 @@ struct Query {
 };
 
 constexpr Query queries[] = {
-    {Request::nanPublish, 5576, {&publishID, 1}, publishFields, readService},
-    {Request::nanSubscribe, 3604, {&subscribeID, 1}, subscribeFields, readService},
-    {Request::nanDiscoveredService, 2070, discoveredQuestion, discoveredAnswer, readRangeLimits},
-    {Request::nanReceivedFollowUp, 2064, followUpQuestion, followUpAnswer},
-    {Request::nanPeerInfo, 11'280, peerQuestion, peerAnswer},
-    {Request::nanDatapathInfo, 2058, datapathQuestion, datapathAnswer},
+    {.type = Request::nanPublish,
+     .length = sizeof(Publish),
+     .question = {&publishID, 1},
+     .answer = publishFields,
+     .readMore = readService},
+    {.type = Request::nanSubscribe,
+     .length = sizeof(Subscribe),
+     .question = {&subscribeID, 1},
+     .answer = subscribeFields,
+     .readMore = readService},
+    {.type = Request::nanDiscoveredService,
+     .length = 2070,
+     .question = discoveredQuestion,
+     .answer = discoveredAnswer,
+     .readMore = readRangeLimits},
+    {.type = Request::nanReceivedFollowUp, .length = 2064, .question = followUpQuestion, .answer = followUpAnswer},
+    {.type = Request::nanPeerInfo, .length = 11'280, .question = peerQuestion, .answer = peerAnswer},
+    {.type = Request::nanDatapathInfo, .length = 2058, .question = datapathQuestion, .answer = datapathAnswer},
 };
 static_assert(std::ranges::all_of(queries, [](const Query& query) {
   return fitsRecord(query.question, query.length) && fitsRecord(query.answer, query.length);
@@ -75,7 +87,7 @@ std::int32_t getEnabled(const Handle& handle, std::int32_t& isEnabled) {
 }
 
 std::int32_t ask(const Handle& handle, const Query& query, Dictionary& dictionary) {
-  platform::crypto::SecretBytes record{query.length};  // a publish comes back with its key
+  platform::crypto::SecretBytes record{query.length};  // A publish record comes back with its key.
   if (!writeFields(record.mutableBytes(), query.question, dictionary)) return kM11ParamErr;
   if (const auto error = transact(handle, Direction::get, query.type, record.mutableBytes()).error) return error;
   readFields(record.bytes(), query.answer, dictionary);

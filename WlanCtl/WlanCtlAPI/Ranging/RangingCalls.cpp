@@ -1,8 +1,10 @@
 #include "WlanCtl/Morvane80211Ranging.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Ranging/RangingRecord.h"
 #include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/crypto/SecretBytes.h"
+#include "platform/drvbus/FennelRecords.h"
 #include "platform/value/ValueRef.h"
 
 namespace wlanctl {
@@ -10,7 +12,7 @@ namespace {
 
 using namespace fields;
 
-/// In place of the timeout, this stops the run.
+/// Sending this value as the timeout stops ranging.
 constexpr std::int32_t stop = 0;
 constexpr std::int32_t defaultTimeout = 5;
 
@@ -28,7 +30,7 @@ std::int32_t sendPeers(Handle& handle, MorvaneValueRef peers, std::int32_t timeo
   return errorForCaller(reply);
 }
 
-/// A get whose record becomes a dictionary.
+/// Describes a get whose record becomes a dictionary.
 struct LinkQuery {
   Request type;
   std::size_t length;
@@ -47,19 +49,25 @@ struct LinkQuery {
   }
 };
 
-constexpr Field rangingChannelFields[] = {{4, i32, "RANGING_CHANNEL"}, {8, i32, "RANGING_CHANNEL_FLAGS"}};
+constexpr Field rangingChannelFields[] = {{MEMBER(Channel, channel), "RANGING_CHANNEL"},
+                                          {MEMBER(Channel, flags), "RANGING_CHANNEL_FLAGS"}};
 constexpr Field capabilityFields[] = {
     {4, i32, "RANGING_FEATURES"},
     {12, nested(channelEntry.size, rangingChannelFields).times(1).countedAt(8), "RANGING_SUPP_CHANNELS"},
 };
-constexpr LinkQuery capabilitiesQuery{Request::rangingCapabilities, 24, Fill::versioned, capabilityFields};
+constexpr LinkQuery capabilitiesQuery{
+    .type = Request::rangingCapabilities, .length = 24, .fill = Fill::versioned, .fields = capabilityFields};
 
+using PreferredChannels = drvbus::morvane80211_fennel_preferred_channels;
 constexpr Field preferredChannelFields[] = {
-    {4, i16, "FENNEL_INFO_PREFERRED_CHANNEL"},
-    {6, i16, "FENNEL_INFO_PEER_MASTER_CHANNEL"},
-    {8, data(2), "FENNEL_INFO_EXT"},
+    {MEMBER(PreferredChannels, preferred), "FENNEL_INFO_PREFERRED_CHANNEL"},
+    {MEMBER(PreferredChannels, master), "FENNEL_INFO_PEER_MASTER_CHANNEL"},
+    {MEMBER(PreferredChannels, secondary_preferred).as(data(2)), "FENNEL_INFO_EXT"},
 };
-constexpr LinkQuery preferredChannelsQuery{Request::fennelPreferredChannels, 12, Fill::zeroed, preferredChannelFields};
+constexpr LinkQuery preferredChannelsQuery{.type = Request::fennelPreferredChannels,
+                                           .length = sizeof(PreferredChannels),
+                                           .fill = Fill::zeroed,
+                                           .fields = preferredChannelFields};
 
 constexpr std::pair<std::uint32_t, std::string_view> phyErrors[] = {
     {0x1, "correlation/lo"}, {0x2, "correlation/rx"}, {0x4, "peak_power/lo"}, {0x8, "peak_power/rx"},

@@ -19,13 +19,13 @@ constexpr Field settingFields[] = {
 };
 static_assert(fitsRecord(settingFields, peerSize));
 
-/// Empty for what is no data.
+/// Returns an empty view for a value that is not data.
 ByteView dataOf(const Value& value) {
   const auto* data = value.get<ByteString>();
   return data != nullptr ? ByteView{*data} : ByteView{};
 }
 
-/// All zero when the peer names none.
+/// The address is all zero if the peer has none.
 std::optional<MACAddress> addressOf(const Value& peer) {
   const auto& given = peer.get<Dictionary>() != nullptr ? peer["STATION_MAC"] : peer;
   if (const auto* text = given.get<std::string>()) return parseMAC(*text);

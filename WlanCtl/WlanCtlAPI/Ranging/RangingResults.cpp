@@ -10,12 +10,12 @@ using namespace fields;
 using namespace ranging;
 using drvbus::RangingStatus;
 
-// Statuses that have no text.
+// `Morvane80211ErrToStr` has no text for these statuses.
 constexpr std::int32_t rangingUnavailable = -3932;
 constexpr std::int32_t peerNotReached = -3933;
 
 constexpr std::size_t measurementSize = 48;
-constexpr std::size_t peakRatioOffset = 4;  ///< In hundredths, as is the next.
+constexpr std::size_t peakRatioOffset = 4;  ///< Both peak ratios are in hundredths.
 constexpr std::size_t peerPeakRatioOffset = 5;
 constexpr Field measurementFields[] = {
     {0, i8, "RANGING_BER"},
@@ -40,7 +40,7 @@ constexpr std::size_t measurementsOffset = 40;
 constexpr std::size_t mostMeasurements = 8;
 constexpr std::size_t flagsOffset = 424;
 constexpr std::size_t statusOffset = 426;
-constexpr std::size_t distanceOffset = 428;  ///< In millimetres.
+constexpr std::size_t distanceOffset = 428;  ///< The distance is in millimetres.
 constexpr std::size_t validCountOffset = 434;
 constexpr std::size_t measurementCountOffset = 435;
 constexpr Field peerFields[] = {
@@ -81,7 +81,7 @@ void logFailure(std::string_view function, std::string_view message,
   logger.logError("{}:{}: {}", function, where.line(), message);
 }
 
-/// 0 when there are results to fetch.
+/// Returns 0 if there are results to fetch.
 std::int32_t statusOf(RangingStatus status) {
   constexpr std::string_view function = "_dispatchRangingResults";
   switch (status) {

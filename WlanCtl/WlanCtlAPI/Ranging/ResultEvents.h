@@ -8,14 +8,14 @@ namespace wlanctl {
 
 /// Delivers an array of peers, also after a failure.
 void dispatchRangingResults(const Event& event);
-/// Appends the peers of a fetched record. The last that was either measured or not reached decides the status.
+/// Appends the peers of a fetched record. The last peer that was either measured or not reached decides the status.
 std::int32_t readRangingResults(RecordReader record, bool isPartial, platform::Array& results);
 
 inline constexpr std::size_t sensingRecordSize = 4180;
 
 /// Delivers a dictionary, or null after a failure.
 void dispatchSensingResults(const Event& event);
-/// The counts that it reports are cut like their arrays, since clients index by them.
+/// The reported counts are limited like their arrays, because clients use them as bounds.
 platform::Dictionary readSensingResults(RecordReader record);
 
 }  // namespace wlanctl

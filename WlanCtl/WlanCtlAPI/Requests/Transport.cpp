@@ -15,7 +15,7 @@ constexpr Request largeRequests[] = {
     Request::trapMiniDump, Request::linkQualityDump, Request::linkQualityRingBuffer, Request::sensingData,
 };
 
-/// The only sets that the normal block brings an answer back for. The large block does for all.
+/// With the normal request block, only these sets get an answer back. With the large block all sets do.
 constexpr Request answeredSets[] = {Request::virtualInterfaceCreate, Request::peerStatistics,
                                     Request::companionInterface};
 
@@ -29,7 +29,7 @@ bool isLargeIOCTLNeeded(const RequestRecord& record) {
   return isLarge;
 }
 
-/// One request on its way. The driver's answer goes into the record and its data.
+/// Sends one request. The driver's answer goes into the record and its data.
 class Transaction {
  public:
   Transaction(const Handle& handle, const Binding& binding, Direction direction, RequestRecord& record)
@@ -66,11 +66,11 @@ class Transaction {
     block.request = {.type = record_.type, .value = record_.value};
     platform::setFixedFieldText(block.request.interfaceName, binding_.interfaceName);
     const auto status = call(selector, platform::bytesOf(block));
-    if (!isGet_) platform::crypto::wipe({block.data, block.length});  // some records hold keys
+    if (!isGet_) platform::crypto::wipe({block.data, block.length});  // Some records hold keys.
     return status;
   }
 
-  /// A normal get may be longer than its block: it then only brings data back.
+  /// The data of a normal get may be longer than its block. In that case it is received but not sent.
   bool isLengthAcceptable(std::size_t capacity) const {
     if (isGet_ && isLarge_ && record_.length > capacity) {
       logger.log("{}: Invalid length {}", wrapperName(), record_.length);
@@ -101,7 +101,7 @@ class Transaction {
       if (isGet_ || outputSize != 0) record_.length = static_cast<std::uint32_t>(outputSize);
       return 0;
     }
-    // Gets fail as a matter of course: that is how a list of results ends.
+    // A failed get is logged only at debug level, because a failure is how a list of results ends.
     if (const auto level = isGet_ && !isLarge_ ? LogLevel::debug : LogLevel::normal; logger.isEnabled(level)) {
       logger.write(level, fmt::format("{} return {}", summary("DrvUC"), LoggedStatus{status}));
     }

@@ -5,8 +5,8 @@
 
 namespace wlanctl {
 
-/// Sends a request by the path of `binding` and waits for the answer, which comes back in `data`, or in the reply's
-/// value when a get has no data. Any thread may call. It leaves the thread's last error alone.
+/// Sends a request along the path of `binding` and waits for the answer. The answer comes back in `data`, or in the
+/// reply's value for a get without data. Any thread may call. The thread's last error is not changed.
 Reply transact(const Handle& handle, const Binding& binding, Direction direction, Request type, MutableBytes data = {},
                std::int32_t value = 0);
 
@@ -15,13 +15,13 @@ inline Reply transact(const Handle& handle, Direction direction, Request type, M
   return transact(handle, *handle.binding(), direction, type, data, value);
 }
 
-/// The last step of an exported call that passes a reply on unmapped: a failure becomes the thread's last error.
+/// Returns the status for an exported call that does not map errors, and stores a failure as the thread's last error.
 inline std::int32_t statusForCaller(const Reply& reply) {
   if (reply.status != 0) platform::setLastError(reply.error);
   return reply.status;
 }
 
-/// The same for a call that gives the error itself on either path.
+/// Does the same for a call that returns the error number itself, even after a failed ioctl.
 inline std::int32_t errorForCaller(const Reply& reply) { return statusForCaller(reply) != 0 ? reply.error : 0; }
 
 }  // namespace wlanctl

@@ -23,7 +23,7 @@ std::optional<std::int32_t> anyShortSSID(const NetworkIdentity& identity) {
 
 bool isFromHidden(const Value& channel) { return channel[hiddenKey] == true; }
 
-/// A list is either all from closed announcers or all from others.
+/// A list holds either only hidden announcers or none, so its first entry decides.
 bool hasOpenAnnouncer(std::span<const Value> list) { return !list.empty() && !isFromHidden(list.front()); }
 
 }  // namespace

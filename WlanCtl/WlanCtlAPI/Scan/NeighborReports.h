@@ -7,24 +7,24 @@
 
 namespace wlanctl {
 
-/// Which access points of a scan announce which others as standing in the same device. A client that wants a 6 GHz
-/// network again scans the announcers' channels instead of the whole band.
+/// Records which access points of a scan announce others as co-located, that is, in the same device. A client that
+/// wants to find a 6 GHz network again scans the announcers' channels instead of the whole band.
 class NeighborReports {
  public:
-  /// Takes note of the reduced neighbour report of a result, if it has one.
+  /// Records the Reduced Neighbor Report (RNR) of a result, if it has one.
   void add(const NetworkIdentity& identity, const Dictionary& network);
 
-  /// Brings "ORIG_RNR_CHANNEL_LIST" of a result up to date. Closed announcers count only while there is no other;
-  /// true when there is.
+  /// Updates "ORIG_RNR_CHANNEL_LIST" of a result. Hidden announcers are listed only if no other announces the network.
+  /// Returns true if an announcer is not hidden.
   bool addOriginatingChannels(const NetworkIdentity& identity, Dictionary& network) const;
 
  private:
-  using Neighbor = std::pair<std::string, std::int32_t>;  ///< BSSID and short SSID.
+  using Neighbor = std::pair<std::string, std::int32_t>;  ///< A neighbour is its BSSID and short SSID.
 
-  std::map<Neighbor, Array> announcers_;  ///< As entries of that list.
+  std::map<Neighbor, Array> announcers_;  ///< The arrays hold entries for "ORIG_RNR_CHANNEL_LIST".
 };
 
-/// Whether `target` names the network, by itself or in a list.
+/// Tells whether `target` names the network, alone or in a list.
 bool isAskedFor(const NetworkIdentity& identity, const ScanTarget& target);
 
 }  // namespace wlanctl

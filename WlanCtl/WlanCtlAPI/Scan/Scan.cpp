@@ -10,7 +10,7 @@
 
 namespace wlanctl {
 
-/// What a client has asked for, in the form that this radio takes.
+/// A scan that a client has asked for, in the form that this radio accepts.
 struct Scan {
   enum class Manner { blocking, asynchronous };
 
@@ -49,7 +49,7 @@ std::int32_t prepare(const Handle* handle, MorvaneValueRef parameters, Scan& sca
   return isSupported ? 0 : kM11NotSupportedErr;
 }
 
-/// A request that is refused leaves the scan before it pending.
+/// If the driver refuses the request, the previous scan stays pending.
 std::int32_t start(Handle& handle, const Scan& scan) {
   const auto send = [&](Request type, auto record) {
     return transact(handle, Direction::set, type, platform::mutableBytesOf(record)).error;
@@ -88,7 +88,8 @@ std::int32_t readResults(const Handle& handle, const RecordHandler& take) {
 
 std::int32_t runPasses(Handle& handle, const Scan& scan, const RecordHandler& take) {
   for (std::uint32_t pass = 0; pass < scan.parameters.passes; ++pass) {
-    // Opened before the request, so that the event can't be missed, and afresh, so that no old one is taken for it.
+    // The socket is opened before the request so that the event cannot be missed, and anew for each pass so that no old
+    // event is mistaken for it.
     platform::net::EventSocket socket;
     auto status = start(handle, scan);
     if (status == 0 && scan.parameters.plan.scan_type != ScanType::cached)
@@ -140,7 +141,7 @@ void dispatchScanDone(const Event& event) {
 
   auto list = emptyList(event.handle, *scan);
   const auto status = readResults(event.handle, [&](const ScanRecord& record) { list.add(record); });
-  // That was the end of another scan, and ours is still under way.
+  // A busy driver means that the event ended another client's scan, and ours is still running.
   if (status == errors::busy) return pending.replace(nullptr, scan);
   event.deliver(status, status == 0 ? std::optional<Value>{finish(list)} : std::nullopt);
 }

@@ -1,5 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Scan/ScanParameters.h"
 
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "platform/drvbus/ChannelFlags.h"
 #include "platform/system/System.h"
 
@@ -14,10 +15,10 @@ constexpr std::size_t mostSSIDs = 9;
 constexpr std::size_t mostBSSIDs = 15;
 
 constexpr Field planFields[] = {
-    {offsetof(Plan, scan_type), i32, "SCAN_TYPE", mayBeAbsent},
-    {offsetof(Plan, phy_mode), i32, "SCAN_PHY_MODE", mayBeAbsent},
-    {offsetof(Plan, dwell_time), i16, "SCAN_DWELL_TIME", mayBeAbsent},
-    {offsetof(Plan, rest_time), i32, "SCAN_REST_TIME", mayBeAbsent},
+    {MEMBER(Plan, scan_type), "SCAN_TYPE", mayBeAbsent},
+    {MEMBER(Plan, phy_mode), "SCAN_PHY_MODE", mayBeAbsent},
+    {MEMBER(Plan, dwell_time), "SCAN_DWELL_TIME", mayBeAbsent},
+    {MEMBER(Plan, rest_time), "SCAN_REST_TIME", mayBeAbsent},
 };
 
 constexpr unsigned optionalSwitch = mayBeAbsent | numberAsBoolean;
@@ -84,7 +85,7 @@ bool readTarget(const Dictionary& from, bool has6GHz, ScanTarget& target) {
   return isReadable && !(target.isOneNetwork() && target.hasList()) && !(target.ssid && target.shortSSID);
 }
 
-/// A switch can add a flag to "SCAN_FLAGS" but not take one away.
+/// A Boolean key can add its flag to "SCAN_FLAGS" but cannot clear it.
 bool readFlags(const Dictionary& from, bool has6GHz, std::uint32_t& flags) {
   std::uint32_t switchedOn = 0;
   const auto bytes = platform::mutableBytesOf(switchedOn);
@@ -105,14 +106,15 @@ std::optional<morvane80211_channel> asChannel(const Value& entry) {
   return flags ? std::optional{morvane80211_channel{1, *number, *flags}} : std::nullopt;
 }
 
-/// The preferred scanning channels of 6 GHz are every fourth of 20 MHz.
+/// The preferred scanning channels (PSC) of 6 GHz are every fourth 20 MHz channel.
 bool isPreferredScanningChannel(const morvane80211_channel& channel) {
   constexpr std::uint32_t first = 5, last = 229, distance = 16;
   return hasFlag(channel.flags, ChannelFlag::width20MHz) && channel.channel <= last &&
          channel.channel % distance == first;
 }
 
-/// Searching 6 GHz blindly takes long, so the machine must allow it. Its networks are found through their neighbours.
+/// Scanning all of 6 GHz takes long, so a feature flag must allow it. Otherwise 6 GHz networks are found through the
+/// neighbour reports of other bands.
 void drop6GHzChannels(std::vector<morvane80211_channel>& channels) {
   const auto is6GHz = [](const auto& channel) { return hasFlag(channel.flags, ChannelFlag::band6GHz); };
   if (std::ranges::none_of(channels, is6GHz)) return;

@@ -6,7 +6,7 @@
 
 namespace wlanctl {
 
-/// The networks that a scan asks for: one, by the first three members, or those of the lists, or all.
+/// Says which networks a scan asks for: one (the first three members), those in the lists, or all.
 struct ScanTarget {
   std::optional<std::string> ssid;
   std::optional<std::int32_t> shortSSID;
@@ -38,10 +38,10 @@ struct ScanParameters {
   bool merges = true;
   bool includesClosed = false;
 
-  /// None for a value of a wrong kind or size, and for keys that exclude each other.
+  /// Returns none for a value of the wrong kind or size, and for keys that exclude each other.
   static std::optional<ScanParameters> fromDictionary(const Dictionary& parameters, ByteView capabilities);
 
-  /// None when there is a list of BSSIDs, which it has no room for.
+  /// Returns none if there is a list of BSSIDs, which this record cannot hold.
   std::optional<drvbus::morvane80211_scan_data> singleRecord() const;
   drvbus::morvane80211_scan_multiple_data multipleRecord() const;
 };

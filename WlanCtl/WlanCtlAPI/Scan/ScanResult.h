@@ -8,24 +8,24 @@ namespace wlanctl {
 
 using ScanRecord = drvbus::morvane80211_scan_result;
 
-/// What the radio and the machine add to the meaning of scan records.
+/// The capabilities and feature flags that decide how scan records are read.
 struct ScanFeatures {
   bool has6GHz = false;
   bool reads6GHzElements = false;
   bool supportsWEP104GroupCipher = false;
 
-  /// Reads a file, so ask once for a whole scan.
+  /// This reads a file, so call it once for a whole scan.
   static ScanFeatures fromCapabilities(ByteView capabilities);
 };
 
-/// What tells the results of a scan apart. A closed network has neither kind of SSID.
+/// Tells the results of a scan apart. A closed (hidden) network has neither an SSID nor a short SSID.
 struct NetworkIdentity {
   drvbus::ether_addr bssid{};
   ByteString ssid;
   std::optional<std::int32_t> shortSSID;
   bool isFromFILSDiscovery = false;
 
-  /// None when the record claims a short SSID of a wrong length.
+  /// Returns none if the record claims a short SSID of the wrong length.
   static std::optional<NetworkIdentity> fromRecord(const ScanRecord& record, const ScanFeatures& features);
 
   bool isClosed() const { return ssid.empty() && !shortSSID; }
@@ -35,11 +35,11 @@ struct NetworkIdentity {
 enum class APMode : std::int16_t { unknown, ibss, infrastructure };
 APMode apModeOf(const ScanRecord& record);
 
-/// Sets the keys that clients know a network by. A malformed element costs only its own.
+/// Sets the keys that describe a network to clients. A malformed element loses only its own keys.
 void describeNetwork(const ScanRecord& record, const NetworkIdentity& identity, const ScanFeatures& features,
                      platform::Dictionary& into);
 
-/// The same for a record that stands alone, such as that of the current network. It gives a status.
+/// Does the same for a record outside a scan, such as the current network's, and returns a status.
 std::int32_t readSingleScanResult(const ScanRecord& record, ByteView capabilities, platform::Dictionary& into);
 
 }  // namespace wlanctl

@@ -6,7 +6,8 @@
 namespace wlanctl {
 namespace {
 
-/// The encrypted half of an OWE pair, which clients reach through its open half.
+/// Recognises the encrypted network of an Opportunistic Wireless Encryption (OWE) transition pair. Clients reach it
+/// through the pair's open network.
 bool isHiddenOWE(const ScanRecord& record, const Dictionary& network) {
   constexpr std::int32_t owe = 18;
   const auto* suites = network["RSN_IE"]["IE_KEY_RSN_AUTHSELS"].get<Array>();
@@ -24,7 +25,7 @@ void ScanResultList::add(const ScanRecord& record) {
   if (!identity || (identity->isClosed() && !parameters_.includesClosed)) return;
   if (identity->isFromFILSDiscovery && (parameters_.flags & ScanParameters::includesFILSDiscovery) == 0) return;
 
-  // Whichever comes first in the list decides.
+  // If the record has both a duplicate and a merge partner, the one that is earlier in the list decides.
   const auto duplicate = firstDuplicate(*identity);
   const auto partner = firstMergePartner(identity->ssid, record.capabilities);
   if (duplicate != nowhere && duplicate <= partner) return;
@@ -93,7 +94,7 @@ Array ScanResultList::take() {
 void ScanResultList::lend(const std::function<void(Value&)>& use) {
   Value results = take();
   use(results);
-  // A client that has changed the array spoils its own results and no more.
+  // The callback may have changed the array. That can spoil its own results, but must not break the list.
   auto entry = entries_.begin();
   for (auto& result : *results.get<Array>()) {
     if (entry == entries_.end()) break;

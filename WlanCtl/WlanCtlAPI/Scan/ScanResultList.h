@@ -9,15 +9,16 @@
 
 namespace wlanctl {
 
-/// The results of one scan in the order of their arrival, without duplicates and, if asked, with one access point for
-/// each network. Two indexes find a record's rivals, so that adding one never walks the list.
+/// Holds the results of one scan in order of arrival, without duplicates and, if merging is asked for, with one access
+/// point for each network. Two indexes find duplicates and merge partners, so adding a record never walks the list.
 class ScanResultList {
  public:
   /// `parameters` must outlive the list.
   ScanResultList(const ScanParameters& parameters, const ScanFeatures& features, bool isDirected);
 
   void add(const ScanRecord& record);
-  /// If the scan asked for it, tells each 6 GHz result where it was announced and drops those that don't belong.
+  /// If the scan asked for it, adds to each 6 GHz result the channels on which it was announced, and drops results that
+  /// were not asked for or announced.
   void applyNeighborReports();
 
   std::size_t size() const { return entries_.size(); }
@@ -27,7 +28,7 @@ class ScanResultList {
   void lend(const std::function<void(Value& results)>& use);
 
  private:
-  using Place = std::uint64_t;  ///< Rises with each arrival.
+  using Place = std::uint64_t;  ///< A place increases with each arrival.
   static constexpr Place nowhere = UINT64_MAX;
 
   struct Entry {

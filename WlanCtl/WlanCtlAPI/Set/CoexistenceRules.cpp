@@ -2,7 +2,7 @@
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 
-// How the radio shares its antennas with Bluetooth, in two generations of settings.
+// This file holds the rules for Bluetooth coexistence: the older settings (BTC) and the coexistence manager's (UCM).
 namespace wlanctl {
 namespace {
 
@@ -39,7 +39,7 @@ constexpr Field desenseLists[] = {
 };
 static_assert(fitsRecord(profileFields, profileSize) && fitsRecord(desenseLists, profileSize));
 
-/// Lists that share one count. The caller states it, and it is cut to their room.
+/// Writes lists that share one count. The caller gives the count, which is limited to the lists' capacity.
 bool writeLists(RecordWriter slot, Fields lists, const char* countKey, const Value& profile) {
   const auto stated = fieldNumber<std::uint32_t>(profile[countKey]);
   return stated && std::ranges::all_of(lists, [&](const Field& list) {
@@ -96,11 +96,28 @@ std::int32_t fillManagerProfile(SetCall& call) {
 }
 
 constexpr SetRule rules[] = {
-    {MORVANE80211_IOC_BTCOEX_PROFILES, Takes::dictionary, 572, profilesFields, unmapped, fillProfiles},
-    {MORVANE80211_IOC_BTCOEX_CONFIG, Takes::dictionary, 20, configurationFields, unmapped},
-    {MORVANE80211_IOC_BTCOEX_PROFILE, Takes::dictionary, ucm_profile::recordLength, ucm_profile::commonFields, unmapped,
-     fillManagerProfile},
-    {MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE, Takes::dictionary, 8, chainDisableFields, unmapped},
+    {.type = MORVANE80211_IOC_BTCOEX_PROFILES,
+     .takes = Takes::dictionary,
+     .length = 572,
+     .fields = profilesFields,
+     .flags = unmapped,
+     .fill = fillProfiles},
+    {.type = MORVANE80211_IOC_BTCOEX_CONFIG,
+     .takes = Takes::dictionary,
+     .length = 20,
+     .fields = configurationFields,
+     .flags = unmapped},
+    {.type = MORVANE80211_IOC_BTCOEX_PROFILE,
+     .takes = Takes::dictionary,
+     .length = ucm_profile::recordLength,
+     .fields = ucm_profile::commonFields,
+     .flags = unmapped,
+     .fill = fillManagerProfile},
+    {.type = MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE,
+     .takes = Takes::dictionary,
+     .length = chainDisableLength,
+     .fields = chainDisableFields,
+     .flags = unmapped},
 };
 static_assert(fitRecords(rules));
 

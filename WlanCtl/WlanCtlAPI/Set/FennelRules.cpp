@@ -1,4 +1,6 @@
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
+#include "platform/drvbus/AssociationRecords.h"
 #include "platform/drvbus/FennelRecords.h"
 
 namespace wlanctl {
@@ -52,26 +54,29 @@ std::int32_t fillServiceRequest(SetCall& call) {
 
 // Traffic registrations. Version 1 of the record holds one peer, version 2 up to sixteen.
 
-constexpr std::size_t onePeerLength = sizeof(drvbus::morvane80211_fennel_peer_traffic_registration);
-constexpr std::size_t onePeerAddressOffset = offsetof(drvbus::morvane80211_fennel_peer_traffic_registration, address);
+using OnePeer = drvbus::morvane80211_fennel_peer_traffic_registration;
 
-/// The keys of callers that know no peer contexts. They leave the length of the name 0.
+/// Older callers, which pass no peer contexts, use these keys. The length of the name stays 0 for them.
 constexpr Field olderKeyFields[] = {
-    {16, text(128), "FENNEL_TR_UID"},
-    {152, text(16), "FENNEL_TR_IFNAME"},
-    {168, boolean32, "FENNEL_TR_ACTIVE", mayBeAbsent},
-    {172, i32, "FENNEL_TR_RT_FLAGS", mayBeAbsent},
-    {176, i16, "FENNEL_TR_CHANNEL", mayBeAbsent},
-    {178, i16, "FENNEL_TR_SEC_CHANNEL", mayBeAbsent},
+    {MEMBER(OnePeer, unique_id), "FENNEL_TR_UID"},
+    {MEMBER(OnePeer, ifname).as(text(drvbus::interfaceNameSize)), "FENNEL_TR_IFNAME"},
+    {MEMBER(OnePeer, active).as(boolean32), "FENNEL_TR_ACTIVE", mayBeAbsent},
+    {MEMBER(OnePeer, rtPeerIndication), "FENNEL_TR_RT_FLAGS", mayBeAbsent},
+    {MEMBER(OnePeer, desired_channel), "FENNEL_TR_CHANNEL", mayBeAbsent},
+    {MEMBER(OnePeer, desired_sec_channel), "FENNEL_TR_SEC_CHANNEL", mayBeAbsent},
 };
 constexpr Field onePeerFields[] = {
-    {16, text(128).countedAt(12), "TR_SRV_NAME"},     {144, i32, "TR_DESIRED_LATENCY", mayBeAbsent},
-    {148, i32, "TR_DESIRED_BW", mayBeAbsent},         {168, boolean32, "TR_ACTIVE", mayBeAbsent},
-    {172, i32, "TR_SESSION_FLAGS", mayBeAbsent},      {176, i16, "FENNEL_TR_CHANNEL", mayBeAbsent},
-    {178, i16, "FENNEL_TR_SEC_CHANNEL", mayBeAbsent}, {180, i16, "TR_METRICS_PORT", mayBeAbsent},
+    {MEMBER(OnePeer, unique_id).countedBy(MEMBER(OnePeer, unique_id_length)), "TR_SRV_NAME"},
+    {MEMBER(OnePeer, desired_latency), "TR_DESIRED_LATENCY", mayBeAbsent},
+    {MEMBER(OnePeer, desired_bandwidth), "TR_DESIRED_BW", mayBeAbsent},
+    {MEMBER(OnePeer, active).as(boolean32), "TR_ACTIVE", mayBeAbsent},
+    {MEMBER(OnePeer, rtPeerIndication), "TR_SESSION_FLAGS", mayBeAbsent},
+    {MEMBER(OnePeer, desired_channel), "FENNEL_TR_CHANNEL", mayBeAbsent},
+    {MEMBER(OnePeer, desired_sec_channel), "FENNEL_TR_SEC_CHANNEL", mayBeAbsent},
+    {MEMBER(OnePeer, port), "TR_METRICS_PORT", mayBeAbsent},
 };
-constexpr Field onePeerContextFields[] = {{152, text(16), "TR_IFNAME", mayBeAbsent | lenient}};
-static_assert(fitsRecord(olderKeyFields, onePeerLength) && fitsRecord(onePeerFields, onePeerLength));
+constexpr Field onePeerContextFields[] = {
+    {MEMBER(OnePeer, ifname).as(text(drvbus::interfaceNameSize)), "TR_IFNAME", mayBeAbsent | lenient}};
 
 constexpr std::size_t manyPeersLength = 512, mostPeers = 16, firstPeerSlot = 60, peerSlotSize = 28;
 constexpr Field manyPeersFields[] = {
@@ -87,7 +92,7 @@ constexpr Field peerSlotName[] = {{6, text(16), "TR_IFNAME"}};
 constexpr Field peerSlotFlags[] = {{24, i32, "TR_APP_PEER_FLAGS", mayBeAbsent}};
 static_assert(fitsRecord(manyPeersFields, manyPeersLength));
 
-/// A bad address is the one refusal of a registration that is not logged.
+/// A bad address is the only reason for refusing a registration that is not logged.
 bool writePeerAddress(SetCall& call, std::size_t offset, const Value& address) {
   if (address.isNull() || writeValue(call.record(), offset, data(sizeof(MACAddress)), address)) return true;
   call.isQuiet = true;
@@ -95,16 +100,16 @@ bool writePeerAddress(SetCall& call, std::size_t offset, const Value& address) {
 }
 
 bool writeWithOlderKeys(SetCall& call) {
-  call.beginRecord(onePeerLength, Fill::versioned);
+  call.beginRecord(sizeof(OnePeer), Fill::versioned);
   return writeFields(call.record(), olderKeyFields, call.dictionary()) &&
-         writePeerAddress(call, onePeerAddressOffset, call.object()["FENNEL_TR_ADDR"]);
+         writePeerAddress(call, offsetof(OnePeer, address), call.object()["FENNEL_TR_ADDR"]);
 }
 
 bool writeOnePeer(SetCall& call, const Value& context) {
-  call.beginRecord(onePeerLength, Fill::versioned);
+  call.beginRecord(sizeof(OnePeer), Fill::versioned);
   return writeFields(call.record(), onePeerFields, call.dictionary()) &&
          writeEntries(call.record(), onePeerContextFields, context) &&
-         writePeerAddress(call, onePeerAddressOffset, context["TR_PEER_ADDRESS"]);
+         writePeerAddress(call, offsetof(OnePeer, address), context["TR_PEER_ADDRESS"]);
 }
 
 /// A context without a usable interface name ends the list; the peers before it are registered.
@@ -137,19 +142,22 @@ std::int32_t fillTrafficRegistration(SetCall& call) {
 
 // Encryption
 
+using Key = drvbus::morvane80211_key;
+
 constexpr std::uint32_t noCipher = 0, aesCCM = 5;
-constexpr Field keyFields[] = {{16, data(16), "ENCRYPTION_KEY", mayBeAbsent}, {92, data(6), "STATION_MAC"}};
+constexpr Field keyFields[] = {{MEMBER(Key, key).as(data(16)), "ENCRYPTION_KEY", mayBeAbsent},
+                               {MEMBER(Key, address), "STATION_MAC"}};
 
 bool hasKey(const SetCall& call) { return call.dictionary().contains("ENCRYPTION_KEY"); }
 
 std::int32_t fillKeyHeader(SetCall& call) {
-  call.record().put<std::uint32_t>(4, hasKey(call) ? keyFields[0].kind.size : 0);
-  call.record().put<std::uint32_t>(8, aesCCM);
-  call.record().put<std::uint16_t>(14, 1);
+  call.record().put<std::uint32_t>(offsetof(Key, key_len), hasKey(call) ? keyFields[0].kind.size : 0);
+  call.record().put<std::uint32_t>(offsetof(Key, key_cipher), aesCCM);
+  call.record().put<std::uint16_t>(offsetof(Key, key_index), 1);
   return 0;
 }
 
-/// Switches encryption on once the key is in place, and off once it is gone.
+/// Switches encryption on after a key has been set, and off after it has been removed.
 std::int32_t sendEncryptionType(SetCall& call) {
   call.type = Request::fennelEncryptionType;
   call.beginRecord(8, Fill::versioned);
@@ -162,11 +170,25 @@ constexpr Field logTriggerFields[] = {{0, i32, "NEARBY_LOG_TRIGER_VER"}, {4, i16
 std::int32_t checkLogTriggerVersion(SetCall& call) { return require(call.written().at<std::uint32_t>(0) == 0); }
 
 constexpr SetRule rules[] = {
-    {MORVANE80211_IOC_FENNEL_PEER_SERVICE_REQUEST, Takes::dictionary, 0, {}, quiet, fillServiceRequest},
-    {MORVANE80211_IOC_FENNEL_PEER_TRAFFIC_REGISTRATION, Takes::dictionary, 0, {}, 0, fillTrafficRegistration},
-    {MORVANE80211_IOC_FENNEL_ENCRYPTION_KEYS, Takes::dictionary, 148, keyFields, 0, fillKeyHeader, sendEncryptionType},
-    {MORVANE80211_IOC_FENNEL_NEARBY_LOG_TRIGGER, Takes::dictionary, 8, logTriggerFields, needsSize,
-     checkLogTriggerVersion},
+    {.type = MORVANE80211_IOC_FENNEL_PEER_SERVICE_REQUEST,
+     .takes = Takes::dictionary,
+     .flags = quiet,
+     .fill = fillServiceRequest},
+    {.type = MORVANE80211_IOC_FENNEL_PEER_TRAFFIC_REGISTRATION,
+     .takes = Takes::dictionary,
+     .fill = fillTrafficRegistration},
+    {.type = MORVANE80211_IOC_FENNEL_ENCRYPTION_KEYS,
+     .takes = Takes::dictionary,
+     .length = sizeof(Key),
+     .fields = keyFields,
+     .fill = fillKeyHeader,
+     .finish = sendEncryptionType},
+    {.type = MORVANE80211_IOC_FENNEL_NEARBY_LOG_TRIGGER,
+     .takes = Takes::dictionary,
+     .length = 8,
+     .fields = logTriggerFields,
+     .flags = needsSize,
+     .fill = checkLogTriggerVersion},
 };
 static_assert(fitRecords(rules));
 

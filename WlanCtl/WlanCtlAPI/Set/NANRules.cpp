@@ -1,3 +1,4 @@
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/NAN/NANFields.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 #include "platform/crypto/Digest.h"
@@ -8,22 +9,28 @@ namespace {
 
 using namespace fields;
 
+using Companion = drvbus::morvane80211_companion_Netlane_if_create;
+using FollowUp = drvbus::morvane80211_nan_follow_up_transmit_data;
+using DatapathRequest = drvbus::morvane80211_nan_dp_request;
+using DatapathEnd = drvbus::morvane80211_nan_dp_terminate;
+using LinkStatus = drvbus::morvane80211_nan_dp_link_status;
+
 constexpr Field publishOnlySetFields[] = {
     publishID,
-    {3438, i8, "CIPHER_SUITE_ID", mayBeAbsent},
-    {3484, i8, "QOS_LOW_LATENCY", mayBeAbsent},
-    {3488, i8, "QOS_TYPE", mayBeAbsent},
-    {3492, i8, "SERVICE_UPDATE_INDICATOR", mayBeAbsent},
-    {3493, text(8), "INTERFACE_IDENTIFIER", mayBeAbsent},
-    {5552, data(6), "RESPONDER_DATA_ADDRESS", mayBeAbsent},
+    {MEMBER(Publish, cipher_suite_id), "CIPHER_SUITE_ID", mayBeAbsent},
+    {MEMBER(Publish, qos.low_latency_required), "QOS_LOW_LATENCY", mayBeAbsent},
+    {MEMBER(Publish, qos.type).as(i8), "QOS_TYPE", mayBeAbsent},
+    {MEMBER(Publish, service_update_indicator), "SERVICE_UPDATE_INDICATOR", mayBeAbsent},
+    {MEMBER(Publish, interface_identifier).as(text(8)), "INTERFACE_IDENTIFIER", mayBeAbsent},
+    {MEMBER(Publish, responder_data_address), "RESPONDER_DATA_ADDRESS", mayBeAbsent},
 };
 constexpr Field subscribeOnlySetFields[] = {subscribeID};
-constexpr Field companionFields[] = {{4, i32, "COMPANION_INTERFACE_OPCODE"}};
+constexpr Field companionFields[] = {{MEMBER(Companion, code), "COMPANION_INTERFACE_OPCODE"}};
 constexpr Field followUpFields[] = {
-    {0, i8, "LOCAL_SERVICE_ID"},
-    {1, i8, "REQUESTOR_INSTANCE_ID"},
-    {4, data(6), "PEER_ADDRESS"},
-    serviceInfo(10),
+    {MEMBER(FollowUp, local_service_id), "LOCAL_SERVICE_ID"},
+    {MEMBER(FollowUp, requestor_instance_id), "REQUESTOR_INSTANCE_ID"},
+    {MEMBER(FollowUp, destination_address), "PEER_ADDRESS"},
+    serviceInfo(offsetof(FollowUp, service_specific_info)),
 };
 constexpr Field rangingFields[] = {
     {0, data(6), "PEER_ADDR"},
@@ -37,28 +44,28 @@ constexpr Field rangingFields[] = {
 constexpr Field autoResponseFields[] = {{0, boolean, "AUTO_RESPONSE", mayBeAbsent | lenient}};
 constexpr Field oneByte[] = {{0, i8, wholeValue}};
 constexpr Field datapathRequestFields[] = {
-    {2, i8, "PUBLISH_ID"},
-    {4, data(6), "SERVICE_HASH", mayBeAbsent},
-    {11, data(6), "LOCAL_DATA_ADDRESS"},
-    {17, data(6), "PUBLISHER_ADDRESS"},
-    serviceInfo(24),
-    {2074, i8, "CIPHER_SUITE_ID", mayBeAbsent},
-    {2120, i8, "QOS_LOW_LATENCY", mayBeAbsent},
-    {2124, i8, "QOS_TYPE", mayBeAbsent},
+    {MEMBER(DatapathRequest, responder_publish_id), "PUBLISH_ID"},
+    {MEMBER(DatapathRequest, service_hash), "SERVICE_HASH", mayBeAbsent},
+    {MEMBER(DatapathRequest, initiator_data_address), "LOCAL_DATA_ADDRESS"},
+    {MEMBER(DatapathRequest, responder_nan_addr), "PUBLISHER_ADDRESS"},
+    serviceInfo(offsetof(DatapathRequest, service_specific_info)),
+    {MEMBER(DatapathRequest, cipher_suite_id), "CIPHER_SUITE_ID", mayBeAbsent},
+    {MEMBER(DatapathRequest, qos.low_latency_required), "QOS_LOW_LATENCY", mayBeAbsent},
+    {MEMBER(DatapathRequest, qos.type).as(i8), "QOS_TYPE", mayBeAbsent},
 };
 constexpr Field datapathEndFields[] = {
-    {0, i8, "DATAPATH_ID"},
-    {4, i8, "STATUS"},
-    {8, data(6), "INITIATOR_DATA_ADDRESS"},
+    {MEMBER(DatapathEnd, dp_id), "DATAPATH_ID"},
+    {MEMBER(DatapathEnd, reason_code).as(i8), "STATUS"},
+    {MEMBER(DatapathEnd, initiator_data_address), "INITIATOR_DATA_ADDRESS"},
 };
 constexpr Field linkStatusFields[] = {
-    {0, i8, "DATAPATH_ID"},
-    {1, data(6), "INITIATOR_DATA_ADDRESS"},
-    {8, i8, "LINK_STATUS"},
+    {MEMBER(LinkStatus, dp_id), "DATAPATH_ID"},
+    {MEMBER(LinkStatus, initiator_data_address), "INITIATOR_DATA_ADDRESS"},
+    {MEMBER(LinkStatus, link_status).as(i8), "LINK_STATUS"},
 };
 
-/// A service needs a name or an identifier. The identifier is made of the name as it is given, whereas the daemon
-/// makes it of the name in lower case.
+/// A service needs a name or a service hash. A missing hash is computed from the name as given, whereas the daemon
+/// hashes the name in lower case.
 bool writeService(SetCall& call, const char* nameKey) {
   const auto& name = call.object()[nameKey];
   if (!name.isNull() && !writeValue(call.record(), serviceName.offset, serviceName.kind, name)) return false;
@@ -70,7 +77,7 @@ bool writeService(SetCall& call, const char* nameKey) {
   return true;
 }
 
-/// Any cipher suite needs a key; without one, a key is not passed on.
+/// Every cipher suite needs a pairwise master key (PMK). Without a cipher suite, a given key is not passed on.
 template <class Record>
 bool writeKey(SetCall& call) {
   return call.written().at<std::uint8_t>(offsetof(Record, cipher_suite_id)) == 0 ||
@@ -79,20 +86,19 @@ bool writeKey(SetCall& call) {
 
 std::int32_t fillPublish(SetCall& call) {
   return require(writeService(call, serviceName.key) &&
-                 writeFields(call.record(), publishOnlySetFields, call.dictionary()) &&
-                 writeKey<drvbus::morvane80211_nan_publish_data>(call));
+                 writeFields(call.record(), publishOnlySetFields, call.dictionary()) && writeKey<Publish>(call));
 }
 
 std::int32_t fillSubscribe(SetCall& call) {
-  constexpr const char* nameKey = "SERIVCE_NAME";  // as callers spell it
+  constexpr const char* nameKey = "SERIVCE_NAME";  // Existing callers use this misspelling.
   return require(writeService(call, nameKey) && writeFields(call.record(), subscribeOnlySetFields, call.dictionary()));
 }
 
-std::int32_t fillDatapathKey(SetCall& call) { return require(writeKey<drvbus::morvane80211_nan_dp_request>(call)); }
+std::int32_t fillDatapathKey(SetCall& call) { return require(writeKey<DatapathRequest>(call)); }
 
-constexpr Field companionName{8, text(16), "COMPANION_INTERFACE_NAME"};
+constexpr Field companionName{MEMBER(Companion, if_name), "COMPANION_INTERFACE_NAME"};
 constexpr Field rangeID{28, i32, "RANGE_ID"};
-constexpr Field datapathID{0, i8, "DATAPATH_ID"};
+constexpr Field datapathID{MEMBER(DatapathRequest, dp_id), "DATAPATH_ID"};
 
 template <const Field& result>
 std::int32_t store(SetCall& call) {
@@ -100,28 +106,82 @@ std::int32_t store(SetCall& call) {
   return 0;
 }
 
-/// NAN records have no version, and their errors reach the caller as they are.
-constexpr SetRule rule(Request type, Takes takes, std::uint32_t length, Fields table = {}, SetRule::Step fill = nullptr,
-                       SetRule::Step finish = nullptr) {
-  return {rawValue(type), takes, length, table, setFlags::unversioned | setFlags::unmapped, fill, finish};
-}
+/// NAN records have no version, and the errors of their requests reach the caller unchanged.
+constexpr unsigned nanFlags = setFlags::unversioned | setFlags::unmapped;
 
 constexpr SetRule rules[] = {
-    rule(Request::nanEnable, Takes::record, 1),
-    rule(Request::companionInterface, Takes::dictionary, 24, companionFields, nullptr, store<companionName>),
-    rule(Request::nanPublish, Takes::dictionary, 5576, publishFields, fillPublish),
-    rule(Request::nanCancelPublish, Takes::record, 1),
-    rule(Request::nanSubscribe, Takes::dictionary, 3604, subscribeFields, fillSubscribe),
-    rule(Request::nanCancelSubscribe, Takes::record, 1),
-    rule(Request::nanFollowUp, Takes::dictionary, 2060, followUpFields),
-    rule(Request::nanRangingRequest, Takes::dictionary, 32, rangingFields, nullptr, store<rangeID>),
-    rule(Request::nanAutoResponse, Takes::dictionary, 1, autoResponseFields),
-    rule(Request::nanByteSetting, Takes::object, 4, oneByte),
-    rule(Request::nanDatapathRequest, Takes::dictionary, 2152, datapathRequestFields, fillDatapathKey,
-         store<datapathID>),
-    rule(Request::nanDatapathResponse, Takes::record, 2176),
-    rule(Request::nanDatapathTerminate, Takes::dictionary, 20, datapathEndFields),
-    rule(Request::nanDatapathLinkStatus, Takes::dictionary, 12, linkStatusFields),
+    {.type = rawValue(Request::nanEnable),
+     .takes = Takes::record,
+     .length = sizeof(drvbus::morvane80211_nan_enable),
+     .flags = nanFlags},
+    {.type = rawValue(Request::companionInterface),
+     .takes = Takes::dictionary,
+     .length = sizeof(Companion),
+     .fields = companionFields,
+     .flags = nanFlags,
+     .finish = store<companionName>},
+    {.type = rawValue(Request::nanPublish),
+     .takes = Takes::dictionary,
+     .length = sizeof(Publish),
+     .fields = publishFields,
+     .flags = nanFlags,
+     .fill = fillPublish},
+    {.type = rawValue(Request::nanCancelPublish),
+     .takes = Takes::record,
+     .length = sizeof(drvbus::morvane80211_nan_cancel_publish_data),
+     .flags = nanFlags},
+    {.type = rawValue(Request::nanSubscribe),
+     .takes = Takes::dictionary,
+     .length = sizeof(Subscribe),
+     .fields = subscribeFields,
+     .flags = nanFlags,
+     .fill = fillSubscribe},
+    {.type = rawValue(Request::nanCancelSubscribe),
+     .takes = Takes::record,
+     .length = sizeof(drvbus::morvane80211_nan_cancel_subscribe_data),
+     .flags = nanFlags},
+    {.type = rawValue(Request::nanFollowUp),
+     .takes = Takes::dictionary,
+     .length = sizeof(FollowUp),
+     .fields = followUpFields,
+     .flags = nanFlags},
+    {.type = rawValue(Request::nanRangingRequest),
+     .takes = Takes::dictionary,
+     .length = 32,
+     .fields = rangingFields,
+     .flags = nanFlags,
+     .finish = store<rangeID>},
+    {.type = rawValue(Request::nanAutoResponse),
+     .takes = Takes::dictionary,
+     .length = 1,
+     .fields = autoResponseFields,
+     .flags = nanFlags},
+    {.type = rawValue(Request::nanByteSetting),
+     .takes = Takes::object,
+     .length = 4,
+     .fields = oneByte,
+     .flags = nanFlags},
+    {.type = rawValue(Request::nanDatapathRequest),
+     .takes = Takes::dictionary,
+     .length = sizeof(DatapathRequest),
+     .fields = datapathRequestFields,
+     .flags = nanFlags,
+     .fill = fillDatapathKey,
+     .finish = store<datapathID>},
+    {.type = rawValue(Request::nanDatapathResponse),
+     .takes = Takes::record,
+     .length = sizeof(drvbus::morvane80211_nan_dp_response),
+     .flags = nanFlags},
+    {.type = rawValue(Request::nanDatapathTerminate),
+     .takes = Takes::dictionary,
+     .length = sizeof(DatapathEnd),
+     .fields = datapathEndFields,
+     .flags = nanFlags},
+    {.type = rawValue(Request::nanDatapathLinkStatus),
+     .takes = Takes::dictionary,
+     .length = sizeof(LinkStatus),
+     .fields = linkStatusFields,
+     .flags = nanFlags},
 };
 static_assert(fitRecords(rules));
 

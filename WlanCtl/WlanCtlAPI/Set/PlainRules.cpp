@@ -1,18 +1,29 @@
 #include "WlanCtl/Morvane80211RawRequests.h"
+#include "WlanCtl/WlanCtlAPI/Fields/FennelFields.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
+#include "platform/drvbus/AssociationRecords.h"
 #include "platform/drvbus/ChannelFlags.h"
+#include "platform/drvbus/FennelRecords.h"
 #include "platform/text/Unicode.h"
 
-// The requests whose record, if they have one, is little more than the caller's values in a row.
+// This file holds the rules for requests whose record, if they have one, is little more than the caller's values in a
+// row.
 namespace wlanctl {
 namespace {
 
 using namespace fields;
 using namespace setFlags;
 
-constexpr Field interfaceCreateFields[] = {{4, data(6), "VIRT_IF_MAC"}, {12, i32, "VIRT_IF_ROLE"}};
-constexpr Field interfaceDeleteFields[] = {{4, text(16), "VIRT_IF_NAME"}};
+using InterfaceCreation = drvbus::morvane80211_virt_if_create_data;
+using InterfaceDeletion = drvbus::morvane80211_virt_if_delete_data;
+using CountryCode = drvbus::morvane80211_country_code_data;
+using OperatingMode = drvbus::morvane80211_fennel_oper_mode;
+
+constexpr Field interfaceCreateFields[] = {{MEMBER(InterfaceCreation, mac), "VIRT_IF_MAC"},
+                                           {MEMBER(InterfaceCreation, role), "VIRT_IF_ROLE"}};
+constexpr Field interfaceDeleteFields[] = {{MEMBER(InterfaceDeletion, name), "VIRT_IF_NAME"}};
 constexpr Field usbHostFields[] = {
     {4, i32, "USB_HOST_NOTIFICATION_SEQUENCE_NUM"},
     {8, i32, "USB_HOST_NOTIFICATION_USB_CHANGE"},
@@ -25,9 +36,12 @@ constexpr Field desensedBandFields[] = {
 constexpr Field softAPSwitchFields[] = {{0, i8, "HostApEnabled", mayBeAbsent | lenient}};
 
 constexpr Field oneWord[] = {{4, i32, wholeValue}};
+constexpr Field channelWord[] = {{MEMBER(FennelChannel, channel), wholeValue}};
+constexpr Field modeWord[] = {{MEMBER(OperatingMode, mode), wholeValue}};
+constexpr Field powerWords[] = {{powerStates, wholeValue}};
 constexpr Field fourWords[] = {{8, wordList, wholeValue}};
 constexpr Field fourWordsOrZeros[] = {{8, wordList, wholeValue, lenient}};
-constexpr Field rateSet[] = {{8, rateList, wholeValue}};
+constexpr Field rateSet[] = {{ratesOffset, rateList, wholeValue}};
 constexpr Field restrictedChannels[] = {{4, i16.times(63).countedAt(132), wholeValue}};
 
 std::int32_t fillWord(SetCall& call) {
@@ -35,7 +49,7 @@ std::int32_t fillWord(SetCall& call) {
   return 0;
 }
 
-/// The caller's memory goes out as it is, since the driver may answer in it.
+/// The caller's memory is sent without a copy, because the driver may answer in it.
 std::int32_t sendCardSpecific(SetCall& call) {
   morvane80211req request{{}, rawValue(call.type), call.index, call.size, call.value};
   return Morvane80211RawSet(&call.handle, &request) == 0 ? 0 : platform::lastError();
@@ -64,26 +78,26 @@ std::int32_t fillSSID(SetCall& call) {
 std::int32_t fillBSSID(SetCall& call) { return writeMACText(call.record(), 0, call.object()); }
 
 std::int32_t fillDeauthenticatedStation(SetCall& call) {
-  return writeMACText(call.record(), 8, call.object()["DEAUTH_EA"]);
+  return writeMACText(call.record(), deauthStation.offset, call.object()[deauthStation.key]);
 }
 
-/// The first two characters, unless they take more than two bytes.
+/// Takes the first two characters, unless they need more than two bytes.
 std::int32_t fillCountryCode(SetCall& call) {
   const auto* country = call.object().get<std::string>();
   if (country == nullptr) return kM11ParamErr;
   const auto code = country->substr(0, 2);
   if (platform::isValidUTF8(code) && (code == *country || platform::utf16Length(code) == 2)) {
-    call.record().putBytes(4, platform::asBytes(code));
+    call.record().putBytes(offsetof(CountryCode, cc), platform::asBytes(code));
   }
   return 0;
 }
 
 std::int32_t fillDefaultChannelFlags(SetCall& call) {
   using enum drvbus::ChannelFlag;
-  constexpr std::uint32_t highest2_4GHzChannel = 14;
   if (!call.dictionary().contains("CHANNEL_FLAGS")) {
-    const bool is2_4GHz = call.written().at<std::uint32_t>(8) <= highest2_4GHzChannel;
-    call.record().put<std::uint32_t>(12, rawValue(width20MHz) | rawValue(is2_4GHz ? band2_4GHz : band5GHz));
+    const bool is2_4GHz = call.written().at<ChannelData>(0).channel.channel <= drvbus::last2_4GHzChannel;
+    call.record().put<std::uint32_t>(offsetof(ChannelData, channel.flags),
+                                     rawValue(width20MHz) | rawValue(is2_4GHz ? band2_4GHz : band5GHz));
   }
   return 0;
 }
@@ -98,7 +112,7 @@ std::int32_t fillTransmitPower(SetCall& call) {
 std::int32_t checkStreamCount(SetCall& call) { return require(call.integer() >= 1 && call.integer() <= 254); }
 
 std::int32_t fillMCSIndexSet(SetCall& call) {
-  const auto bitmap = call.record().bytes(4, 12);
+  const auto bitmap = call.record().bytes(mcsBitmap.offset, mcsBitmap.kind.size);
   return require(writeBitNumbers(bitmap, call.object(), bitmap.size() * 8));
 }
 
@@ -111,14 +125,15 @@ std::int32_t fillDesensedBands(SetCall& call) {
 }
 
 std::int32_t storeInterfaceName(SetCall& call) {
-  const auto name = readValue(call.written(), 16, text(16));
+  constexpr auto member = MEMBER(InterfaceCreation, name);
+  const auto name = readValue(call.written(), member.offset, member.kind);
   if (name.isNull()) return kM11NoMemoryErr;
   call.dictionary().set("VIRT_IF_NAME", name);
   return 0;
 }
 
-/// The integer is the request's value field.
-constexpr SetRule word(std::int32_t type) { return {type, Takes::integer, 0, {}, 0, fillWord}; }
+/// Makes the rule for a type whose integer is sent in the request's value field.
+constexpr SetRule word(std::int32_t type) { return {.type = type, .takes = Takes::integer, .fill = fillWord}; }
 
 constexpr SetRule rules[] = {
     word(MORVANE80211_IOC_POWERSAVE),
@@ -165,58 +180,190 @@ constexpr SetRule rules[] = {
     word(MORVANE80211_IOC_REALTIME_QOS_MSCS),
     word(MORVANE80211_IOC_6G_MODE),
 
-    {MORVANE80211_IOC_DISASSOCIATE, Takes::anything},
-    {MORVANE80211_IOC_CLEAR_PMK_CACHE, Takes::anything},
-    {MORVANE80211_IOC_SCANCACHE_CLEAR, Takes::anything},
-    {MORVANE80211_IOC_REASSOCIATE, Takes::anything},
+    {.type = MORVANE80211_IOC_DISASSOCIATE, .takes = Takes::anything},
+    {.type = MORVANE80211_IOC_CLEAR_PMK_CACHE, .takes = Takes::anything},
+    {.type = MORVANE80211_IOC_SCANCACHE_CLEAR, .takes = Takes::anything},
+    {.type = MORVANE80211_IOC_REASSOCIATE, .takes = Takes::anything},
 
-    {MORVANE80211_IOC_CARD_SPECIFIC, Takes::anything, 0, {}, sendsItself, sendCardSpecific},
-    {MORVANE80211_IOC_CIPHER_KEY, Takes::anything, 148, {}, 0, fillCipherKey},
-    {MORVANE80211_IOC_SET_MAC_ADDRESS, Takes::anything, 12, {}, 0, fillMACAddress},
+    {.type = MORVANE80211_IOC_CARD_SPECIFIC, .takes = Takes::anything, .flags = sendsItself, .fill = sendCardSpecific},
+    {.type = MORVANE80211_IOC_CIPHER_KEY,
+     .takes = Takes::anything,
+     .length = sizeof(drvbus::morvane80211_key),
+     .fill = fillCipherKey},
+    {.type = MORVANE80211_IOC_SET_MAC_ADDRESS, .takes = Takes::anything, .length = 12, .fill = fillMACAddress},
 
-    {MORVANE80211_IOC_TXPOWER, Takes::integer, 12, {}, 0, fillTransmitPower},
-    {MORVANE80211_IOC_DESENSE_LEVEL, Takes::integer, 8, oneWord, needsSize | unversioned},
-    {MORVANE80211_IOC_TX_NSS, Takes::integer, 8, oneWord, needsSize | unversioned, checkStreamCount},
-    {MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL, Takes::integer, 8, oneWord},
-    {MORVANE80211_IOC_FENNEL_OPER_MODE, Takes::integer, 8, oneWord},
+    {.type = MORVANE80211_IOC_TXPOWER, .takes = Takes::integer, .length = 12, .fill = fillTransmitPower},
+    {.type = MORVANE80211_IOC_DESENSE_LEVEL,
+     .takes = Takes::integer,
+     .length = 8,
+     .fields = oneWord,
+     .flags = needsSize | unversioned},
+    {.type = MORVANE80211_IOC_TX_NSS,
+     .takes = Takes::integer,
+     .length = 8,
+     .fields = oneWord,
+     .flags = needsSize | unversioned,
+     .fill = checkStreamCount},
+    {.type = MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL,
+     .takes = Takes::integer,
+     .length = sizeof(FennelChannel),
+     .fields = channelWord},
+    {.type = MORVANE80211_IOC_FENNEL_OPER_MODE,
+     .takes = Takes::integer,
+     .length = sizeof(OperatingMode),
+     .fields = modeWord},
 
-    {MORVANE80211_IOC_SSID, Takes::object, 0, {}, 0, fillSSID},
-    {MORVANE80211_IOC_BSSID, Takes::object, 6, {}, unversioned, fillBSSID},
-    {MORVANE80211_IOC_COUNTRY_CODE, Takes::object, 8, {}, needsSize, fillCountryCode},
+    {.type = MORVANE80211_IOC_SSID, .takes = Takes::object, .fill = fillSSID},
+    {.type = MORVANE80211_IOC_BSSID,
+     .takes = Takes::object,
+     .length = sizeof(MACAddress),
+     .flags = unversioned,
+     .fill = fillBSSID},
+    {.type = MORVANE80211_IOC_COUNTRY_CODE,
+     .takes = Takes::object,
+     .length = sizeof(CountryCode),
+     .flags = needsSize,
+     .fill = fillCountryCode},
 
-    {MORVANE80211_IOC_POWER, Takes::object, 24, fourWords},
-    {MORVANE80211_IOC_RATE_SET, Takes::object, 188, rateSet, needsSize},
-    {MORVANE80211_IOC_TX_ANTENNA, Takes::object, 24, fourWords},
-    {MORVANE80211_IOC_ANTENNA_DIVERSITY, Takes::object, 24, fourWords},
-    {MORVANE80211_IOC_MCS_INDEX_SET, Takes::object, 16, {}, 0, fillMCSIndexSet},
-    {MORVANE80211_IOC_TX_CHAIN_POWER, Takes::object, 24, fourWordsOrZeros, quiet},
-    {MORVANE80211_IOC_THERMAL_THROTTLING, Takes::object, 24, fourWordsOrZeros, quiet},
-    {MORVANE80211_IOC_CHAIN_ACK, Takes::object, 24, fourWordsOrZeros, quiet},
-    {MORVANE80211_IOC_LTE_RESTRICTED_CHANNELS, Takes::object, 136, restrictedChannels, needsSize},
+    {.type = MORVANE80211_IOC_POWER, .takes = Takes::object, .length = sizeof(PowerData), .fields = powerWords},
+    {.type = MORVANE80211_IOC_RATE_SET,
+     .takes = Takes::object,
+     .length = rateSetLength,
+     .fields = rateSet,
+     .flags = needsSize},
+    {.type = MORVANE80211_IOC_TX_ANTENNA, .takes = Takes::object, .length = wordListLength, .fields = fourWords},
+    {.type = MORVANE80211_IOC_ANTENNA_DIVERSITY, .takes = Takes::object, .length = wordListLength, .fields = fourWords},
+    {.type = MORVANE80211_IOC_MCS_INDEX_SET,
+     .takes = Takes::object,
+     .length = mcsIndexSetLength,
+     .fill = fillMCSIndexSet},
+    {.type = MORVANE80211_IOC_TX_CHAIN_POWER,
+     .takes = Takes::object,
+     .length = wordListLength,
+     .fields = fourWordsOrZeros,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_THERMAL_THROTTLING,
+     .takes = Takes::object,
+     .length = wordListLength,
+     .fields = fourWordsOrZeros,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_CHAIN_ACK,
+     .takes = Takes::object,
+     .length = wordListLength,
+     .fields = fourWordsOrZeros,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_LTE_RESTRICTED_CHANNELS,
+     .takes = Takes::object,
+     .length = 136,
+     .fields = restrictedChannels,
+     .flags = needsSize},
 
-    {MORVANE80211_IOC_AUTH_TYPE, Takes::dictionary, 16, authTypeFields, needsSize},
-    {MORVANE80211_IOC_CHANNEL, Takes::dictionary, 16, currentChannelFields, needsSize, fillDefaultChannelFlags},
-    {MORVANE80211_IOC_PROTMODE, Takes::dictionary, 12, protectionModeFields},
-    {MORVANE80211_IOC_DEAUTH, Takes::dictionary, 16, Fields{deauthFields}.first(1), 0, fillDeauthenticatedStation},
-    {MORVANE80211_IOC_MPDU, Takes::dictionary, 12, mpduFields},
-    {MORVANE80211_IOC_BLOCK_ACK, Takes::dictionary, 8, blockAckFields},
-    {MORVANE80211_IOC_PHY_SUB_MODE, Takes::dictionary, 16, phySubModeFields},
-    {MORVANE80211_IOC_ROAM_THRESH, Takes::dictionary, 12, roamThresholdFields, quiet},
-    {MORVANE80211_IOC_VENDOR_DBG_FLAGS, Takes::dictionary, 1, vendorDebugFields, unversioned},
-    {MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS, Takes::dictionary, 20, Fields{linkQualityEventFields}.first(3), quiet},
-    {MORVANE80211_IOC_IE, Takes::dictionary, 2068, customElementFields, quiet, fillElementAction},
-    {MORVANE80211_IOC_VIRTUAL_IF_CREATE, Takes::dictionary, 32, interfaceCreateFields, quiet, nullptr,
-     storeInterfaceName},
-    {MORVANE80211_IOC_VIRTUAL_IF_DELETE, Takes::dictionary, 20, interfaceDeleteFields, quiet},
-    {MORVANE80211_IOC_CDD_MODE, Takes::dictionary, 12, cddModeFields, quiet},
-    {MORVANE80211_IOC_FACTORY_MODE, Takes::dictionary, 8, factoryModeFields},
-    {MORVANE80211_IOC_DESENSE, Takes::dictionary, 16, desenseLimitFields, quiet, fillDesensedBands},
-    {MORVANE80211_IOC_OFFLOAD_ARP, Takes::dictionary, 24, offloadARPFields, quiet},
-    {MORVANE80211_IOC_OFFLOAD_NDP, Takes::dictionary, 72, offloadNDPFields, quiet},
-    {MORVANE80211_IOC_MCS_VHT, Takes::dictionary, 20, mcsVHTFields, quiet},
-    {MORVANE80211_IOC_PRIVATE_MAC, Takes::dictionary, 28, privateMACFields, quiet},
-    {MORVANE80211_IOC_USB_HOST_NOTIFICATION, Takes::dictionary, 16, usbHostFields, needsSize},
-    {MORVANE80211_IOC_NANPS_SOFTAP_CSA, Takes::dictionary, 1, softAPSwitchFields, needsSize | unversioned},
+    {.type = MORVANE80211_IOC_AUTH_TYPE,
+     .takes = Takes::dictionary,
+     .length = authTypeLength,
+     .fields = authTypeFields,
+     .flags = needsSize},
+    {.type = MORVANE80211_IOC_CHANNEL,
+     .takes = Takes::dictionary,
+     .length = sizeof(ChannelData),
+     .fields = currentChannelFields,
+     .flags = needsSize,
+     .fill = fillDefaultChannelFlags},
+    {.type = MORVANE80211_IOC_PROTMODE,
+     .takes = Takes::dictionary,
+     .length = protectionModeLength,
+     .fields = protectionModeFields},
+    {.type = MORVANE80211_IOC_DEAUTH,
+     .takes = Takes::dictionary,
+     .length = deauthLength,
+     .fields = Fields{deauthFields}.first(1),
+     .fill = fillDeauthenticatedStation},
+    {.type = MORVANE80211_IOC_MPDU, .takes = Takes::dictionary, .length = mpduLength, .fields = mpduFields},
+    {.type = MORVANE80211_IOC_BLOCK_ACK,
+     .takes = Takes::dictionary,
+     .length = blockAckLength,
+     .fields = blockAckFields},
+    {.type = MORVANE80211_IOC_PHY_SUB_MODE,
+     .takes = Takes::dictionary,
+     .length = phySubModeLength,
+     .fields = phySubModeFields},
+    {.type = MORVANE80211_IOC_ROAM_THRESH,
+     .takes = Takes::dictionary,
+     .length = roamThresholdLength,
+     .fields = roamThresholdFields,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_VENDOR_DBG_FLAGS,
+     .takes = Takes::dictionary,
+     .length = vendorDebugLength,
+     .fields = vendorDebugFields,
+     .flags = unversioned},
+    {.type = MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS,
+     .takes = Takes::dictionary,
+     .length = linkQualityEventLength,
+     .fields = Fields{linkQualityEventFields}.first(3),
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_IE,
+     .takes = Takes::dictionary,
+     .length = customElementLength,
+     .fields = customElementFields,
+     .flags = quiet,
+     .fill = fillElementAction},
+    {.type = MORVANE80211_IOC_VIRTUAL_IF_CREATE,
+     .takes = Takes::dictionary,
+     .length = sizeof(InterfaceCreation),
+     .fields = interfaceCreateFields,
+     .flags = quiet,
+     .finish = storeInterfaceName},
+    {.type = MORVANE80211_IOC_VIRTUAL_IF_DELETE,
+     .takes = Takes::dictionary,
+     .length = sizeof(InterfaceDeletion),
+     .fields = interfaceDeleteFields,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_CDD_MODE,
+     .takes = Takes::dictionary,
+     .length = cddModeLength,
+     .fields = cddModeFields,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_FACTORY_MODE,
+     .takes = Takes::dictionary,
+     .length = factoryModeLength,
+     .fields = factoryModeFields},
+    {.type = MORVANE80211_IOC_DESENSE,
+     .takes = Takes::dictionary,
+     .length = desenseLimitLength,
+     .fields = desenseLimitFields,
+     .flags = quiet,
+     .fill = fillDesensedBands},
+    {.type = MORVANE80211_IOC_OFFLOAD_ARP,
+     .takes = Takes::dictionary,
+     .length = offloadARPLength,
+     .fields = offloadARPFields,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_OFFLOAD_NDP,
+     .takes = Takes::dictionary,
+     .length = offloadNDPLength,
+     .fields = offloadNDPFields,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_MCS_VHT,
+     .takes = Takes::dictionary,
+     .length = mcsVHTLength,
+     .fields = mcsVHTFields,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_PRIVATE_MAC,
+     .takes = Takes::dictionary,
+     .length = privateMACLength,
+     .fields = privateMACFields,
+     .flags = quiet},
+    {.type = MORVANE80211_IOC_USB_HOST_NOTIFICATION,
+     .takes = Takes::dictionary,
+     .length = 16,
+     .fields = usbHostFields,
+     .flags = needsSize},
+    {.type = MORVANE80211_IOC_NANPS_SOFTAP_CSA,
+     .takes = Takes::dictionary,
+     .length = 1,
+     .fields = softAPSwitchFields,
+     .flags = needsSize | unversioned},
 };
 static_assert(fitRecords(rules));
 

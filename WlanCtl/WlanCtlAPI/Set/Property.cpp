@@ -15,7 +15,7 @@ constexpr unsigned keyLimit = 80;
 /// The property travels as the XML text of a dictionary with one entry.
 struct PropertyRecord {
   std::uint32_t version = 1;
-  std::uint32_t length = 0;  ///< With the closing zero.
+  std::uint32_t length = 0;  ///< The length includes the terminating zero.
   char text[4096]{};
 };
 

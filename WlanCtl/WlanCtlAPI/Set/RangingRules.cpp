@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Ranging/RangingRecord.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 
-// Ranging and sensing.
+// This file holds the rules for ranging and sensing.
 namespace wlanctl {
 namespace {
 
@@ -13,13 +13,13 @@ constexpr Field followModeFields[] = {
     {8, i32, "MORVANE80211KEY_RANGING_FOLLOW_MODE_BAND", mayBeAbsent},
 };
 
-/// The index switches ranging on or off for the peers, of which there may be none.
+/// The call's `index` switches ranging on or off for the listed peers. The list may be empty.
 std::int32_t fillRangingPeers(SetCall& call) {
   call.word = call.index;
   return require(ranging::writePeers(call.record(), call.object()));
 }
 
-/// The index switches the identifier on or off. It is the first six bytes of a text or of data.
+/// The call's `index` switches the identifier on or off. The identifier is the first six bytes of a text or of data.
 std::int32_t fillRangingIdentifier(SetCall& call) {
   call.word = call.index;
   call.record().put<std::int32_t>(4, call.index);
@@ -62,11 +62,28 @@ std::int32_t noteSensing(SetCall& call) {
 }
 
 constexpr SetRule rules[] = {
-    {MORVANE80211_IOC_RANGING_ENABLE, Takes::anything, ranging::recordSize, {}, 0, fillRangingPeers},
-    {MORVANE80211_IOC_SET_RANGING_IDENTIFIER, Takes::anything, 16, {}, 0, fillRangingIdentifier},
-    {MORVANE80211_IOC_SET_RANGING_FOLLOW_MODE, Takes::dictionary, 12, followModeFields, needsSize},
-    {MORVANE80211_IOC_SENSING_ENABLE, Takes::anything, sensingLength, {}, 0, fillSensing, noteSensing},
-    {MORVANE80211_IOC_SENSING_DISABLE, Takes::anything, sensingLength, {}, 0, nullptr, noteSensing},
+    {.type = MORVANE80211_IOC_RANGING_ENABLE,
+     .takes = Takes::anything,
+     .length = ranging::recordSize,
+     .fill = fillRangingPeers},
+    {.type = MORVANE80211_IOC_SET_RANGING_IDENTIFIER,
+     .takes = Takes::anything,
+     .length = 16,
+     .fill = fillRangingIdentifier},
+    {.type = MORVANE80211_IOC_SET_RANGING_FOLLOW_MODE,
+     .takes = Takes::dictionary,
+     .length = 12,
+     .fields = followModeFields,
+     .flags = needsSize},
+    {.type = MORVANE80211_IOC_SENSING_ENABLE,
+     .takes = Takes::anything,
+     .length = sensingLength,
+     .fill = fillSensing,
+     .finish = noteSensing},
+    {.type = MORVANE80211_IOC_SENSING_DISABLE,
+     .takes = Takes::anything,
+     .length = sensingLength,
+     .finish = noteSensing},
 };
 static_assert(fitRecords(rules));
 

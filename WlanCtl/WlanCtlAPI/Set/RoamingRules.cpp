@@ -33,14 +33,14 @@ bool readTarget(const Value* target, RoamRequest& request) {
   return writeValue(MutableBytes{request.bssid}, 0, isText ? mac : data(sizeof(MACAddress)), *target);
 }
 
-/// False for a value that is there and is no such number.
+/// Returns false if the value is present but is not a number that fits `T`.
 template <class T>
 bool readOptional(const Value& value, std::optional<T>& number) {
   number = fieldNumber<T>(value);
   return number || value.isNull();
 }
 
-/// A roam is narrowed to a channel or to a band, never both. Channel 0 is no channel.
+/// A roam may be limited to a channel or to a band, but not to both. Channel 0 means no channel.
 bool readDestination(const Dictionary& given, RoamRequest& request) {
   constexpr std::uint8_t highestBand = 4;
   std::optional<std::uint8_t> channel, bandOfChannel, band;
@@ -108,13 +108,12 @@ std::int32_t fillRoamProfiles(SetCall& call) {
 }
 
 constexpr SetRule rules[] = {
-    {MORVANE80211_IOC_ROAM, Takes::anything, sizeof(RoamRequest), {}, 0, fillRoam},
-    {MORVANE80211_IOC_ROAM_PROFILE,
-     Takes::dictionary,
-     roam_profile::recordLength,
-     {},
-     setFlags::unmapped,
-     fillRoamProfiles},
+    {.type = MORVANE80211_IOC_ROAM, .takes = Takes::anything, .length = sizeof(RoamRequest), .fill = fillRoam},
+    {.type = MORVANE80211_IOC_ROAM_PROFILE,
+     .takes = Takes::dictionary,
+     .length = roam_profile::recordLength,
+     .flags = setFlags::unmapped,
+     .fill = fillRoamProfiles},
 };
 
 }  // namespace

@@ -7,7 +7,7 @@ namespace {
 
 using namespace setFlags;
 
-/// Checks the caller's value and writes what the rule's table says of it.
+/// Checks the caller's value and writes the rule's fields from it.
 bool takeValue(const SetRule& rule, SetCall& call) {
   const bool anySizeWillDo = (rule.flags & needsSize) != 0;
   if ((call.value == nullptr && rule.takes != Takes::anything) || (anySizeWillDo && call.size == 0)) return false;

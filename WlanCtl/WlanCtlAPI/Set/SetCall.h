@@ -6,11 +6,11 @@
 
 namespace wlanctl {
 
-/// How the typed set signs its log lines.
+/// The log lines of the typed set begin with this name.
 inline constexpr std::string_view setFunctionName = "Morvane80211SetWithIOCTL";
 
-/// One call of `Morvane80211Set`: the caller's arguments and the request that is being made of them. It lives on the
-/// caller's stack. Records may hold keys, so each is wiped when it goes.
+/// One call of `Morvane80211Set`: the caller's arguments and the request being built from them. It lives on the
+/// caller's stack. The record may hold keys, so it is wiped when it is destroyed.
 struct SetCall {
   Handle& handle;
   Request type;
@@ -23,7 +23,7 @@ struct SetCall {
   std::int32_t word = 0;  ///< The request's value field.
   platform::crypto::SecretBytes bytes{};
 
-  /// These three are for the rules that take such a value. `object` is null without one.
+  /// Each of these three is valid only for a rule that takes such a value. `object` is null if the caller passed none.
   std::int32_t integer() const { return *platform::loadPrefix<std::int32_t>(callerBytes(sizeof(std::int32_t))); }
   const Value& object() const;
   Dictionary& dictionary() const;
@@ -33,29 +33,29 @@ struct SetCall {
     bytes = platform::crypto::SecretBytes::adopt(makeRecord(length, fill));
   }
   RecordWriter record() { return bytes.mutableBytes(); }
-  /// The record so far; after `send`, as the driver left it.
+  /// Gives the record as written so far, or after `send` as the driver left it.
   RecordReader written() const { return bytes.bytes(); }
 
   std::int32_t send();
 };
 
-/// The status of a step that can only be refused for its input.
+/// Turns the result of an input check into a status.
 inline std::int32_t require(bool isAcceptable) { return isAcceptable ? 0 : kM11ParamErr; }
 
-/// False also when `from` is no dictionary.
+/// Works like `writeFields`, and also returns false if `from` is not a dictionary.
 [[nodiscard]] bool writeEntries(RecordWriter record, Fields table, const Value& from);
 
-/// The first `count` elements of an array, which may have more, as a list of `kind`.
+/// Writes the first `count` elements of an array as a list of `kind`. The array may have more.
 [[nodiscard]] bool writeFirst(RecordWriter record, std::size_t offset, const Kind& kind, const Value& array,
                               std::size_t count, unsigned flags = 0);
 
 /// Sets the bit of each number in an array; false unless all are below `limit`.
 [[nodiscard]] bool writeBitNumbers(MutableBytes bitmap, const Value& array, std::size_t limit);
 
-/// Gives a status. Callers know a text of the right length that is no address by `kM11NoMemoryErr`.
+/// Returns a status. A text that is short enough but is not an address gives `kM11NoMemoryErr`, as callers expect.
 std::int32_t writeMACText(RecordWriter record, std::size_t offset, const Value& text);
 
-/// 0 for what is no array.
+/// Returns 0 for a value that is not an array.
 std::size_t elementCount(const Value& array);
 
 }  // namespace wlanctl

@@ -8,14 +8,14 @@ namespace wlanctl {
 
 /// What the `value` argument of a typed set must be.
 enum class Takes : std::uint8_t {
-  anything,    ///< Null too. The rule's steps look for themselves.
+  anything,    ///< Any value, even null. The rule's steps check it.
   integer,     ///< The address of an `int32_t`.
   object,      ///< An array, a text or a number.
-  dictionary,  ///< Of the rule's keys.
+  dictionary,  ///< A dictionary with the rule's keys.
   record,      ///< The address of a driver record of the rule's length, which is copied.
 };
 
-/// The key under which a field takes an integer or object as a whole.
+/// A field with this key receives the caller's whole integer or object.
 inline constexpr const char* wholeValue = "";
 
 namespace setFlags {
@@ -23,14 +23,14 @@ enum : unsigned {
   needsSize = 1 << 0,    ///< `size` must not be 0. An integer needs 4 without this flag.
   quiet = 1 << 1,        ///< Refused input is not logged; a failed request still is.
   unversioned = 1 << 2,  ///< The record starts all zero, without version 1 in its first word.
-  unmapped = 1 << 3,     ///< The error of a failed request is passed on as it is.
+  unmapped = 1 << 3,     ///< The error of a failed request is returned unmapped.
   sendsItself = 1 << 4,  ///< `fill` does the sending.
 };
 }  // namespace setFlags
 
-/// How one type of the typed set becomes a request: a record of `length` bytes is made, `fields` are written from the
-/// value, `fill` does what a table cannot say, the record is sent, and `finish` follows a success. The first status
-/// other than 0 ends the call.
+/// Says how one type of the typed set becomes a request: a record of `length` bytes is made, `fields` are written from
+/// the value, `fill` writes what a table cannot express, the record is sent, and `finish` runs after a success. The
+/// first status other than 0 ends the call.
 struct SetRule {
   using Step = std::int32_t (*)(SetCall& call);
 
@@ -45,7 +45,7 @@ struct SetRule {
 
 using SetRules = std::span<const SetRule>;
 
-// Each in the file of its name.
+// Each table is defined in the source file of the same name.
 SetRules plainRules();
 SetRules stationRules();
 SetRules roamingRules();
@@ -54,10 +54,10 @@ SetRules fennelRules();
 SetRules rangingRules();
 SetRules nanRules();
 
-/// Null for a type that cannot be set.
+/// Returns null for a type that cannot be set.
 const SetRule* findSetRule(Request type);
 
-/// For a `static_assert` beside a table.
+/// Tells whether every rule's fields fit its record. It is meant for a `static_assert` beside a table.
 constexpr bool fitRecords(SetRules rules) {
   return std::ranges::all_of(rules, [](const SetRule& rule) { return fitsRecord(rule.fields, rule.length); });
 }

@@ -6,7 +6,8 @@
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 #include "platform/text/Unicode.h"
 
-// The station's modes, what it does while the host sleeps, how it watches its link, and how it recovers.
+// This file holds the rules for the station's modes, its work while the host sleeps, link quality monitoring (LQM) and
+// recovery.
 namespace wlanctl {
 namespace {
 
@@ -20,7 +21,7 @@ std::int32_t fillWakeConditions(SetCall& call) {
                                          writeBitNumbers(bitmap, conditions, wakeConditionCount)));
 }
 
-/// Like `writeFields`, but a list that is too long for its room is cut.
+/// Works like `writeFields`, but truncates a list that exceeds its capacity.
 bool writeCuttingLists(RecordWriter record, Fields table, Dictionary from) {
   for (const auto& field : table) {
     auto* value = from.find(field.key);
@@ -30,7 +31,7 @@ bool writeCuttingLists(RecordWriter record, Fields table, Dictionary from) {
   return writeFields(record, table, from);
 }
 
-/// As many of the valid ones as there is room for.
+/// Returns the valid SSIDs, up to the list's capacity.
 Array usableOffloadSSIDs(const Array& given) {
   Array usable;
   for (std::size_t index = 0; index < given.size() && usable.size() < offloadSSIDList.room; ++index) {
@@ -57,7 +58,7 @@ std::int32_t fillBackgroundScan(SetCall& call) {
   return require(record.has_value());
 }
 
-/// A level that is no number stays 0, but one that is missing is refused.
+/// An RSSI level that is not a number is written as 0, but a null level is refused.
 std::int32_t fillLinkQualityConfiguration(SetCall& call) {
   constexpr std::size_t mostLevels = 7;
   const auto* levels = call.object()["LQM_RSSI_LEVELS"].get<Array>();
@@ -117,7 +118,7 @@ std::int32_t logReassociation(SetCall&) {
   return 0;
 }
 
-/// Without a value the mode is stopped.
+/// A null value stops the mode.
 std::int32_t changeAPMode(SetCall& call) {
   if (call.value != nullptr) {
     const auto* parameters = call.object().get<Dictionary>();
@@ -128,21 +129,43 @@ std::int32_t changeAPMode(SetCall& call) {
 }
 
 constexpr SetRule rules[] = {
-    {MORVANE80211_IOC_IBSS_MODE, Takes::anything, 0, {}, sendsItself, changeAPMode},
-    {MORVANE80211_IOC_HOST_AP_MODE, Takes::anything, 0, {}, sendsItself, changeAPMode},
-    {MORVANE80211_IOC_BACKGROUND_SCAN, Takes::dictionary, 0, {}, needsSize, fillBackgroundScan},
-    {MORVANE80211_IOC_WOW_PARAMETERS, Takes::dictionary, wakeParametersLength, wakeFields, quiet, fillWakeConditions},
-    {MORVANE80211_IOC_OFFLOAD_SCAN, Takes::dictionary, 5404, {}, quiet, fillOffloadScan},
-    {MORVANE80211_IOC_RESET_CHIP, Takes::anything, 132, {}, quiet, fillResetReason},
-    {MORVANE80211_IOC_LEAKY_AP_SSID_STATS, Takes::dictionary, 1244, leakySSIDFields, 0, fillLeakyAccessPoints},
-    {MORVANE80211_IOC_LQM_CONFIG, Takes::dictionary, 36, {}, 0, fillLinkQualityConfiguration},
-    {MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE,
-     Takes::anything,
-     68,
-     {},
-     quiet,
-     fillReassociationReason,
-     logReassociation},
+    {.type = MORVANE80211_IOC_IBSS_MODE, .takes = Takes::anything, .flags = sendsItself, .fill = changeAPMode},
+    {.type = MORVANE80211_IOC_HOST_AP_MODE, .takes = Takes::anything, .flags = sendsItself, .fill = changeAPMode},
+    {.type = MORVANE80211_IOC_BACKGROUND_SCAN,
+     .takes = Takes::dictionary,
+     .flags = needsSize,
+     .fill = fillBackgroundScan},
+    {.type = MORVANE80211_IOC_WOW_PARAMETERS,
+     .takes = Takes::dictionary,
+     .length = wakeParametersLength,
+     .fields = wakeFields,
+     .flags = quiet,
+     .fill = fillWakeConditions},
+    {.type = MORVANE80211_IOC_OFFLOAD_SCAN,
+     .takes = Takes::dictionary,
+     .length = offloadScanLength,
+     .flags = quiet,
+     .fill = fillOffloadScan},
+    {.type = MORVANE80211_IOC_RESET_CHIP,
+     .takes = Takes::anything,
+     .length = 132,
+     .flags = quiet,
+     .fill = fillResetReason},
+    {.type = MORVANE80211_IOC_LEAKY_AP_SSID_STATS,
+     .takes = Takes::dictionary,
+     .length = 1244,
+     .fields = leakySSIDFields,
+     .fill = fillLeakyAccessPoints},
+    {.type = MORVANE80211_IOC_LQM_CONFIG,
+     .takes = Takes::dictionary,
+     .length = lqmConfigLength,
+     .fill = fillLinkQualityConfiguration},
+    {.type = MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE,
+     .takes = Takes::anything,
+     .length = 68,
+     .flags = quiet,
+     .fill = fillReassociationReason,
+     .finish = logReassociation},
 };
 static_assert(fitRecords(rules));
 

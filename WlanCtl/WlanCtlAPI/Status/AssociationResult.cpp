@@ -7,7 +7,7 @@
 namespace wlanctl {
 namespace {
 
-/// From result 1 on.
+/// The first entry is the status for result 1.
 constexpr std::int32_t namedStatuses[] = {
     0,
     kM11UnspecifiedFailureErr,
@@ -35,7 +35,7 @@ constexpr std::int32_t namedStatuses[] = {
     kM11PCOTransitionUnsupportedErr,
 };
 
-// The results that follow those count down from a status that has no text.
+// The statuses for the remaining results count down from `firstUnnamedStatus`, and have no text.
 constexpr std::int32_t firstUnnamedResult = std::size(namedStatuses) + 1;
 constexpr std::int32_t firstUnnamedStatus = -3936;
 constexpr std::int32_t lastResult = 35;

@@ -4,7 +4,7 @@
 
 namespace wlanctl {
 
-/// The status for the driver's answer to `Request::associateResult`.
+/// Gives the status for the driver's answer to `Request::associateResult`.
 std::int32_t errorForAssociateResult(std::int32_t result);
 
 }  // namespace wlanctl

@@ -4,7 +4,7 @@
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeWriters.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/HandOver.h"
 
-// The P2P public action frames that form a group.
+// This file builds and parses the P2P public action frames with which devices form a group.
 namespace wlanctl {
 namespace {
 
@@ -14,7 +14,7 @@ enum class Subtype : std::uint8_t { negotiationRequest = 0, invitationRequest = 
 
 constexpr std::uint8_t success = 0;
 
-/// The dialog token and the elements follow.
+/// In a frame, the dialog token and the elements follow these bytes.
 ByteString openingOf(Subtype subtype) {
   constexpr std::uint8_t vendorSpecificAction = 9;
   return joined(publicActionCategory, vendorSpecificAction, p2pElement.prefix(), subtype);

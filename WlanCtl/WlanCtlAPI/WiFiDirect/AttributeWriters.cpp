@@ -7,7 +7,7 @@ namespace {
 
 using platform::append;
 
-/// What a device and a group's client have in common.
+/// Writes the fields that a device and a group's client have in common.
 ByteString descriptionOf(const auto& device) {
   auto bytes = joined(bigEndian(device.configMethods), bodyOf(device.primaryType), device.secondaryTypeCount);
   for (const auto& type : demanded(device.secondaryTypes, device.secondaryTypeCount)) append(bytes, bodyOf(type));

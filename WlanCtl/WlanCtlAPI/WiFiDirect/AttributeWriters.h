@@ -7,8 +7,8 @@
 #include "WlanCtl/WlanCtlAPI/Elements/WPSAttribute.h"
 #include "platform/value/Value.h"
 
-/// The attributes of P2P and WPS elements, made of the records of a caller. As all of Building.h, they throw for what
-/// is missing or too long.
+/// These functions build the attributes of P2P and WPS elements from a caller's records. Like those of Building.h, they
+/// throw if something is missing or too long.
 namespace wlanctl {
 
 template <class... Part>
@@ -21,11 +21,11 @@ ByteString attribute(WPSAttribute type, const Part&... parts) {
   return item(tlv::wpsAttributes, rawValue(type), joined(parts...));
 }
 
-/// Six bytes that must be there.
+/// Views a six-byte address, and throws if it is null.
 ByteView addressAt(const std::uint8_t* address);
 ByteString bodyOf(const P2PDeviceType& type);
 
-// These are empty for null.
+// These return no bytes for a null argument.
 ByteString optionalAddress(P2PAttribute id, const std::uint8_t* address);
 ByteString optionalAttribute(const P2PNoticeOfAbsence* absence);
 ByteString optionalAttribute(const P2PGroupClientList* clients);
@@ -34,10 +34,10 @@ ByteString optionalAttribute(const P2PChannelList* channels);
 
 ByteString deviceInfoAttribute(const P2PDeviceInfo* device);
 
-/// What every WPS element begins with.
+/// Every WPS element begins with this attribute.
 inline ByteString wpsVersionAttribute() { return attribute(WPSAttribute::version, wpsVersion); }
 
-/// An array of as many elements as `content` needs. They may part in the middle of an attribute.
+/// Makes an array of as many elements as `content` needs. An attribute may be split between two elements.
 platform::Array splitOverElements(const ElementKind& kind, ByteView content);
 
 }  // namespace wlanctl

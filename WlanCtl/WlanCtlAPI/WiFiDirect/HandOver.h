@@ -6,10 +6,11 @@
 #include "WlanCtl/WlanCtlAPI/Elements/Building.h"
 #include "platform/value/ValueRef.h"
 
-/// The edge of the Wi-Fi Direct calls, which give 1 and write their output, or give 0 when `make` throws.
+/// These functions end the exported Wi-Fi Direct calls: they write the output and return 1, or return 0 if `make`
+/// throws.
 namespace wlanctl {
 
-/// A null value is a failure too.
+/// A null result of `make` also counts as a failure.
 template <class F>
 int handOver(MorvaneValueRef* output, F make) {
   const auto status = exported([&]() -> std::int32_t {
@@ -21,7 +22,7 @@ int handOver(MorvaneValueRef* output, F make) {
   return status == 0;
 }
 
-/// In memory of `malloc`.
+/// The output is allocated with `malloc`.
 template <class F>
 int handOver(std::uint8_t** output, F make) {
   const auto status = exported([&]() -> std::int32_t {
@@ -36,7 +37,7 @@ int handOver(std::uint8_t** output, F make) {
   return status == 0;
 }
 
-/// Into a buffer of the caller, for what always has the same size.
+/// The output goes into the caller's buffer. This is for results of a fixed size.
 template <class F>
 int fillBuffer(std::uint8_t* buffer, F make) {
   const auto status = exported([&] {
@@ -47,7 +48,7 @@ int fillBuffer(std::uint8_t* buffer, F make) {
   return status == 0;
 }
 
-/// Hands over what `read` makes of the caller's bytes.
+/// The output is what `read` makes of the caller's bytes.
 template <class F>
 int handOverParsed(const void* bytes, std::size_t length, MorvaneValueRef* output, F read) {
   return handOver(output, [&] { return read(demanded(static_cast<const std::uint8_t*>(bytes), length)); });

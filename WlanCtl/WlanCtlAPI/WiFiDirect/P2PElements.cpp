@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeWriters.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/HandOver.h"
 
-// The P2P elements of management frames, and the maker's own.
+// This file builds the P2P elements of management frames, and the Morvane peer-to-peer element.
 namespace wlanctl {
 namespace {
 

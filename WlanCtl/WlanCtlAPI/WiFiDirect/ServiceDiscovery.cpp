@@ -3,7 +3,7 @@
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/HandOver.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/ServiceList.h"
 
-// The GAS frames in which service lists travel.
+// This file builds and parses the GAS frames in which service lists travel.
 namespace wlanctl {
 namespace {
 
@@ -41,7 +41,8 @@ Array fragmentedResponse(std::uint8_t token, std::uint16_t status, ByteView list
   return frames;
 }
 
-/// Service discovery takes only the advertisement that it sends itself, and no bytes behind the content.
+/// Service discovery accepts only the Advertisement Protocol element that it sends itself, and no bytes after the
+/// content.
 bool isExact(const GASFrame& frame) {
   return frame.advertisement == GASFrame{frame.action}.advertisement && frame.length == frame.rest.size();
 }

@@ -13,17 +13,17 @@ struct ServiceList {
   static const ServiceList response;
   static const ServiceList makerRequest;
 
-  ElementKind vendor;  ///< It shares its OUI and type with this information element.
-  Fields header;       ///< Of a TLV, one byte each. The data follows.
+  ElementKind vendor;  ///< The ANQP element has the same OUI and type as this information element.
+  Fields header;       ///< The one-byte fields that precede the data in a TLV.
   const char* dataKey;
   const char* listKey;
-  bool allowsEmptyData = true;  ///< As the value of `dataKey`. Leaving the key out is always right.
+  bool allowsEmptyData = true;  ///< Whether `dataKey` may hold empty data. The key may always be left out.
   /// The data of a TLV of this type is read as information elements.
   std::optional<std::uint8_t> typeWithElements{};
 
   /// Throws `std::invalid_argument` for a service that lacks a number, and for more than an element holds.
   ByteString write(std::uint16_t updateIndicator, const Array& services) const;
-  /// False unless `bytes` is exactly one sound element of this form.
+  /// Returns false unless `bytes` is exactly one well-formed element of this form.
   [[nodiscard]] bool read(ByteView bytes, Dictionary& into) const;
 
  private:

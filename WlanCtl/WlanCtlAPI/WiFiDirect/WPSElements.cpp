@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/AttributeWriters.h"
 #include "WlanCtl/WlanCtlAPI/WiFiDirect/HandOver.h"
 
-// The WPS elements that a P2P device sends beside its P2P elements.
+// This file builds the WPS elements that a P2P device sends beside its P2P elements.
 namespace wlanctl {
 namespace {
 
@@ -28,7 +28,7 @@ ByteString primaryTypeAttribute(const P2PDeviceType* type) {
   return attribute(WPS::primaryDeviceType, bodyOf(demanded(type)));
 }
 
-/// What a beacon and a probe response both begin with.
+/// Builds the attributes with which both a beacon and a probe response begin.
 ByteString registrarState(std::uint8_t state, const std::uint8_t* apSetupLocked, const std::uint8_t* selectedRegistrar,
                           const std::uint16_t* devicePasswordID, const std::uint16_t* configMethods) {
   return joined(wpsVersionAttribute(), attribute(WPS::setupState, state),

@@ -18,8 +18,8 @@ int32_t Morvane80211GasRequest(Morvane80211Ref handle, MorvaneValueRef parameter
 // The calls below are for clients that run the GAS exchange themselves. Each builder appends to `data`, which the
 // caller still owns.
 
-/// Appends the 72 bytes that precede the frame in an action-frame record. The three values are passed to the driver;
-/// the first two must not be 0.
+/// Appends the 72 bytes that precede the frame in an action-frame record. The three values are the channel, the dwell
+/// time in milliseconds and a token; the first two must not be 0.
 int32_t Deskware_Morvane80211ANQPAppendMorvaneActionFrameHeader(Morvane80211Ref handle, const char* bssid,
                                                                 uint32_t firstValue, uint32_t secondValue,
                                                                 uint32_t thirdValue, MorvaneValueRef data);
