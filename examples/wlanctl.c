@@ -37,7 +37,9 @@ static void printText(MorvaneValueRef value) {
 static const char* securityOf(MorvaneValueRef network) {
   if (entry(network, "RSN_IE")) return "WPA2";
   if (entry(network, "WPA_IE")) return "WPA";
-  return entry(network, "WEP") ? "WEP" : NULL;
+  if (entry(network, "WEP")) return "WEP";
+  const int64_t privacyBit = 0x10;
+  return numberAt(network, "CAPABILITIES") & privacyBit ? "?" : NULL;
 }
 
 static void printNetwork(MorvaneValueRef network) {

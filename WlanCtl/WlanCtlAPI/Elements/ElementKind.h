@@ -17,7 +17,7 @@ struct ElementKind {
   std::uint8_t id = 0;
   std::uint8_t shortest = 0;
   std::uint8_t longest = longestBody;
-  /// What the body begins with: OUI and vendor type, or the extension's ID.
+  /// The body begins with these bytes: the OUI and vendor type, or the extension ID.
   std::array<std::uint8_t, 5> prefixBytes{};
   std::uint8_t prefixSize = 0;
 
@@ -29,7 +29,7 @@ struct ElementKind {
   }
 
   platform::ByteView prefix() const { return {prefixBytes.data(), prefixSize}; }
-  /// The body of a matching element behind its prefix.
+  /// Gives the body of a matching element after its prefix.
   platform::ByteView contentOf(const TLV& element) const { return element.value.subspan(prefixSize); }
 
   bool matches(const TLV& element) const {
@@ -37,7 +37,7 @@ struct ElementKind {
            std::ranges::equal(element.value.first(prefixSize), prefix());
   }
 
-  /// Moves `elements` on to behind the next match. When there is none, it tells whether the list was cut.
+  /// Advances `elements` past the next match. If there is none, `elements` then shows whether the list was truncated.
   std::optional<TLV> findNext(TLVReader& elements) const {
     for (const auto& element : elements) {
       if (matches(element)) return element;
@@ -45,7 +45,8 @@ struct ElementKind {
     return std::nullopt;
   }
 
-  /// The contents of all matches in a row: a list too long for one vendor element goes on in the next.
+  /// Concatenates the contents of all matches, because a list that is too long for one vendor element continues in the
+  /// next.
   platform::ByteString joinedContents(platform::ByteView blob) const {
     platform::ByteString joined;
     TLVReader elements{blob, tlv::elements};
@@ -54,6 +55,8 @@ struct ElementKind {
   }
 };
 
+/// The OUI of the cipher and key-management suites that IEEE 802.11 defines.
+inline constexpr std::array<std::uint8_t, 3> ieee80211OUI{0x00, 0x0F, 0xAC};
 /// The OUI of the WPA and WPS elements.
 inline constexpr std::array<std::uint8_t, 3> wpaOUI{0x00, 0x50, 0xF2};
 

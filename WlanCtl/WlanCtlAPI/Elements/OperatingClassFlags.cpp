@@ -33,6 +33,7 @@ constexpr Row rows[] = {
     {124, flags(band5GHz, width20MHz)},
     {125, flags(band5GHz, width20MHz)},
     {126, flags(band5GHz, width40MHz, extensionChannelAbove)},
+    {127, flags(band5GHz, width40MHz)},
     {128, flags(band5GHz, width80MHz)},
     {129, flags(band5GHz, width160MHz)},
     {130, flags(band5GHz, width160MHz)},
@@ -43,7 +44,6 @@ constexpr Row rows[] = {
     {135, flags(band6GHz, width160MHz)},
     {136, flags(band6GHz, width20MHz)},
     {137, flags(band6GHz, width320MHz)},
-    {227, flags(band5GHz, width40MHz)},
 };
 
 }  // namespace

@@ -123,6 +123,21 @@ TEST(SecurityElements, WPA) {
          {vendor("0050f201 0100 0050f205 0200 0050f204"_hex), paramErr}});
 }
 
+TEST(SecurityElements, ASuiteOfAnotherOUIIsNotTheStandardSuiteOfItsNumber) {
+  check(Morvane80211ParseRSNIE, "RSN_IE",
+        {{element(48, "0100 000fac04 0100 000fac04 0200 506f9a02 000fac08"_hex), suites("RSN", 4, {4}, {255, 8})},
+         {element(48, "0100 00147202 0100 00000004"_hex), suites("RSN", 255, {255}, {1})}});
+  check(Morvane80211ParseWPAIE, "WPA_IE",
+        {{vendor("0050f201 0100 0050f202 0100 0050f204 0100 00409601"_hex), suites("WPA", 2, {4}, {255})}});
+}
+
+TEST(StandardElements, ThreeBytesOfExtendedCapabilitiesHoldTheBSSTransitionFlag) {
+  check(Morvane80211ParseExtCapsIE, "EXT_CAPS",
+        {{"7f 03 000008"_hex, Dictionary{{"BSS_TRANS_MGMT", 1}}},
+         {"7f 03 fffff7"_hex, absent},
+         {"7f 02 ffff ff00"_hex, absent}});
+}
+
 TEST(StandardElements, Country) {
   const Dictionary triplet{
       {"IE_KEY_80211D_FIRST_CHANNEL", 149}, {"IE_KEY_80211D_NUM_CHANNELS", 5}, {"IE_KEY_80211D_MAX_POWER", 30}};
@@ -329,6 +344,14 @@ TEST(DiscoveryElements, MBO) {
          {vendor("506f9a16 01024000"_hex), formatErr},
          {vendor("506f9a16 02027634"_hex), formatErr},
          {vendor("506f9a16 650200"_hex), formatErr}});
+}
+
+TEST(DiscoveryElements, OperatingClass127Is40MHzOn5GHz) {
+  for (const auto& [operatingClass, flags] : {std::pair<std::uint8_t, int>{127, 0x14}, {227, 0}}) {
+    const auto mbo = outcome(Morvane80211ParseMBOOCEIE, "MBO_OCE_IE",
+                             vendor("506f9a16 0203"_hex + ByteString{operatingClass, 0, 0}));
+    EXPECT_EQ(entry(mbo["NON_PREF_CHANNEL_REPORT_LIST"], 0)["CHANNEL_FLAGS"], flags);
+  }
 }
 
 TEST(DiscoveryElements, HEOperation) {

@@ -13,16 +13,25 @@ constexpr std::int16_t knownVersion = 1;
 constexpr std::int32_t tkip = 2;
 constexpr std::int32_t ccmp = 4;
 constexpr std::int32_t ieee8021X = 1;
+/// Stands for every suite of another OUI. No standard suite has this type.
+constexpr std::int32_t vendorSuite = 255;
 
-/// What is left of a WPA or RSN element. Both may end after any field, and defaults stand for the rest.
+/// The unread rest of a WPA or Robust Security Network (RSN) element. Both may end after any field, and missing fields
+/// have defaults.
 struct Remainder {
   ByteView bytes;
+  ByteView oui;  ///< The OUI of this element's standard suites.
 
   bool has(std::size_t count) const { return bytes.size() >= count; }
   ByteView take(std::size_t count) { return std::exchange(bytes, bytes.subspan(count)).first(count); }
   std::uint16_t word() { return RecordReader{take(wordSize)}.at<std::uint16_t>(0); }
-  /// Its type alone, whatever its OUI.
-  std::int32_t suite() { return take(suiteSize).back(); }
+
+  /// Reads a suite selector and gives its type. An all-zero selector is padding and gives 0.
+  std::int32_t suite() {
+    const auto selector = take(suiteSize);
+    if (RecordReader{selector}.at<std::uint32_t>(0) == 0) return 0;
+    return std::ranges::equal(selector.first(oui.size()), oui) ? selector.back() : vendorSuite;
+  }
 };
 
 struct Suites {
@@ -31,7 +40,8 @@ struct Suites {
   Array keyManagement{ieee8021X};
   int listsRead = 0;
 
-  /// Takes each list whose count is there.
+  /// Reads the pairwise cipher list and the authentication and key management (AKM) list, as far as their counts are
+  /// present.
   std::int32_t readLists(Remainder& rest, std::int32_t statusWhenCut) {
     for (auto* list : {&pairwiseCiphers, &keyManagement}) {
       if (!rest.has(wordSize)) break;
@@ -47,7 +57,7 @@ struct Suites {
 };
 
 std::int32_t readWPA(ByteView body, Dictionary& into) {
-  Remainder rest{body.subspan(suiteSize)};
+  Remainder rest{body.subspan(suiteSize), wpaOUI};
   if (!rest.has(wordSize)) return kM11ParamErr;
   const auto version = static_cast<std::int16_t>(rest.word());
   into.set("IE_KEY_WPA_VERSION", version);
@@ -82,7 +92,7 @@ void readRSNTail(Remainder rest, Dictionary& into) {
 }
 
 std::int32_t readRSN(ByteView body, Dictionary& into) {
-  Remainder rest{body};
+  Remainder rest{body, ieee80211OUI};
   if (!rest.has(wordSize)) return kM11ParamErr;
   const auto version = static_cast<std::int16_t>(rest.word());
   into.set("IE_KEY_RSN_VERSION", version);

@@ -26,7 +26,7 @@ std::int32_t readExtendedCapabilities(ByteView body, Dictionary& into) {
   return 0;
 }
 
-/// Only the length tells which of the two follow the options.
+/// Only the element's length tells whether the venue, the HESSID or both follow the access network options.
 std::int32_t readVenueAndHESSID(ByteView body, Dictionary& into) {
   static constexpr Field venue[] = {{1, i8, "INTERWORKING_ACCESS_VENTURE_GRP"},
                                     {2, i8, "INTERWORKING_ACCESS_VENTURE_TYPE"}};
@@ -87,7 +87,7 @@ std::int32_t parseMobilityDomain(ByteView blob, Dictionary& result) {
 
 std::int32_t parseExtendedCapabilities(ByteView blob, Dictionary& result) {
   constexpr ElementLayout layout{
-      .kind{.id = 127, .shortest = 4}, .readMore = readExtendedCapabilities, .walk = Walk::strict};
+      .kind{.id = 127, .shortest = 3}, .readMore = readExtendedCapabilities, .walk = Walk::strict};
   return layout.parse(blob, result);
 }
 

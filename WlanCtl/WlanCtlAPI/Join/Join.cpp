@@ -1,8 +1,10 @@
 #include "WlanCtl/Morvane80211Join.h"
 #include "WlanCtl/Morvane80211Set.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Join/OwnNetwork.h"
 #include "WlanCtl/WlanCtlAPI/Join/WEPJoin.h"
 #include "WlanCtl/WlanCtlAPI/Join/WPAJoin.h"
+#include "platform/drvbus/ScanRecords.h"
 #include "platform/text/Unicode.h"
 #include "platform/value/ValueRef.h"
 
@@ -14,13 +16,13 @@ using Record = AssociationRecord;
 
 constexpr unsigned ifReadable = mayBeAbsent | lenient;
 constexpr Field networkFields[] = {
-    {offsetof(Record, ssid), data(longestSSID).countedAt(offsetof(Record, ssid_len)), "SSID"},
-    {offsetof(Record, mode), i16, "AP_MODE", ifReadable},
-    {offsetof(Record, transition_disabled_flags), i32, "TRANS_DISABLED_FLAGS_ASSOC", ifReadable},
-    {offsetof(Record, band_preference), i32, "BAND_PREFERENCE", ifReadable},
+    {MEMBER(Record, ssid).countedBy(MEMBER(Record, ssid_len)), "SSID"},
+    {MEMBER(Record, mode), "AP_MODE", ifReadable},
+    {MEMBER(Record, transition_disabled_flags), "TRANS_DISABLED_FLAGS_ASSOC", ifReadable},
+    {MEMBER(Record, band_preference), "BAND_PREFERENCE", ifReadable},
 };
 
-/// A bad one is left out, and the join goes ahead.
+/// An invalid scope is left out, and the join goes ahead.
 void takeColocatedScope(Record& record, const Value& value) {
   const auto scope = value.as<std::string>().value_or("");
   const auto room = record.colocated_scope.size();
@@ -35,7 +37,7 @@ void takeColocatedScope(Record& record, const Value& value) {
   }
 }
 
-/// What does not depend on the kind of security.
+/// Fills the fields that do not depend on the kind of security.
 bool takeNetwork(SecretRecord<Record>& record, const Dictionary& network) {
   record.version = 1;
   record.mode = Record::infrastructure;
@@ -62,11 +64,19 @@ bool isAcceptablePassword(std::string_view password) {
   return platform::isValidUTF8(password) && platform::utf16Length(password) <= mostUTF16Units;
 }
 
+bool hasPrivacyBit(const Dictionary& network) {
+  const auto capabilities = fieldNumber<std::uint16_t>(network["CAPABILITIES"]).value_or(0);
+  return (capabilities & drvbus::morvane80211_scan_result::privacy) != 0;
+}
+
 std::int32_t joinWithoutSecurity(Association& association) {
   auto& record = association.record;
   record.auth_lower = LowerAuthentication::openSystem;
   if (isTrue(association.network["WPS_ASSOCIATE"])) {
     record.auth_upper = upperAuthentication::wps;
+  } else if (hasPrivacyBit(association.network)) {
+    // The scan could not use this network's WPA or RSN element. It must not be joined as an open network.
+    return kM11NotSupportedErr;
   } else if (association.radioHas(Capability::owe) && record.mode == Record::infrastructure) {
     record.flags = Record::oweTransition | Record::allowsOpen;
     record.owe = 1;

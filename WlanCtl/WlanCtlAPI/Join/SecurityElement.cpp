@@ -10,7 +10,6 @@ using OUI = std::array<std::uint8_t, 3>;
 
 constexpr std::uint8_t rsnElementID = 48;
 constexpr std::uint8_t wpaVendorType = 1;
-constexpr OUI ieee80211OUI{0x00, 0x0F, 0xAC};
 
 struct Cipher {
   std::uint8_t type;
@@ -18,17 +17,17 @@ struct Cipher {
   bool isPairwise;
 };
 
-/// The strongest first.
+/// The ciphers are listed with the strongest first.
 constexpr Cipher ciphers[] = {
     {cipherType::gcmp256, Capability::gcmp, true}, {cipherType::gcmp128, Capability::gcmp, true},
     {cipherType::ccmp, Capability::ccmp, true},    {cipherType::tkip, Capability::tkip, true},
     {cipherType::wep104, Capability::wep, false},  {cipherType::wep40, Capability::wep, false},
 };
 
-/// BIP-CMAC-128, BIP-GMAC-128, BIP-GMAC-256 and BIP-CMAC-256.
+/// The group management ciphers are BIP-CMAC-128, BIP-GMAC-128, BIP-GMAC-256 and BIP-CMAC-256.
 constexpr std::int32_t managementCipherTypes[] = {6, 11, 12, 13};
 
-/// What tells the two elements apart in the part that they share.
+/// The RSN and WPA elements list their suites in the same way, except for these details.
 struct Dialect {
   OUI oui;
   std::span<const Cipher> ciphers;
@@ -47,7 +46,7 @@ void appendSuite(ByteString& body, const OUI& oui, std::uint8_t type) {
   body.push_back(type);
 }
 
-/// The version, the group cipher, and a list of one for each of the pairwise cipher and the key management.
+/// Appends the version, the group cipher, and one-entry lists for the pairwise cipher and the key management.
 std::int32_t appendSuites(ByteString& body, const Dialect& dialect, const Association& association,
                           const KeyManagement& keyManagement) {
   const auto& offered = association.network[dialect.elementKey];

@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Scan/ScanResult.h"
 
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
-#include "WlanCtl/WlanCtlAPI/Fields/Field.h"
+#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 
 namespace wlanctl {
 namespace {
@@ -9,21 +9,21 @@ namespace {
 using namespace fields;
 
 constexpr Field recordFields[] = {
-    {offsetof(ScanRecord, channel.channel), i32, "CHANNEL"},
-    {offsetof(ScanRecord, channel.flags), i32, "CHANNEL_FLAGS"},
-    {offsetof(ScanRecord, noise), i16, "NOISE"},
-    {offsetof(ScanRecord, rssi), i16, "RSSI"},
-    {offsetof(ScanRecord, beacon_interval), i16, "BEACON_INT"},
-    {offsetof(ScanRecord, capabilities), i16, "CAPABILITIES"},
-    {offsetof(ScanRecord, bssid), mac, "BSSID"},
-    {offsetof(ScanRecord, rates), i32.times(15).countedAt(offsetof(ScanRecord, num_rates), 1), "RATES"},
-    {offsetof(ScanRecord, age), i32, "AGE"},
-    {offsetof(ScanRecord, flags), bit(0), "SCAN_RESULT_FROM_PROBE_RSP"},
-    {offsetof(ScanRecord, flags), bit(4), "SCAN_RESULT_OWE_MULTI_SSID"},
+    {MEMBER(ScanRecord, channel.channel), "CHANNEL"},
+    {MEMBER(ScanRecord, channel.flags), "CHANNEL_FLAGS"},
+    {MEMBER(ScanRecord, noise), "NOISE"},
+    {MEMBER(ScanRecord, rssi), "RSSI"},
+    {MEMBER(ScanRecord, beacon_interval), "BEACON_INT"},
+    {MEMBER(ScanRecord, capabilities), "CAPABILITIES"},
+    {MEMBER(ScanRecord, bssid).as(mac), "BSSID"},
+    {MEMBER(ScanRecord, rates).countedBy(MEMBER(ScanRecord, num_rates)), "RATES"},
+    {MEMBER(ScanRecord, age), "AGE"},
+    {MEMBER(ScanRecord, flags).as(bit(0)), "SCAN_RESULT_FROM_PROBE_RSP"},
+    {MEMBER(ScanRecord, flags).as(bit(4)), "SCAN_RESULT_OWE_MULTI_SSID"},
 };
 constexpr Field recordFields6GHz[] = {
-    {offsetof(ScanRecord, flags), bit(2), "SCAN_RESULT_FROM_FILS_DISC_FRAME", unlessZero},
-    {offsetof(ScanRecord, flags), bit(3), "SCAN_RESULT_INCL_SHORT_SSID", unlessZero},
+    {MEMBER(ScanRecord, flags).as(bit(2)), "SCAN_RESULT_FROM_FILS_DISC_FRAME", unlessZero},
+    {MEMBER(ScanRecord, flags).as(bit(3)), "SCAN_RESULT_INCL_SHORT_SSID", unlessZero},
 };
 
 Array positionsOfFlags(std::uint8_t flags) {
@@ -35,30 +35,47 @@ Array positionsOfFlags(std::uint8_t flags) {
   return positions;
 }
 
-/// A private network with no element that this radio can use counts as WEP.
+/// A network with the privacy bit uses WEP only if it sends neither a WPA nor an RSN element. An element that is
+/// malformed, or whose group cipher this radio lacks, is left out, but the network is still no WEP network.
 void describeSecurity(ByteView elements, const ScanFeatures& features, Dictionary& into) {
   constexpr std::int32_t wep104 = 5;
-  const auto isUsable = [&](Parser* parse, const char* key, const char* groupCipherKey) {
-    if (parse(elements, into) != 0) return false;
-    if (features.supportsWEP104GroupCipher || into[key][groupCipherKey] != wep104) return true;
-    into.remove(key);
-    return false;
+  const auto readIfSent = [&](Parser* parse, const char* key, const char* groupCipherKey) {
+    const auto status = parse(elements, into);
+    if (status == 0 && !features.supportsWEP104GroupCipher && into[key][groupCipherKey] == wep104) into.remove(key);
+    return status != kM11NotSupportedErr;
   };
-  const bool hasWPA = isUsable(parseWPA, "WPA_IE", "IE_KEY_WPA_MCIPHER");
-  const bool hasRSN = isUsable(parseRSN, "RSN_IE", "IE_KEY_RSN_MCIPHER");
-  if (!hasWPA && !hasRSN) into.set("WEP", true);
+  const bool sendsWPA = readIfSent(parseWPA, "WPA_IE", "IE_KEY_WPA_MCIPHER");
+  const bool sendsRSN = readIfSent(parseRSN, "RSN_IE", "IE_KEY_RSN_MCIPHER");
+  if (!sendsWPA && !sendsRSN) into.set("WEP", true);
 }
 
-/// In MHz.
+/// The width in MHz that VHT operation information gives, or none if it leaves the width to the HT elements.
+std::optional<std::int16_t> vhtWidthOf(const Value& code, const Value& firstSegment, const Value& secondSegment) {
+  constexpr int code80MHzOrWider = 1, code160MHz = 2, code80Plus80MHz = 3;
+  if (code == code160MHz || code == code80Plus80MHz) return 160;
+  if (code != code80MHzOrWider) return std::nullopt;
+
+  // The second centre frequency segment lies 8 channels from the first for 160 MHz, and more than 16 for 80+80 MHz.
+  constexpr int distance160MHz = 8, adjacent80MHzDistance = 16;
+  const int first = fieldNumber<std::uint8_t>(firstSegment).value_or(0);
+  const int second = fieldNumber<std::uint8_t>(secondSegment).value_or(0);
+  const int distance = second != 0 ? std::abs(second - first) : 0;
+  return distance == distance160MHz || distance > adjacent80MHzDistance ? 160 : 80;
+}
+
+/// The width of the network's channel in MHz, from the newest element that gives one.
 std::int16_t channelWidthOf(const Dictionary& network) {
-  const auto& heOperation = network["HE_OP_IE"];
-  if (const auto code = heOperation["6GHZ_OP_INFO_CHANNEL_WIDTH"].integer<int>()) return 20 << *code;
-
-  for (const auto* code : {&heOperation["VHT_OP_INFO_CHANNEL_WIDTH"], &network["VHT_OP"]["CHANNEL_WIDTH"]}) {
-    if (*code == 1) return 80;
-    if (*code == 2 || *code == 3) return 160;
+  const auto& he = network["HE_OP_IE"];
+  if (const auto code = he["6GHZ_OP_INFO_CHANNEL_WIDTH"].integer<int>()) return 20 << *code;
+  if (const auto width = vhtWidthOf(he["VHT_OP_INFO_CHANNEL_WIDTH"], he["VHT_OP_INFO_CENTER_CHANNEL_FREQ_SEG0"],
+                                    he["VHT_OP_INFO_CENTER_CHANNEL_FREQ_SEG1"])) {
+    return *width;
   }
-
+  const auto& vht = network["VHT_OP"];
+  if (const auto width = vhtWidthOf(vht["CHANNEL_WIDTH"], vht["CHANNEL_CENTER_FREQUENCY_SEG0"],
+                                    vht["CHANNEL_CENTER_FREQUENCY_SEG1"])) {
+    return *width;
+  }
   constexpr int supports40MHz = 0x2;
   const auto htCapabilities = network["HT_CAPS_IE"]["CAPS"].integer<int>().value_or(0);
   return network["HT_IE"]["HT_STA_CHAN_WIDTH"] == true && (htCapabilities & supports40MHz) != 0 ? 40 : 20;

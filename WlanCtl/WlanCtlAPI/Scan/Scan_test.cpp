@@ -279,6 +279,12 @@ TEST(ScanResult, ChannelWidthComesFromTheNewestElementThatTellsOne) {
       {element(61, "24 05"_hex + ByteString(20)), 20},
       {ht40 + vht(0), 40},
       {ht40 + vht(1), 80},
+      {element(192, {1, 42, 50, 0, 0}), 160},
+      {element(192, {1, 122, 114, 0, 0}), 160},
+      {element(192, {1, 42, 155, 0, 0}), 160},
+      {element(192, {1, 155, 0, 0, 0}), 80},
+      {element(192, {1, 42, 42, 0, 0}), 80},
+      {element(255, "24 004000 00 0000 012a32"_hex), 160},
       {vht(3), 160},
       {vht(9), 20},
       {vht(1) + element(255, "24 004000 00 0000 020000"_hex), 160},
@@ -293,11 +299,22 @@ TEST(ScanResult, AMalformedElementDoesNotHideTheNetwork) {
   EXPECT_EQ(Radio{}.resultOf({.id = 1, .ssid = "a", .elements = elements})["MORVANE_GABLE"], true);
 }
 
-TEST(ScanResult, AGroupCipherThatTheRadioLacksMakesANetworkWEP) {
+TEST(ScanResult, AnElementWithAGroupCipherThatTheRadioLacksIsLeftOut) {
   const Heard network{.id = 1, .ssid = "a", .capabilities = 0x11, .elements = element(48, "0100 000fac05"_hex)};
   const auto without = Radio{}.resultOf(network), with = Radio{{Capability::wep104GroupCipher}}.resultOf(network);
-  EXPECT_TRUE(without["WEP"] == true && without["RSN_IE"].isNull());
+  EXPECT_TRUE(without["WEP"].isNull() && without["RSN_IE"].isNull());
   EXPECT_TRUE(with["WEP"].isNull() && !with["RSN_IE"].isNull());
+}
+
+TEST(ScanResult, ANetworkWhoseSecurityElementIsRefusedIsNeitherWEPNorOpen) {
+  ByteString nineAKMs = "0100 000fac04 0100 000fac04 0900"_hex;
+  for (std::uint8_t type = 1; type <= 9; ++type) nineAKMs = nineAKMs + ByteString{0x00, 0x0F, 0xAC, type};
+  Radio radio;
+  for (const auto& elements : {element(48, nineAKMs), element(221, "0050f201 0100 0050f202 0200 0050f202"_hex)}) {
+    auto network = radio.resultOf({.id = 1, .ssid = "Cafe", .capabilities = 0x11, .elements = elements});
+    EXPECT_TRUE(network["RSN_IE"].isNull() && network["WPA_IE"].isNull() && network["WEP"].isNull());
+    EXPECT_EQ(Morvane80211Associate(radio.handle, borrowedRef(network), "password"), kM11NotSupportedErr);
+  }
 }
 
 TEST(ScanResult, FILSDiscoveryResultsComeOnlyWhenAskedFor) {

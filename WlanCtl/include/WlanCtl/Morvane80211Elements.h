@@ -43,9 +43,9 @@ int32_t Morvane80211ParseHE_IEs(const void* bytes, uint32_t length, MorvaneValue
 int32_t Morvane80211ParseInterworkingIE(const void* bytes, uint32_t length, MorvaneValueRef result);
 /// "HOTSPOT20_IE".
 int32_t Morvane80211ParseHS20IE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "WPA_IE"; `kM11NotSupportedErr` when there is none.
+/// "WPA_IE"; `kM11NotSupportedErr` when there is none. Suites are given by their type, and those of another OUI as 255.
 int32_t Morvane80211ParseWPAIE(const void* bytes, uint32_t length, MorvaneValueRef result);
-/// "RSN_IE"; `kM11NotSupportedErr` when there is none.
+/// "RSN_IE", in the same way.
 int32_t Morvane80211ParseRSNIE(const void* bytes, uint32_t length, MorvaneValueRef result);
 
 // Vendor elements
