@@ -2,6 +2,17 @@ include(GoogleTest)
 
 add_custom_target(fuzzers)
 
+# In a unity build, the sources that a target has in one folder are compiled as one unit. They include nearly the same
+# headers, and reading those is most of the compiler's work.
+function(compile_by_folder)
+  foreach(source IN LISTS ARGN)
+    cmake_path(GET source PARENT_PATH folder)
+    cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${PROJECT_SOURCE_DIR})
+    string(MAKE_C_IDENTIFIER ${folder} group)
+    set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${group})
+  endforeach()
+endfunction()
+
 # add_module(<name> [SHARED] [LINK <libraries of its headers>...] [PRIVATE <libraries of its sources>...]
 #            [TEST <further libraries of its tests>...])
 #
@@ -12,6 +23,7 @@ function(add_module name)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
   set(tests ${sources})
   set(fuzzers ${sources})
+  compile_by_folder(${sources})
   list(FILTER sources EXCLUDE REGEX "_(test|fuzzer)\\.cpp$")
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   list(FILTER fuzzers INCLUDE REGEX "_fuzzer\\.cpp$")
@@ -22,6 +34,7 @@ function(add_module name)
   else()
     add_library(${name} STATIC ${sources})
   endif()
+  set_target_properties(${name} PROPERTIES UNITY_BUILD_MODE GROUP)
   target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PUBLIC ${ARG_LINK} PRIVATE ${ARG_PRIVATE})
 
@@ -39,7 +52,8 @@ function(add_test_source source)
   string(REPLACE "/" "_" program ${folder}_test)
   if(NOT TARGET ${program})
     add_executable(${program})
-    set_target_properties(${program} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests)
+    set_target_properties(${program} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests
+                                                UNITY_BUILD_MODE GROUP)
     target_link_libraries(${program} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
     gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST NO_PRETTY_VALUES PROPERTIES TIMEOUT 300)
   endif()
