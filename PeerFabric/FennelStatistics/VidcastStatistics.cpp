@@ -53,13 +53,13 @@ std::vector<Field> eachField(const Record& record) {
   };
 }
 
-struct Histogram {
+struct VidcastHistogram {
   const char* payloadName;
   Record::Histogram Record::*bins;
   const char* driverKey;
 };
 
-constexpr Histogram histograms[] = {
+constexpr VidcastHistogram histograms[] = {
     {"peerRSSI", &Record::peerRSSI, "MORVANE80211KEY_FENNEL_VIDCAST_PEER_RSSI"},
     {"avgCCAForSocialChannel", &Record::avgCCAForSocialChannel, "MORVANE80211KEY_FENNEL_VIDCAST_SOCIAL_CHANNEL_CCA"},
     {"avgCCAForSelfInfraChannel", &Record::avgCCAForSelfInfraChannel,

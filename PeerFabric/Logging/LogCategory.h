@@ -22,4 +22,9 @@ inline std::string retriesDescription(std::int64_t count) {
   return fmt::format("{} {}", count, count == 1 ? "retry" : "retries");
 }
 
+// The categories that many source files log under.
+inline constexpr auto driverLogger = loggerFor(LogCategory::driver);
+inline constexpr auto interfaceLogger = loggerFor(LogCategory::interface);
+inline constexpr auto sharingLogger = loggerFor(LogCategory::internetSharing);
+
 }  // namespace peerlink

@@ -13,8 +13,6 @@ namespace {
 namespace drvbus = platform::drvbus;
 using sigbase::SgbActivity, sigbase::SgbDisassociationReason, sigbase::SgbEventType;
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 using SSIDField = std::array<std::uint8_t, 32>;
 
 const SgbActivity infraDisabledActivity{SgbActivity::Type::infrastructureDisabled};
@@ -35,7 +33,7 @@ SgbDisassociationReason disassociationReason(InfrastructureDisableReason reason)
 
 /// Logs a failure, with `failureText` in front of the error.
 bool succeeded(std::int32_t status, std::string_view failureText) {
-  if (status != 0) logger.logError("{}: {}", failureText, WiFiError::morvane80211(status));
+  if (status != 0) driverLogger.logError("{}: {}", failureText, WiFiError::morvane80211(status));
   return status == 0;
 }
 

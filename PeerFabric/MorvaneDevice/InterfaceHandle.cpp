@@ -12,8 +12,6 @@ namespace {
 namespace drvbus = platform::drvbus;
 using ResetState = drvbus::morvane80211_chip_reset::State;
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 morvane80211req requestRecord(drvbus::Request request, MutableBytes buffer) {
   return {.req_type = rawValue(request),
           .req_len = static_cast<std::uint32_t>(buffer.size()),
@@ -65,7 +63,7 @@ void InterfaceHandle::startEventMonitoring(const EventSubscription& subscription
   try {
     startLibraryMonitoring(subscription);
   } catch (const WiFiError& error) {
-    logger.log("Falling back to async user client for {} because {}", name, error);
+    driverLogger.log("Falling back to async user client for {} because {}", name, error);
     startUserClient(subscription);
   }
   subscription_ = subscription;
@@ -121,7 +119,7 @@ void InterfaceHandle::recover(const EventSubscription& subscription) {
     try {
       self->startEventMonitoring(subscription);
     } catch (const WiFiError&) {
-      logger.logError("Failed to recover event monitoring for {}", deviceRoleText(self->role));
+      driverLogger.logError("Failed to recover event monitoring for {}", deviceRoleText(self->role));
     }
     deliverReset(subscription, ResetState::interfaceRecreated);
   });

@@ -12,8 +12,6 @@ namespace {
 namespace drvbus = platform::drvbus;
 namespace net = platform::net;
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 constexpr std::pair<std::string_view, WiFiInterfaceRole> driverRoles[] = {
     {drvbus::roles::infrastructure, WiFiInterfaceRole::infrastructure},
     {drvbus::roles::fennel, WiFiInterfaceRole::fennel},
@@ -28,11 +26,11 @@ bool isWiFiInterface(const std::string& name) {
   platform::setFixedFieldText(media.name, name);
   if (net::Stack::current().ioctl(net::ioctls::getMedia, media) != 0 ||
       (media.current & net::mediaTypeMask) != net::mediaIEEE80211) {
-    logger.logInfo("Ignoring {} because its not a WiFi interface", name);
+    driverLogger.logInfo("Ignoring {} because its not a WiFi interface", name);
     return false;
   }
   if (net::Stack::current().indexForName(name) == 0) {
-    logger.logError("Ignoring {} because no interface index found", name);
+    driverLogger.logError("Ignoring {} because no interface index found", name);
     return false;
   }
   return true;
@@ -45,7 +43,7 @@ std::optional<WiFiInterfaceRole> roleOf(const drvbus::Service& service, const st
   for (const auto& [known, role] : driverRoles) {
     if (text == known) return role;
   }
-  if (text != drvbus::roles::softAP) logger.logError("Unable to find role for interface: {}", name);
+  if (text != drvbus::roles::softAP) driverLogger.logError("Unable to find role for interface: {}", name);
   return std::nullopt;
 }
 
@@ -111,12 +109,12 @@ void InterfaceRegistry::handleInterfacesAdded(std::span<const Service> services,
 std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Service& service) {
   const auto name = service.stringProperty(drvbus::keys::interfaceName);
   if (!name) {
-    logger.logError("Matched a service but unable to query its interface name");
+    driverLogger.logError("Matched a service but unable to query its interface name");
     return std::nullopt;
   }
   if (const auto known = existingInterfaces_.find(*name); known != existingInterfaces_.end()) {
     known->second->setService(service);
-    logger.logInfo("Already discovered {}", *name);
+    driverLogger.logInfo("Already discovered {}", *name);
     return std::nullopt;
   }
   const auto role = isWiFiInterface(*name) ? roleOf(service, *name) : std::nullopt;
@@ -130,11 +128,11 @@ std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Servi
 
 bool InterfaceRegistry::registerHandle(const NameAndRole& interface, const Service& service) {
   const auto& [name, role] = interface;
-  logger.log("Found new interface {} with role {}", name, deviceRoleText(role));
+  driverLogger.log("Found new interface {} with role {}", name, deviceRoleText(role));
   try {
     existingInterfaces_.emplace(name, std::make_shared<InterfaceHandle>(name, role, service));
   } catch (const WiFiError& error) {
-    logger.logError("Failed to bind to {}: {}", label(interface), error);
+    driverLogger.logError("Failed to bind to {}: {}", label(interface), error);
     return false;
   }
 
@@ -144,7 +142,7 @@ bool InterfaceRegistry::registerHandle(const NameAndRole& interface, const Servi
     recreateRemovedInterfaces();
   } else if (removed) {
     if (!removed.mapped().isBeingRecreated) {
-      logger.logError("Failed while initially recovering {} but discovered now", label(interface));
+      driverLogger.logError("Failed while initially recovering {} but discovered now", label(interface));
     }
     existingInterfaces_.at(name)->recover(removed.mapped().subscription);
   }
@@ -153,12 +151,12 @@ bool InterfaceRegistry::registerHandle(const NameAndRole& interface, const Servi
 
 void InterfaceRegistry::handleInterfaceRemoved(const Service& service) {
   const auto name = service.stringProperty(drvbus::keys::interfaceName);
-  if (!name) return logger.logError("Unable to query interface name from service that was removed");
-  logger.log("Removed interface {}", *name);
+  if (!name) return driverLogger.logError("Unable to query interface name from service that was removed");
+  driverLogger.log("Removed interface {}", *name);
 
   const std::lock_guard lock{mutex_};
   const auto entry = existingInterfaces_.extract(*name);
-  if (!entry) return logger.logInfo("No handle found for {}", *name);
+  if (!entry) return driverLogger.logInfo("No handle found for {}", *name);
   auto& handle = *entry.mapped();
   const auto address = service.dataProperty(drvbus::keys::macAddress).value_or(ByteString{});
   removedInterfaces_[{*name, handle.role}] = {platform::loadPrefix<WiFiAddress>(address), handle.signalRemoval()};
@@ -169,11 +167,11 @@ void InterfaceRegistry::recreateRemovedInterfaces() {
   for (auto& [interface, removed] : std::exchange(removedInterfaces_, {})) {
     const auto role = interface.second;
     if (role != WiFiInterfaceRole::nanManagement && role != WiFiInterfaceRole::fennel) {
-      logger.log("Cannot immediately recover the interface for {}", label(interface));
+      driverLogger.log("Cannot immediately recover the interface for {}", label(interface));
       continue;
     }
     const auto address = removed.macAddress ? *removed.macAddress : WiFiAddress::randomLocallyAdministered();
-    logger.log("Attempting recovery for {} with {}", label(interface), address);
+    driverLogger.log("Attempting recovery for {} with {}", label(interface), address);
     removed.isBeingRecreated = true;
     removedInterfaces_.emplace(interface, removed);
     mainQueueForRole(role).async(
@@ -184,8 +182,8 @@ void InterfaceRegistry::recreateRemovedInterfaces() {
 void InterfaceRegistry::recreate(const NameAndRole& interface, const WiFiAddress& address) {
   const auto name = createInterface(interface.second, address);
   if (name == interface.first) return;
-  logger.logError("Failed to recover the interface for {} because {}", label(interface),
-                  name ? "name mismatch with " + *name : "creation failed");
+  driverLogger.logError("Failed to recover the interface for {} because {}", label(interface),
+                        name ? "name mismatch with " + *name : "creation failed");
   const std::lock_guard lock{mutex_};
   if (removedInterfaces_.contains(interface)) removedInterfaces_[interface].isBeingRecreated = false;
 }

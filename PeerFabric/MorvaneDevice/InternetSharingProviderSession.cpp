@@ -9,8 +9,6 @@ namespace {
 namespace net = platform::net;
 using platform::SharingBroker;
 
-constexpr auto logger = loggerFor(LogCategory::internetSharing);
-
 /// Indexed by `State`.
 constexpr std::string_view stateTexts[] = {"Idle", "Providing", "Bridging Failed", "Terminated"};
 
@@ -53,28 +51,29 @@ void InternetSharingProviderSession::start() {
                                   weakly(weak_from_this(), &InternetSharingProviderSession::handleBrokerEvent));
   if (!client) return fail("Failed to create SHAREBROKER client");
 
-  logger.logInfo("Starting in {} mode", isBridged_ ? "bridged" : "internet sharing");
+  sharingLogger.logInfo("Starting in {} mode", isBridged_ ? "bridged" : "internet sharing");
   const auto external = isBridged_ && !currentNetwork_ ? firstEthernetInterface() : sourceInterface_;
   if (!external) return fail("Could not get an external interface to start the WiFi/Ethernet bridging");
   if (!broker.start(client, brokerService(isBridged_, *external, destinationInterface_))) {
     return fail("Failed to start the sharebroker service for " + sourceInterface_);
   }
-  logger.log("Configuring MAC-NAT bridge with internal interface {} external interface {}", destinationInterface_,
-             *external);
+  sharingLogger.log("Configuring MAC-NAT bridge with internal interface {} external interface {}",
+                    destinationInterface_, *external);
   brokerClient_ = std::move(client);
   setState(State::providing);
 }
 
 void InternetSharingProviderSession::stop() {
   if (state_ != State::providing) return;
-  if (!SharingBroker::current().stop(*brokerClient_)) logger.logError("Failed to stop sharebroker client service");
+  if (!SharingBroker::current().stop(*brokerClient_))
+    sharingLogger.logError("Failed to stop sharebroker client service");
   brokerClient_.reset();
   setState(State::terminated);
 }
 
 void InternetSharingProviderSession::abandon() {
   if (state_ != State::providing) return;
-  logger.logError("Internet sharing provider session will automatically terminate because it was released");
+  sharingLogger.logError("Internet sharing provider session will automatically terminate because it was released");
   stop();
 }
 
@@ -96,21 +95,21 @@ void InternetSharingProviderSession::handleBrokerEvent(const platform::Value& ev
   if (!status) return fail("Failed to get value from SHAREBROKER client");
   if (*status == SharingBroker::failed)
     return fail("Failed to start MAC-NAT bridge with error " + response.description());
-  logger.log("Successfully configured MAC-NAT bridge with status {}({})", response, *status);
+  sharingLogger.log("Successfully configured MAC-NAT bridge with status {}({})", response, *status);
 }
 
 void InternetSharingProviderSession::fail(const std::string& reason) {
-  logger.logError("Tearing down MAC-NAT bridge because: {}", reason);
+  sharingLogger.logError("Tearing down MAC-NAT bridge because: {}", reason);
   stop();
   setState(State::bridgingFailed, reason);
 }
 
 void InternetSharingProviderSession::setState(State state, const std::string& error) {
-  logger.log("Provider state changed: {} -> {}", stateTexts[rawValue(state_)], stateTexts[rawValue(state)]);
+  sharingLogger.log("Provider state changed: {} -> {}", stateTexts[rawValue(state_)], stateTexts[rawValue(state)]);
   state_ = state;
   if (state == State::bridgingFailed) {
-    logger.logError("Provider bridging failed from {} to {} because {}", sourceInterface_, destinationInterface_,
-                    error);
+    sharingLogger.logError("Provider bridging failed from {} to {} because {}", sourceInterface_, destinationInterface_,
+                           error);
   }
   stateUpdatedHandler_(*this);
 }

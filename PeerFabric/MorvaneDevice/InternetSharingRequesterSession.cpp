@@ -6,8 +6,6 @@
 namespace peerlink {
 namespace {
 
-constexpr auto logger = loggerFor(LogCategory::internetSharing);
-
 constexpr int mostRetries = 5;
 constexpr TimeInterval pathTimeout = 15s;
 
@@ -19,7 +17,8 @@ constexpr std::string_view stateTexts[] = {"Configuring", "Unsatisfied Requester
 
 void InternetSharingRequesterSession::start() {
   if (state_ != State::configuring) {
-    return logger.logError("Unable to start internet sharing requester because in {}", stateTexts[rawValue(state_)]);
+    return sharingLogger.logError("Unable to start internet sharing requester because in {}",
+                                  stateTexts[rawValue(state_)]);
   }
   if (const auto failure = startDHCP()) return setState(State::dhcpFailed, *failure);
   setState(State::unsatisfied);
@@ -31,7 +30,7 @@ void InternetSharingRequesterSession::start() {
 void InternetSharingRequesterSession::stop() {
   if (state_ != State::unsatisfied && state_ != State::satisfied) return;
   monitor_->stopMonitoring();
-  logger.log("Restarting infrastructure WiFi connectivity");
+  sharingLogger.log("Restarting infrastructure WiFi connectivity");
   stopDHCP();
   setState(State::terminated);
 }
@@ -39,7 +38,7 @@ void InternetSharingRequesterSession::stop() {
 std::optional<std::string> InternetSharingRequesterSession::startDHCP() const {
   auto failure = configureInterfaceNetworkService(interfaceName_, true);
   for (int retry = 1; failure && retry <= mostRetries; ++retry) {
-    logger.logError("Failed to start DHCP on {}, retry {}", interfaceName_, retry);
+    sharingLogger.logError("Failed to start DHCP on {}, retry {}", interfaceName_, retry);
     failure = configureInterfaceNetworkService(interfaceName_, true);
   }
   return failure;
@@ -53,7 +52,7 @@ void InternetSharingRequesterSession::stopDHCP() const {
 void InternetSharingRequesterSession::pathStatusChanged(bool isSatisfied) {
   if (isSatisfied && state_ == State::unsatisfied) {
     setState(State::satisfied);
-    logger.log("Triggering infrastructure WiFi disconnect");
+    sharingLogger.log("Triggering infrastructure WiFi disconnect");
   } else if (!isSatisfied && state_ == State::satisfied) {
     stop();
     setState(State::dhcpFailed, "network path unsatisfied");
@@ -65,10 +64,10 @@ void InternetSharingRequesterSession::pathTimedOut() {
 }
 
 void InternetSharingRequesterSession::setState(State state, const std::string& error) {
-  logger.log("Requester state changed: {} -> {}", stateTexts[rawValue(state_)], stateTexts[rawValue(state)]);
+  sharingLogger.log("Requester state changed: {} -> {}", stateTexts[rawValue(state_)], stateTexts[rawValue(state)]);
   state_ = state;
   if (state == State::dhcpFailed) {
-    logger.logError("Requester DHCP failed on {} because {}", interfaceName_, error);
+    sharingLogger.logError("Requester DHCP failed on {} because {}", interfaceName_, error);
     stopDHCP();
   }
   stateUpdatedHandler_(state);

@@ -10,8 +10,6 @@ namespace {
 namespace net = platform::net;
 using net::NeighborMessage, net::Stack;
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 constexpr std::uint16_t upAndRunning = net::interfaceFlags::up | net::interfaceFlags::running;
 
 template <class Record>
@@ -152,8 +150,8 @@ void NetworkInterfaces::removeAllNeighborEntries(const std::string& name) {
     try {
       sendNeighborMessage(entry);
     } catch (const WiFiError& error) {
-      logger.logError("Failed to remove from NDP entry for {} because {}", IPv6Address{entry.destination.address},
-                      error);
+      driverLogger.logError("Failed to remove from NDP entry for {} because {}", IPv6Address{entry.destination.address},
+                            error);
     }
   }
 }

@@ -9,8 +9,6 @@ namespace {
 
 using platform::net::NetworkConfiguration;
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 constexpr std::pair<const char*, const char*> automaticMethods[] = {{NetworkConfiguration::ipv4, "DHCP"},
                                                                     {NetworkConfiguration::ipv6, "Automatic"}};
 
@@ -30,7 +28,7 @@ std::size_t removeFromSets(NetworkConfiguration& configuration, const std::strin
     count += std::erase_if(serviceIDs, [&](const auto& id) {
       const auto service = configuration.services.find(id);
       if (service == configuration.services.end() || service->second.interfaces.front() != interfaceName) return false;
-      logger.log("Removing {} from legacy preferences", interfaceName);
+      driverLogger.log("Removing {} from legacy preferences", interfaceName);
       return true;
     });
   }
@@ -66,7 +64,8 @@ void removeLegacyServices(const std::string& interfaceName) {
   const bool isDone = configuration.lock() && (removeFromSets(configuration, interfaceName) == 0 ||
                                                (configuration.commit() && configuration.apply()));
   if (isDone) return;
-  logger.logError("Failed to remove {} from legacy preferences because {}", interfaceName, configuration.errorText());
+  driverLogger.logError("Failed to remove {} from legacy preferences because {}", interfaceName,
+                        configuration.errorText());
 }
 
 }  // namespace peerlink

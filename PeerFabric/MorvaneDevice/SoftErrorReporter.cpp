@@ -6,8 +6,6 @@
 namespace peerlink {
 namespace {
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 /// The name of a service is a client's text, so the characters that separate a query's parts are encoded too.
 std::string percentEncoded(std::string_view text) {
   constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
@@ -50,7 +48,7 @@ void SoftErrorReporter::reportLeakedServiceRegistration(const std::string& servi
     throw WiFiError{Morvane80211Status::timeout};
   }
   softError_->openReport(problemReportLink(serviceText, anomalyBitmap), [](const std::optional<std::string>& error) {
-    if (error) logger.logError("Failed to create Bugdrop with error: {}", *error);
+    if (error) driverLogger.logError("Failed to create Bugdrop with error: {}", *error);
   });
 }
 

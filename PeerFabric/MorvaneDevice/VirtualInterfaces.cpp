@@ -11,8 +11,6 @@ namespace drvbus = platform::drvbus;
 using CreateRecord = drvbus::morvane80211_virt_if_create_data;
 using CompanionRecord = drvbus::morvane80211_companion_Netlane_if_create;
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 constexpr TimeInterval creationTimeout = 30s;
 
 struct Creatable {
@@ -30,8 +28,8 @@ constexpr Creatable creatables[] = {
 void requestInterface(const InterfaceHandle& infra, const DeviceCapabilities& capabilities, const Creatable& kind,
                       const WiFiAddress& address) {
   if (!platform::isBitSetInBytes(capabilities, rawValue(kind.capability))) {
-    logger.logError("Cannot create {} interface because the device is missing the capability",
-                    deviceRoleText(kind.role));
+    driverLogger.logError("Cannot create {} interface because the device is missing the capability",
+                          deviceRoleText(kind.role));
     throw WiFiError{Morvane80211Status::notSupported};
   }
   CreateRecord record{.version = 1, .mac = address.address, .role = kind.code};
@@ -100,10 +98,10 @@ std::optional<std::string> InterfaceRegistry::createInterface(WiFiInterfaceRole 
   try {
     requestInterface(*infra, capabilities_, *kind, address);
     if (auto name = creation.awaitName()) return name;
-    logger.logError("Timed out while waiting for interface {}", deviceRoleText(role));
+    driverLogger.logError("Timed out while waiting for interface {}", deviceRoleText(role));
     throw WiFiError{Morvane80211Status::timeout};
   } catch (const WiFiError& error) {
-    logger.logError("Failed to create interface {} with error {}", deviceRoleText(role), error);
+    driverLogger.logError("Failed to create interface {} with error {}", deviceRoleText(role), error);
     return std::nullopt;
   }
 }
@@ -113,17 +111,17 @@ std::optional<std::string> InterfaceRegistry::createLowLatencyInterface(const st
   creation.lock.unlock();
   const auto parent = find(parentName);
   if (!parent) {
-    logger.logError("Failed to create low latency interface because parent {} was not found", parentName);
+    driverLogger.logError("Failed to create low latency interface because parent {} was not found", parentName);
     return std::nullopt;
   }
   try {
     if (auto name = requestCompanion(*parent)) return name;
   } catch (const WiFiError& error) {
-    logger.logError("Failed to create low latency interface for {} because {}", parentName, error);
+    driverLogger.logError("Failed to create low latency interface for {} because {}", parentName, error);
     return std::nullopt;
   }
   auto name = creation.awaitName();
-  if (!name) logger.logError("Timed out while waiting for the low latency interface with parent {}", parentName);
+  if (!name) driverLogger.logError("Timed out while waiting for the low latency interface with parent {}", parentName);
   return name;
 }
 

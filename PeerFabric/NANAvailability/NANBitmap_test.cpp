@@ -8,10 +8,10 @@ namespace peerlink {
 namespace {
 
 using enum ChannelFlag;
-using Entry = NANBitmap::Channel;
+using ChannelEntry = NANBitmap::Channel;
 
 TEST(NANBitmap, ChannelsAndEntriesConvertBothWays) {
-  const std::pair<ChannelInformation, Entry> examples[] = {
+  const std::pair<ChannelInformation, ChannelEntry> examples[] = {
       {ChannelInformation{6, width20MHz}, {81, 0x0020, 0}},
       {ChannelInformation{14, width20MHz}, {82, 0x0001, 0}},
       {ChannelInformation{9, width40MHz}, {83, 0x0100, 0}},
@@ -28,15 +28,15 @@ TEST(NANBitmap, ChannelsAndEntriesConvertBothWays) {
       {ChannelInformation{61, {band6GHz, width20MHz}}, {131, 0x8000, 0}},
   };
   for (const auto& [channel, entry] : examples) {
-    EXPECT_EQ(Entry::operatingClassForChannel(channel), entry) << channel.description();
+    EXPECT_EQ(ChannelEntry::operatingClassForChannel(channel), entry) << channel.description();
     EXPECT_EQ(entry.channelInformation(), channel) << channel.description();
-    EXPECT_EQ(Entry::forOperatingClass(channel.channel(), entry.operatingClass), entry) << channel.description();
+    EXPECT_EQ(ChannelEntry::forOperatingClass(channel.channel(), entry.operatingClass), entry) << channel.description();
   }
 }
 
 TEST(NANBitmap, AClassWithoutTheExtensionFlagServesWhereNoOtherDoes) {
-  EXPECT_EQ(Entry::operatingClassForChannel(ChannelInformation{1, {width40MHz, extensionChannelAbove}}),
-            (Entry{83, 0x0001, 0}));
+  EXPECT_EQ(ChannelEntry::operatingClassForChannel(ChannelInformation{1, {width40MHz, extensionChannelAbove}}),
+            (ChannelEntry{83, 0x0001, 0}));
 }
 
 TEST(NANBitmap, SomeChannelsHaveNoEntry) {
@@ -44,14 +44,14 @@ TEST(NANBitmap, SomeChannelsHaveNoEntry) {
        {ChannelInformation::none, ChannelInformation{36}, ChannelInformation{40, width40MHz},
         ChannelInformation{36, width160MHz}, ChannelInformation{5, {band6GHz, width40MHz}},
         ChannelInformation{5, {band6GHz, width80MHz}}, ChannelInformation{65, {band6GHz, width20MHz}}}) {
-    EXPECT_EQ(Entry::operatingClassForChannel(channel), std::nullopt) << channel.description();
+    EXPECT_EQ(ChannelEntry::operatingClassForChannel(channel), std::nullopt) << channel.description();
   }
-  EXPECT_EQ(Entry::forOperatingClass({36}, 131), std::nullopt);
-  EXPECT_EQ(Entry::forOperatingClass({36}, 129), std::nullopt);
+  EXPECT_EQ(ChannelEntry::forOperatingClass({36}, 131), std::nullopt);
+  EXPECT_EQ(ChannelEntry::forOperatingClass({36}, 129), std::nullopt);
 }
 
 TEST(NANBitmap, AnEntryStandsForItsLowestChannelAndPrimary) {
-  const std::pair<Entry, std::optional<std::uint32_t>> examples[] = {
+  const std::pair<ChannelEntry, std::optional<std::uint32_t>> examples[] = {
       {{115, 0x000C, 0xFF}, 44}, {{128, 0x0001, 0x06}, 40}, {{128, 0x0001, 0x00}, 42}, {{128, 0x0001, 0x10}, 42},
       {{133, 0x0002, 0x08}, 29}, {{134, 0x0002, 0x80}, 61}, {{134, 0x0002, 0x00}, 47}, {{129, 0x0001, 0x01}, {}},
       {{131, 0x0000, 0x00}, {}}, {{82, 0x0002, 0x00}, {}},

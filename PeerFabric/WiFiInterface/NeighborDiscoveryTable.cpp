@@ -3,16 +3,11 @@
 #include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
-namespace {
-
-constexpr auto logger = loggerFor(LogCategory::interface);
-
-}  // namespace
 
 void NeighborDiscoveryTable::add(const WiFiAddress& macAddress, const IPv6Address& ipv6Address) {
   if (!users_.contains({macAddress, ipv6Address})) {
     driver_.postPeerPresence(macAddress, ipv6Address);
-    logger.log("Posted peer presence for {} on {}", macAddress, driver_.interfaceName());
+    interfaceLogger.log("Posted peer presence for {} on {}", macAddress, driver_.interfaceName());
   }
   ++users_[{macAddress, ipv6Address}];
 }
@@ -22,7 +17,7 @@ void NeighborDiscoveryTable::remove(const WiFiAddress& macAddress, const IPv6Add
   if (entry == users_.end() || --entry->second > 0) return;
   users_.erase(entry);
   driver_.postPeerAbsence(macAddress, ipv6Address);
-  logger.log("Posted peer absence for {} on {}", macAddress, driver_.interfaceName());
+  interfaceLogger.log("Posted peer absence for {} on {}", macAddress, driver_.interfaceName());
 }
 
 void NeighborDiscoveryTable::removeAll() {

@@ -5,8 +5,6 @@
 namespace peerlink {
 namespace {
 
-constexpr auto logger = loggerFor(LogCategory::interface);
-
 template <class Value>
 MutableDriverProperty<Value> propertyWithDefault(std::string_view type, std::optional<Value> reported,
                                                  Value defaultValue, bool writesDefault,
@@ -19,7 +17,7 @@ MutableDriverProperty<Value> propertyWithDefault(std::string_view type, std::opt
 
 std::unique_ptr<WiFiInterface> WiFiInterface::make(std::shared_ptr<WiFiDriver> driver) {
   if (driver) return std::unique_ptr<WiFiInterface>{new WiFiInterface{"WiFiInterface", std::move(driver)}};
-  logger.logError("Unable to create WiFiInterface because no Driver was provided");
+  interfaceLogger.logError("Unable to create WiFiInterface because no Driver was provided");
   return nullptr;
 }
 
@@ -40,7 +38,7 @@ WiFiInterface::WiFiInterface(std::string_view typeName, std::shared_ptr<WiFiDriv
       ipv6Addresses{"IPv6Address list", driver_->ipv6Addresses(),
                     std::bind_front(&WiFiDriver::setIPv6Addresses, driver_)},
       neighborDiscoveryTable{*driver_} {
-  logger.log("Created {}", *this);
+  interfaceLogger.log("Created {}", *this);
 }
 
 std::uint32_t WiFiInterface::interfaceIndex() const {

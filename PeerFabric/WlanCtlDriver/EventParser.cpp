@@ -8,8 +8,6 @@ namespace {
 
 using platform::drvbus::Event;
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 const EventReader* readerOf(Event code) {
   for (const auto readers : {nanEventReaders(), fennelEventReaders(), infrastructureEventReaders()}) {
     const auto found = std::ranges::find(readers, code, &EventReader::code);
@@ -32,8 +30,8 @@ std::vector<DriverEvent> parseEvent(std::int32_t code, ByteView payload) {
   try {
     if (auto event = reader->read(payload)) events.push_back(std::move(*event));
   } catch (const WiFiError&) {
-    logger.logError("Failed to parse event[{}]: {}", code,
-                    Deferred{[&] { return loggableText(Event{code}, payload); }});
+    driverLogger.logError("Failed to parse event[{}]: {}", code,
+                          Deferred{[&] { return loggableText(Event{code}, payload); }});
   }
   return events;
 }

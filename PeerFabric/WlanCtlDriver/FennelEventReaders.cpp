@@ -52,7 +52,7 @@ FennelFailureEvent failure(const morvane80211_fennel_stats_p2p_failure& record) 
   return {{platform::repairedUTF8(*service), knownCase<FennelStatistics::Failure::Reason>(record.reason)}};
 }
 
-constexpr EventReader readers[] = {
+constexpr EventReader fennelReaders[] = {
     {Event::fennelActionFrame, actionFrame},
     {Event::peerPresence, fixedRecord<peerPresence>},
     {Event::fennelSyncStateChanged, always<FennelUpdatedStateEvent{}>},
@@ -70,6 +70,6 @@ constexpr EventReader readers[] = {
 
 }  // namespace
 
-std::span<const EventReader> fennelEventReaders() { return readers; }
+std::span<const EventReader> fennelEventReaders() { return fennelReaders; }
 
 }  // namespace peerlink

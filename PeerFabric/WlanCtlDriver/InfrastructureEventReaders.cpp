@@ -82,7 +82,7 @@ WatchdogResetStatus reset(const morvane80211_chip_reset& record) {
   return WatchdogResetStatus::inProgress;
 }
 
-constexpr EventReader readers[] = {
+constexpr EventReader infrastructureReaders[] = {
     {Event::infraScanStarted, fixedRecord<scanStarted>},
     {Event::infraScanCompleted, fixedRecord<scanCompleted>},
     {Event::infraAssociationStarted, fixedRecord<associationStarted>},
@@ -98,6 +98,6 @@ constexpr EventReader readers[] = {
 
 }  // namespace
 
-std::span<const EventReader> infrastructureEventReaders() { return readers; }
+std::span<const EventReader> infrastructureEventReaders() { return infrastructureReaders; }
 
 }  // namespace peerlink

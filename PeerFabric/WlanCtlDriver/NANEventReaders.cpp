@@ -195,7 +195,7 @@ NANDataHostAssistRequest hostAssist(const morvane80211_nan_dp_host_assist_event_
   };
 }
 
-constexpr EventReader readers[] = {
+constexpr EventReader nanReaders[] = {
     {Event::nanRoleChanged, fixedRecord<roleChanged>},
     {Event::nanClusterChanged, fixedRecord<clusterChanged>},
     {Event::nanBeacon, withTail<beacon>},
@@ -219,6 +219,6 @@ constexpr EventReader readers[] = {
 
 }  // namespace
 
-std::span<const EventReader> nanEventReaders() { return readers; }
+std::span<const EventReader> nanEventReaders() { return nanReaders; }
 
 }  // namespace peerlink

@@ -10,8 +10,6 @@ namespace {
 using namespace platform::drvbus;
 using platform::setFixedFieldText;
 
-constexpr auto logger = loggerFor(LogCategory::driver);
-
 constexpr std::pair<Capability, WiFiDriverCapability> capabilityFlags[] = {
     {Capability::nan, WiFiDriverCapability::flag01},
     {Capability::fennel, WiFiDriverCapability::flag02},
@@ -53,12 +51,12 @@ ChannelInformation supportedChannelAt(const morvane80211_channels_info& info, st
 WlanCtlDriver::WlanCtlDriver(std::string interfaceName, WiFiInterfaceRole role,
                              std::shared_ptr<WlanCtlCommandSender> device)
     : DeviceBackedDriver{std::move(interfaceName), role, std::move(device)} {
-  logger.logInfo("Created {}", *this);
+  driverLogger.logInfo("Created {}", *this);
 }
 
 WlanCtlDriver::~WlanCtlDriver() {
   stopMonitoringEvents();
-  logger.logInfo("Destroyed {}", *this);
+  driverLogger.logInfo("Destroyed {}", *this);
 }
 
 std::string WlanCtlDriver::description() const {

@@ -5,15 +5,15 @@
 namespace hopkit {
 namespace {
 
-using Remote = FennelServiceDiscoveryManagerMsgport;
+using RemoteDiscovery = FennelServiceDiscoveryManagerMsgport;
 
 platform::ErrorObject errorObjectFor(const Error& error) {
   const auto* code = std::get_if<PeerlinkError>(&error.cause);
   return PeerlinkMsgportConnection::convertError(code != nullptr ? *code : PeerlinkError::invalidConnection);
 }
 
-ResultHandler<Remote::Outcome> completing(FennelServiceDiscoveryManager::Handler handler) {
-  return [handler = std::move(handler)](const Result<Remote::Outcome>& outcome) {
+ResultHandler<RemoteDiscovery::Outcome> completing(FennelServiceDiscoveryManager::Handler handler) {
+  return [handler = std::move(handler)](const Result<RemoteDiscovery::Outcome>& outcome) {
     if (handler) handler(outcome ? *outcome : errorObjectFor(outcome.error()));
   };
 }
@@ -22,12 +22,14 @@ ResultHandler<Remote::Outcome> completing(FennelServiceDiscoveryManager::Handler
 
 void FennelServiceDiscoveryManager::setTrafficRegistration(FennelTrafficRegistrationConfiguration configuration,
                                                            Handler handler) {
-  responder_.request<&Remote::trafficRegistration>(completing(std::move(handler)), std::move(configuration), true);
+  responder_.request<&RemoteDiscovery::trafficRegistration>(completing(std::move(handler)), std::move(configuration),
+                                                            true);
 }
 
 void FennelServiceDiscoveryManager::clearTrafficRegistration(FennelTrafficRegistrationConfiguration configuration,
                                                              Handler handler) {
-  responder_.request<&Remote::trafficRegistration>(completing(std::move(handler)), std::move(configuration), false);
+  responder_.request<&RemoteDiscovery::trafficRegistration>(completing(std::move(handler)), std::move(configuration),
+                                                            false);
 }
 
 }  // namespace hopkit

@@ -7,9 +7,9 @@ namespace hopkit {
 namespace {
 
 using Configuration = PeerlinkFennelStateMonitorConfiguration;
-using Delegate = PeerlinkFennelStateMonitorMsgportDelegate;
+using MonitorDelegate = PeerlinkFennelStateMonitorMsgportDelegate;
 
-class MonitorSession final : public ClientSession, public Delegate {
+class MonitorSession final : public ClientSession, public MonitorDelegate {
  public:
   explicit MonitorSession(const PeerlinkFennelStateMonitor::Handlers& handlers)
       : ClientSession{handlers.ended}, handlers_{handlers} {}
@@ -49,7 +49,7 @@ std::uint64_t optionsFor(const PeerlinkFennelStateMonitor::Handlers& handlers) {
 
 PeerlinkFennelStateMonitor::PeerlinkFennelStateMonitor(const platform::SerialQueue& queue, const Handlers& handlers,
                                                        std::vector<FennelTrafficRegistrationService> services)
-    : session_{ClientSession::start<&PeerlinkMsgportProtocol::startMonitoringFennelState, Delegate>(
+    : session_{ClientSession::start<&PeerlinkMsgportProtocol::startMonitoringFennelState, MonitorDelegate>(
           std::make_shared<MonitorSession>(handlers), PeerlinkEndpointType::fennel, queue,
           Configuration{optionsFor(handlers), std::move(services)})} {}
 

@@ -6,7 +6,7 @@
 namespace hopkit {
 namespace {
 
-using Remote = PeerlinkSPITransactionResponderMsgport;
+using RemoteTransaction = PeerlinkSPITransactionResponderMsgport;
 
 ResultHandler<PeerlinkError> completing(Completion completion) {
   return [completion = std::move(completion)](const Result<PeerlinkError>& code) {
@@ -17,11 +17,11 @@ ResultHandler<PeerlinkError> completing(Completion completion) {
 }  // namespace
 
 void PeerlinkSPITransactionRequestor::beginTransaction(PeerlinkSPITransactionType type, Completion completion) {
-  responder_.request<&Remote::beginTransaction>(completing(std::move(completion)), type);
+  responder_.request<&RemoteTransaction::beginTransaction>(completing(std::move(completion)), type);
 }
 
 void PeerlinkSPITransactionRequestor::endTransaction(PeerlinkSPITransactionType type, Completion completion) {
-  responder_.request<&Remote::endTransaction>(completing(std::move(completion)), type);
+  responder_.request<&RemoteTransaction::endTransaction>(completing(std::move(completion)), type);
 }
 
 }  // namespace hopkit

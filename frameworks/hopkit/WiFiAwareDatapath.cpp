@@ -5,10 +5,10 @@
 namespace hopkit {
 namespace {
 
-using Remote = WiFiAwareDatapathMsgport;
-using Delegate = WiFiAwareDatapathMsgportDelegate;
+using RemoteDatapath = WiFiAwareDatapathMsgport;
+using DatapathDelegate = WiFiAwareDatapathMsgportDelegate;
 
-class DatapathSession final : public ClientSession, public Delegate {
+class DatapathSession final : public ClientSession, public DatapathDelegate {
  public:
   explicit DatapathSession(WiFiAwareDatapath::Handlers handlers)
       : ClientSession{handlers.ended}, handlers_{std::move(handlers)} {}
@@ -39,30 +39,30 @@ class DatapathSession final : public ClientSession, public Delegate {
 
 WiFiAwareDatapath::WiFiAwareDatapath(WiFiAwareDatapathConfiguration configuration, const platform::SerialQueue& queue,
                                      Handlers handlers)
-    : session_{ClientSession::start<&PeerlinkMsgportProtocol::createDatapath, Delegate>(
+    : session_{ClientSession::start<&PeerlinkMsgportProtocol::createDatapath, DatapathDelegate>(
           std::make_shared<DatapathSession>(std::move(handlers)), PeerlinkEndpointType::nan, queue,
           std::move(configuration))} {}
 
 void WiFiAwareDatapath::setWantsPeerRSSIUpdates(bool wantsUpdates, Completion completion) const {
-  session_->request<&Remote::setWantsPeerRSSIUpdates>(std::move(completion), wantsUpdates);
+  session_->request<&RemoteDatapath::setWantsPeerRSSIUpdates>(std::move(completion), wantsUpdates);
 }
 
 void WiFiAwareDatapath::reportIssue(const WiFiAwareDataSessionIssueReport& report) const {
-  session_->notify<&Remote::reportIssue>(report);
+  session_->notify<&RemoteDatapath::reportIssue>(report);
 }
 
 void WiFiAwareDatapath::updateLinkStatus(WiFiAwareDataSessionLinkStatus status) const {
-  session_->notify<&Remote::updateLinkStatus>(status);
+  session_->notify<&RemoteDatapath::updateLinkStatus>(status);
 }
 
 void WiFiAwareDatapath::generateStatisticsReport(ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const {
-  session_->query<&Remote::generateStatisticsReport>(std::move(handler));
+  session_->query<&RemoteDatapath::generateStatisticsReport>(std::move(handler));
 }
 
 void WiFiAwareDatapath::generateCurrentNetworkRecord(ResultHandler<platform::Dictionary> handler) const {
-  session_->query<&Remote::generateCurrentNetworkRecord>(std::move(handler));
+  session_->query<&RemoteDatapath::generateCurrentNetworkRecord>(std::move(handler));
 }
 
-void WiFiAwareDatapath::cancel() const { session_->notify<&Remote::cancel>(); }
+void WiFiAwareDatapath::cancel() const { session_->notify<&RemoteDatapath::cancel>(); }
 
 }  // namespace hopkit

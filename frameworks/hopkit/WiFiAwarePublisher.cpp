@@ -5,10 +5,10 @@
 namespace hopkit {
 namespace {
 
-using Remote = WiFiAwarePublisherMsgport;
-using Delegate = WiFiAwarePublisherMsgportDelegate;
+using RemotePublisher = WiFiAwarePublisherMsgport;
+using PublisherDelegate = WiFiAwarePublisherMsgportDelegate;
 
-class PublisherSession final : public ClientSession, public Delegate {
+class PublisherSession final : public ClientSession, public PublisherDelegate {
  public:
   explicit PublisherSession(WiFiAwarePublisher::Handlers handlers)
       : ClientSession{handlers.ended}, handlers_{std::move(handlers)} {}
@@ -36,43 +36,43 @@ class PublisherSession final : public ClientSession, public Delegate {
 
 WiFiAwarePublisher::WiFiAwarePublisher(WiFiAwarePublishConfiguration configuration, const platform::SerialQueue& queue,
                                        Handlers handlers)
-    : session_{ClientSession::start<&PeerlinkMsgportProtocol::createPublish, Delegate>(
+    : session_{ClientSession::start<&PeerlinkMsgportProtocol::createPublish, PublisherDelegate>(
           std::make_shared<PublisherSession>(std::move(handlers)), PeerlinkEndpointType::nan, queue,
           std::move(configuration))} {}
 
 void WiFiAwarePublisher::sendMessage(const WiFiAwarePeer& subscriber, platform::ByteView message,
                                      Completion completion) const {
-  session_->request<&Remote::sendMessage>(std::move(completion), platform::copyOf(message), subscriber.address,
-                                          subscriber.instanceID);
+  session_->request<&RemotePublisher::sendMessage>(std::move(completion), platform::copyOf(message), subscriber.address,
+                                                   subscriber.instanceID);
 }
 
 void WiFiAwarePublisher::updateServiceSpecificInfo(std::optional<WiFiAwarePublishServiceSpecificInfo> info,
                                                    Completion completion) const {
-  session_->request<&Remote::updateServiceSpecificInfo>(std::move(completion), std::move(info));
+  session_->request<&RemotePublisher::updateServiceSpecificInfo>(std::move(completion), std::move(info));
 }
 
 void WiFiAwarePublisher::updateDatapathServiceSpecificInfo(
     std::optional<WiFiAwarePublishDatapathServiceSpecificInfo> info, Completion completion) const {
-  session_->request<&Remote::updateDatapathServiceSpecificInfo>(std::move(completion), std::move(info));
+  session_->request<&RemotePublisher::updateDatapathServiceSpecificInfo>(std::move(completion), std::move(info));
 }
 
 void WiFiAwarePublisher::terminateDataSession(const Handle& handle, Completion completion) const {
-  session_->request<&Remote::terminateDataSession>(std::move(completion), handle);
+  session_->request<&RemotePublisher::terminateDataSession>(std::move(completion), handle);
 }
 
 void WiFiAwarePublisher::reportIssue(const Handle& handle, const WiFiAwareDataSessionIssueReport& report) const {
-  session_->notify<&Remote::reportIssue>(report, handle);
+  session_->notify<&RemotePublisher::reportIssue>(report, handle);
 }
 
 void WiFiAwarePublisher::updateLinkStatus(const Handle& handle, WiFiAwareDataSessionLinkStatus status) const {
-  session_->notify<&Remote::updateLinkStatus>(status, handle);
+  session_->notify<&RemotePublisher::updateLinkStatus>(status, handle);
 }
 
 void WiFiAwarePublisher::generateStatisticsReport(const Handle& handle,
                                                   ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const {
-  session_->query<&Remote::generateStatisticsReport>(std::move(handler), handle);
+  session_->query<&RemotePublisher::generateStatisticsReport>(std::move(handler), handle);
 }
 
-void WiFiAwarePublisher::cancel() const { session_->notify<&Remote::cancel>(); }
+void WiFiAwarePublisher::cancel() const { session_->notify<&RemotePublisher::cancel>(); }
 
 }  // namespace hopkit

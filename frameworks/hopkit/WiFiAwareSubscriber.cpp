@@ -5,10 +5,10 @@
 namespace hopkit {
 namespace {
 
-using Remote = WiFiAwareSubscriberMsgport;
-using Delegate = WiFiAwareSubscriberMsgportDelegate;
+using RemoteSubscriber = WiFiAwareSubscriberMsgport;
+using SubscriberDelegate = WiFiAwareSubscriberMsgportDelegate;
 
-class SubscriberSession final : public ClientSession, public Delegate {
+class SubscriberSession final : public ClientSession, public SubscriberDelegate {
  public:
   explicit SubscriberSession(WiFiAwareSubscriber::Handlers handlers)
       : ClientSession{handlers.ended}, handlers_{std::move(handlers)} {}
@@ -35,16 +35,16 @@ class SubscriberSession final : public ClientSession, public Delegate {
 
 WiFiAwareSubscriber::WiFiAwareSubscriber(WiFiAwareSubscribeConfiguration configuration,
                                          const platform::SerialQueue& queue, Handlers handlers)
-    : session_{ClientSession::start<&PeerlinkMsgportProtocol::createSubscribe, Delegate>(
+    : session_{ClientSession::start<&PeerlinkMsgportProtocol::createSubscribe, SubscriberDelegate>(
           std::make_shared<SubscriberSession>(std::move(handlers)), PeerlinkEndpointType::nan, queue,
           std::move(configuration))} {}
 
 void WiFiAwareSubscriber::sendMessage(const WiFiAwarePeer& publisher, platform::ByteView message,
                                       Completion completion) const {
-  session_->request<&Remote::sendMessage>(std::move(completion), platform::copyOf(message), publisher.address,
-                                          publisher.instanceID);
+  session_->request<&RemoteSubscriber::sendMessage>(std::move(completion), platform::copyOf(message), publisher.address,
+                                                    publisher.instanceID);
 }
 
-void WiFiAwareSubscriber::cancel() const { session_->notify<&Remote::cancel>(); }
+void WiFiAwareSubscriber::cancel() const { session_->notify<&RemoteSubscriber::cancel>(); }
 
 }  // namespace hopkit

@@ -10,7 +10,7 @@
 namespace platform::msgport {
 namespace {
 
-constexpr LogHandle logger{"morvanesys.msgport", "listener"};
+constexpr LogHandle listenerLogger{"morvanesys.msgport", "listener"};
 
 }  // namespace
 
@@ -35,7 +35,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
       if (!waiting_) waiting_ = port_->watch(queue_, weakly(weak_from_this(), &Acceptor::acceptNext));
       return port_->accept();
     } catch (const std::system_error& error) {
-      logger.logError("Cannot accept connections for now: {}", error.what());
+      listenerLogger.logError("Cannot accept connections for now: {}", error.what());
       waiting_.reset();
       Timer::scheduleOneShot(1s, queue_, weakly(weak_from_this(), &Acceptor::acceptNext));
       return nullptr;

@@ -7,7 +7,7 @@
 namespace platform {
 namespace {
 
-constexpr LogHandle logger{"morvanesys.platform", "softError"};
+constexpr LogHandle softErrorLogger{"morvanesys.platform", "softError"};
 
 }  // namespace
 
@@ -20,14 +20,14 @@ std::optional<SoftError> SoftError::make(std::string name) {
 void SoftError::submitMetric() const { eventSink::send(metricName, {{"name", name_}}); }
 
 bool SoftError::offerReport(std::string_view message) const {
-  logger.log("{}: {}", name_, message);
+  softErrorLogger.log("{}: {}", name_, message);
   return policy().acceptsOffers;
 }
 
 void SoftError::openReport(std::string_view link,
                            const std::function<void(std::optional<std::string>)>& completion) const {
   if (!policy().opensReports) return completion("No problem-report tool");
-  logger.log("{}: to report it, open {}", name_, link);
+  softErrorLogger.log("{}: to report it, open {}", name_, link);
   completion(std::nullopt);
 }
 

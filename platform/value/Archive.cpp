@@ -9,7 +9,7 @@ constexpr std::uint8_t version = 1;
 
 using Count = std::uint32_t;
 
-struct Writer {
+struct ArchiveWriter {
   void write(const Value& value) {
     write(value.kind());
     std::visit([this](const auto& payload) { write(payload); }, value.payload());
@@ -58,9 +58,9 @@ void require(bool holds) {
 
 /// Reserves nothing on the word of a count, and every element takes at least a byte: work and memory follow the size
 /// of the input.
-class Reader {
+class ArchiveReader {
  public:
-  Reader(ByteView bytes, KindSet allowed) : rest_{bytes}, allowed_{allowed} {}
+  ArchiveReader(ByteView bytes, KindSet allowed) : rest_{bytes}, allowed_{allowed} {}
 
   Value readArchive() {
     require(next<std::uint8_t>() == version);
@@ -139,14 +139,14 @@ class Reader {
 }  // namespace
 
 ByteString archive(const Value& value) {
-  Writer writer{{version}};
+  ArchiveWriter writer{{version}};
   writer.write(value);
   return std::move(writer.bytes);
 }
 
 std::optional<Value> unarchive(ByteView bytes, KindSet allowed) {
   try {
-    return Reader{bytes, allowed}.readArchive();
+    return ArchiveReader{bytes, allowed}.readArchive();
   } catch (const Malformed&) {
     return std::nullopt;
   }

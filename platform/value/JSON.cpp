@@ -14,7 +14,7 @@ constexpr auto uuidTag = "$uuid";
 
 struct TooDeep {};
 
-struct Writer {
+struct JSONWriter {
   Json operator()(const Value& value) const { return std::visit(*this, value.payload()); }
 
   Json operator()(std::monostate) const { return nullptr; }
@@ -98,8 +98,8 @@ std::string describe(const Json::parse_error& error, std::string_view text) {
 }  // namespace
 
 std::string jsonText(const Value& value, JSONStyle style) {
-  return Writer{}(value).dump(style == JSONStyle::indented ? 2 : -1, ' ', /*ensure_ascii=*/false,
-                              Json::error_handler_t::replace);
+  return JSONWriter{}(value).dump(style == JSONStyle::indented ? 2 : -1, ' ', /*ensure_ascii=*/false,
+                                  Json::error_handler_t::replace);
 }
 
 std::optional<Value> parseJSON(std::string_view text, std::string* error) {

@@ -68,7 +68,7 @@ std::optional<T> numberFrom(std::string_view text, auto... base) {
   return error == std::errc{} && end == text.data() + text.size() ? std::optional{number} : std::nullopt;
 }
 
-class Writer {
+class PropertyListWriter {
  public:
   std::string document(const Value& value) {
     line(R"(<?xml version="1.0" encoding="UTF-8"?>)");
@@ -120,9 +120,9 @@ class Writer {
 };
 
 /// Reads as much of XML as property lists use.
-class Reader {
+class PropertyListReader {
  public:
-  explicit Reader(std::string_view text) : rest_{text} {}
+  explicit PropertyListReader(std::string_view text) : rest_{text} {}
 
   Value document() {
     skip("\xEF\xBB\xBF");  // a byte order mark
@@ -260,14 +260,14 @@ class Reader {
 
 std::optional<std::string> propertyListText(const Value& value) {
   try {
-    return Writer{}.document(value);
+    return PropertyListWriter{}.document(value);
   } catch (const Failure&) {
     return std::nullopt;
   }
 }
 
 std::optional<Value> parsePropertyList(std::string_view text, std::string* error) {
-  Reader reader{text};
+  PropertyListReader reader{text};
   try {
     return reader.document();
   } catch (const Failure& failure) {
