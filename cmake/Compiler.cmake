@@ -3,10 +3,20 @@ add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers)
 # Log entries name their source file from the project's root.
 add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
 
-if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
-  # GCC 12 raises these inside std::string, std::vector, std::optional and Asio when it optimises correct code.
-  add_compile_options(-Wno-restrict -Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow
-                      -Wno-stringop-overread -Wno-tsan)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_UNITY_BUILD)
+  # A unity build includes each source file, and GCC then warns about its file-local types as it would in a header.
+  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage>)
+endif()
+
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND SANITIZE STREQUAL thread)
+  # Asio uses atomic fences, which the thread sanitizer does not model.
+  add_compile_options(-Wno-tsan)
+endif()
+
+if(HARDEN)
+  add_compile_options(-fstack-protector-strong -fstack-clash-protection)
+  add_compile_definitions(_FORTIFY_SOURCE=2)
+  add_link_options(LINKER:-z,relro,-z,now)
 endif()
 
 if(SANITIZE)
@@ -18,3 +28,11 @@ endif()
 if(FUZZ)
   add_compile_options(-fsanitize=fuzzer-no-link)
 endif()
+
+# When it optimises, GCC 12 raises some memory warnings inside the standard library for correct code. This turns one
+# warning off for the files in which that has been checked by hand.
+function(allow_false_warning warning)
+  if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND NOT CMAKE_UNITY_BUILD)
+    set_property(SOURCE ${ARGN} APPEND PROPERTY COMPILE_OPTIONS -Wno-${warning})
+  endif()
+endfunction()
