@@ -10,7 +10,7 @@ namespace net = platform::net;
 using platform::SharingBroker;
 
 /// Indexed by `State`.
-constexpr std::string_view stateTexts[] = {"Idle", "Providing", "Bridging Failed", "Terminated"};
+constexpr std::string_view providerStateTexts[] = {"Idle", "Providing", "Bridging Failed", "Terminated"};
 
 std::optional<std::string> firstEthernetInterface() {
   const auto& stack = net::Stack::current();
@@ -105,7 +105,8 @@ void InternetSharingProviderSession::fail(const std::string& reason) {
 }
 
 void InternetSharingProviderSession::setState(State state, const std::string& error) {
-  sharingLogger.log("Provider state changed: {} -> {}", stateTexts[rawValue(state_)], stateTexts[rawValue(state)]);
+  sharingLogger.log("Provider state changed: {} -> {}", providerStateTexts[rawValue(state_)],
+                    stateTexts[rawValue(state)]);
   state_ = state;
   if (state == State::bridgingFailed) {
     sharingLogger.logError("Provider bridging failed from {} to {} because {}", sourceInterface_, destinationInterface_,

@@ -10,15 +10,15 @@ constexpr int mostRetries = 5;
 constexpr TimeInterval pathTimeout = 15s;
 
 /// Indexed by `State`.
-constexpr std::string_view stateTexts[] = {"Configuring", "Unsatisfied Requester", "Satisfied Requester", "DHCP Failed",
-                                           "Terminated"};
+constexpr std::string_view requesterStateTexts[] = {"Configuring", "Unsatisfied Requester", "Satisfied Requester",
+                                                    "DHCP Failed", "Terminated"};
 
 }  // namespace
 
 void InternetSharingRequesterSession::start() {
   if (state_ != State::configuring) {
     return sharingLogger.logError("Unable to start internet sharing requester because in {}",
-                                  stateTexts[rawValue(state_)]);
+                                  requesterStateTexts[rawValue(state_)]);
   }
   if (const auto failure = startDHCP()) return setState(State::dhcpFailed, *failure);
   setState(State::unsatisfied);
@@ -64,7 +64,8 @@ void InternetSharingRequesterSession::pathTimedOut() {
 }
 
 void InternetSharingRequesterSession::setState(State state, const std::string& error) {
-  sharingLogger.log("Requester state changed: {} -> {}", stateTexts[rawValue(state_)], stateTexts[rawValue(state)]);
+  sharingLogger.log("Requester state changed: {} -> {}", requesterStateTexts[rawValue(state_)],
+                    stateTexts[rawValue(state)]);
   state_ = state;
   if (state == State::dhcpFailed) {
     sharingLogger.logError("Requester DHCP failed on {} because {}", interfaceName_, error);
