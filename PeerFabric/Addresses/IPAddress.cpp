@@ -1,8 +1,7 @@
 #include "PeerFabric/Addresses/IPAddress.h"
 
-#include <arpa/inet.h>
-
 #include "PeerFabric/Bytes/BinaryEncoder.h"
+#include "platform/net/AddressText.h"
 
 namespace peerlink {
 
@@ -17,8 +16,7 @@ std::optional<IPv6Address> IPv6Address::fromData(ByteView bytes, std::optional<s
 void IPv6Address::write(BinaryEncoder& out) const { out.write(address); }
 
 std::string IPv6Address::description() const {
-  char text[INET6_ADDRSTRLEN]{};
-  inet_ntop(AF_INET6, address.data(), text, sizeof text);
+  const auto text = platform::ipv6AddressText(address);
   return scopedInterfaceName ? fmt::format("{}%{}", text, *scopedInterfaceName) : text;
 }
 

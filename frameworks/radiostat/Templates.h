@@ -1,10 +1,10 @@
 #pragma once
 
-#include <filesystem>
 #include <map>
 
 #include "frameworks/radiostat/GroupType.h"
 #include "frameworks/radiostat/Message.h"
+#include "platform/files/Files.h"
 
 namespace radiostat {
 
@@ -25,6 +25,6 @@ struct Model {
 Model readModel(GroupType groupType);
 
 /// Writes the model files of all group types below a resource directory. Throws `FileError`.
-void writeModels(const std::filesystem::path& resourceDirectory);
+void writeModels(const platform::Path& resourceDirectory);
 
 }  // namespace radiostat
