@@ -1,0 +1,15 @@
+#include "radiostatd/Driver/RSLogsnare.h"
+
+#include "platform/sinks/Reporters.h"
+#include "radiostatd/Base.h"
+
+namespace radiostatd {
+
+void RSLogsnare::dumpLogsnareLogsWithReason(std::string reason) const {
+  logger.log("Called into __dumpLogsnareLogsWithReason");
+  ccQueue_.async([reason = std::move(reason)] {
+    if (!platform::captureDriverLogs("WiFi", reason)) logger.logFault("Failed to RSLogsnareControlCreate");
+  });
+}
+
+}  // namespace radiostatd
