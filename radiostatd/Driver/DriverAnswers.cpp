@@ -29,15 +29,15 @@ std::string chipNumberIn(const std::string& hardwareVersion) {
   return chipNumber;
 }
 
-std::optional<Array> legendItemsIn(const platform::drvbus::morvane80211_ctp_legend_query_t& record) {
+std::optional<Array> legendItemsIn(const drvbus::morvane80211_ctp_legend_query_t& record) {
   if (record.replyLength == 0) {
     logger.logError("No MORVANE80211KEY_CTP_RESPONSE");
     return std::nullopt;
   }
   std::string error = "it is no list that fits the reply buffer";
   if (record.replyLength <= record.reply.size()) {
-    const auto text = platform::asText(record.reply).substr(0, record.replyLength);
-    auto items = platform::parsePropertyList(text.substr(0, text.find('\0')), &error).value_or(Value{});
+    const auto text = asText(record.reply).substr(0, record.replyLength);
+    auto items = parsePropertyList(text.substr(0, text.find('\0')), &error).value_or(Value{});
     if (auto* list = items.get<Array>()) return std::move(*list);
   }
   logger.logError("Failed to read a legend of {} bytes: {}", record.replyLength, error);

@@ -12,6 +12,6 @@ namespace radiostatd {
 std::string chipNumberIn(const std::string& hardwareVersion);
 
 /// None, with the reason in the log, when the reply is empty, longer than its buffer or no list.
-std::optional<Array> legendItemsIn(const platform::drvbus::morvane80211_ctp_legend_query_t& record);
+std::optional<Array> legendItemsIn(const drvbus::morvane80211_ctp_legend_query_t& record);
 
 }  // namespace radiostatd

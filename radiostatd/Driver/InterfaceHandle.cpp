@@ -1,8 +1,8 @@
 #include "radiostatd/Driver/InterfaceHandle.h"
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Get.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Set.h"
-#include "WlanCtl/WlanCtlAPI/Morvane80211Status.h"
+#include "WlanCtl/Morvane80211Get.h"
+#include "WlanCtl/Morvane80211Set.h"
+#include "WlanCtl/Morvane80211Status.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Condition.h"
 #include "platform/value/ValueRef.h"
@@ -14,12 +14,12 @@ constexpr int mostDriverCalls = 7;
 constexpr auto driverRetryDelay = 500ms;
 
 bool isWorthRetrying(std::int32_t status) {
-  return status == platform::errors::busy || status == platform::errors::connectionRefused || status == kM11TimeoutErr;
+  return status == errors::busy || status == errors::connectionRefused || status == kM11TimeoutErr;
 }
 
 std::nullptr_t initFailed(std::int32_t status, std::string_view name) {
   logger.logError("Failed to init RSMorvane80211 err is: {}", status);
-  logger.logFault("Failed to init RSMorvane80211 err is: {}, interface {}", status, name);
+  logger.unprefixed().logFault("Failed to init RSMorvane80211 err is: {}, interface {}", status, name);
   return nullptr;
 }
 
@@ -49,7 +49,7 @@ std::int32_t callWithRetries(const std::function<std::int32_t()>& call) {
   for (int calls = 1;; ++calls) {
     const auto status = call();
     if (calls == mostDriverCalls || !isWorthRetrying(status)) return status;
-    platform::sleepFor(driverRetryDelay);
+    sleepFor(driverRetryDelay);
   }
 }
 
@@ -71,7 +71,7 @@ std::unique_ptr<InterfaceHandle> InterfaceHandle::bindFirstInfrastructureInterfa
     logger.logError("Morvane80211GetIfListCopy failed with: {}", status);
     return initFailed(status, "");
   }
-  const auto names = platform::adoptRef(list).as<Array>().value_or(Array{});
+  const auto names = adoptRef(list).as<Array>().value_or(Array{});
   if (names.empty()) {
     logger.logError("Morvane80211GetIfListCopy returned 0 interfaces");
     return initFailed(0, "");
@@ -82,7 +82,7 @@ std::unique_ptr<InterfaceHandle> InterfaceHandle::bindFirstInfrastructureInterfa
 
 std::int32_t InterfaceHandle::get(std::int32_t type, Value& answer) {
   return request([&](Morvane80211Ref handle) {
-    return Morvane80211Get(handle, type, 0, platform::borrowedRef(answer), sizeof(MorvaneValueRef));
+    return Morvane80211Get(handle, type, 0, borrowedRef(answer), sizeof(MorvaneValueRef));
   });
 }
 
@@ -93,7 +93,7 @@ std::int32_t InterfaceHandle::get(std::int32_t type, MutableBytes record) {
 
 std::int32_t InterfaceHandle::set(std::int32_t type, Value arguments) {
   return request([&](Morvane80211Ref handle) {
-    return Morvane80211Set(handle, type, 0, platform::borrowedRef(arguments), sizeof(MorvaneValueRef));
+    return Morvane80211Set(handle, type, 0, borrowedRef(arguments), sizeof(MorvaneValueRef));
   });
 }
 
@@ -103,7 +103,7 @@ std::int32_t InterfaceHandle::request(const std::function<std::int32_t(Morvane80
     const auto bound = bound_;
     lock.unlock();
     const auto status = send(bound.get());
-    if (status != platform::kernel::noDevice) return status;
+    if (status != kernel::noDevice) return status;
 
     // The driver that the handle was bound to has gone. Its successor brings an interface of the same name.
     const auto rebound = openBoundHandle(name_);

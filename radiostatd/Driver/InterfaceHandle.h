@@ -4,7 +4,7 @@
 #include <memory>
 #include <mutex>
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211Handle.h"
+#include "WlanCtl/Morvane80211Handle.h"
 #include "platform/value/Value.h"
 #include "radiostatd/Base.h"
 

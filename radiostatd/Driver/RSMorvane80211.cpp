@@ -1,6 +1,6 @@
 #include "radiostatd/Driver/RSMorvane80211.h"
 
-#include "WlanCtl/WlanCtlAPI/Morvane80211RequestTypes.h"
+#include "WlanCtl/Morvane80211RequestTypes.h"
 #include "platform/drvbus/DiagnosticRecords.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/text/Unicode.h"
@@ -10,8 +10,8 @@
 
 namespace radiostatd {
 
-using platform::drvbus::morvane80211_channel;
-using platform::drvbus::morvane80211_ctp_legend_query_t;
+using drvbus::morvane80211_channel;
+using drvbus::morvane80211_ctp_legend_query_t;
 
 namespace {
 
@@ -24,10 +24,10 @@ constexpr int trapRecordKey = 1;
 constexpr int linkQualityKey = 2;
 
 void writePattern(morvane80211_ctp_legend_query_t::Pattern& to, const LegendQuery::Pattern& from) {
-  platform::setFixedFieldText(to.beginsWith, from.beginsWith);
-  platform::setFixedFieldText(to.contains, from.contains);
-  platform::setFixedFieldText(to.endsWith, from.endsWith);
-  platform::setFixedFieldText(to.is, from.is);
+  setFixedFieldText(to.beginsWith, from.beginsWith);
+  setFixedFieldText(to.contains, from.contains);
+  setFixedFieldText(to.endsWith, from.endsWith);
+  setFixedFieldText(to.is, from.is);
 }
 
 std::string patternText(const LegendQuery::Pattern& pattern) {
@@ -60,7 +60,7 @@ std::uint32_t RSMorvane80211::currentPHYMode() {
     return 0;
   }
   const auto active = modes["PHYMODE_ACTIVE"].number<std::uint32_t>();
-  if (!active) logger.logFault("Failed to find MORVANE80211KEY_PHYMODE_ACTIVE in MORVANE80211_IOC_PHY_MODE dict {}", modes);
+  if (!active) logger.unprefixed().logFault("Failed to find MORVANE80211KEY_PHYMODE_ACTIVE in MORVANE80211_IOC_PHY_MODE dict {}", modes);
   return active.value_or(0);
 }
 
@@ -83,7 +83,7 @@ bool RSMorvane80211::everAssociated() {
     return false;
   }
   if (noteAssociation(bssid)) return true;
-  logger.logFault("Failed to find MORVANE80211KEY_BSSID in currentBSSID curBSSID {}", bssid);
+  logger.unprefixed().logFault("Failed to find MORVANE80211KEY_BSSID in currentBSSID curBSSID {}", bssid);
   return false;
 }
 
@@ -96,7 +96,7 @@ bool RSMorvane80211::noteAssociation(const Value& bssid) {
 
 template <class T>
 std::optional<T> RSMorvane80211::cached(Cached<T>& cache, std::optional<T> (RSMorvane80211::*query)()) {
-  const auto asked = platform::now();
+  const auto asked = now();
   std::unique_lock lock{cacheMutex_};
   if (cache.queried && asked - *cache.queried <= cacheLifetime) {
     logger.logInfo("Using Cached instead of new query");
@@ -124,10 +124,10 @@ std::optional<morvane80211_channel> RSMorvane80211::queryChannel() {
     return morvane80211_channel{.channel = answer["CHANNEL"].number<std::uint32_t>().value_or(0),
                                 .flags = answer["CHANNEL_FLAGS"].number<std::uint32_t>().value_or(0)};
   }
-  if (status == platform::errors::poweredOff) {
+  if (status == errors::poweredOff) {
     logger.log("Failed to call MORVANE80211_IOC_CHANNEL due to EDEVOFF");
   } else {
-    logger.logFault("Failed to currentChannelInfo error {}", status);
+    logger.unprefixed().logFault("Failed to currentChannelInfo error {}", status);
   }
   return std::nullopt;
 }
@@ -142,14 +142,14 @@ std::optional<RSMorvane80211::Network> RSMorvane80211::queryNetwork() {
     return std::nullopt;
   }
   Network network{.bssid = *bssid.get<std::string>()};
-  if (const auto name = platform::asText(*ssid.get<ByteString>()); platform::isValidUTF8(name)) network.ssid = name;
+  if (const auto name = asText(*ssid.get<ByteString>()); isValidUTF8(name)) network.ssid = name;
   return network;
 }
 
 std::string RSMorvane80211::getChipSet() {
   Value version = "";
   if (const auto status = handle_->get(MORVANE80211_IOC_HARDWARE_VERSION, version)) {
-    logger.logFault("Failed to get MORVANE80211_IOC_HARDWARE_VERSION error {}", status);
+    logger.unprefixed().logFault("Failed to get MORVANE80211_IOC_HARDWARE_VERSION error {}", status);
     return "";
   }
   return chipNumberIn(*version.get<std::string>());
@@ -167,9 +167,9 @@ std::optional<Array> RSMorvane80211::getCountertapLegendItemsMatching(const Lege
   morvane80211_ctp_legend_query_t record{};
   writePattern(record.group, query.group);
   writePattern(record.subgroup, query.subgroup);
-  const auto status = handle_->get(MORVANE80211_CTP_LEGEND, platform::mutableBytesOf(record));
-  if (status == platform::kernel::messageTooLarge) {
-    logger.logFault("Morvane80211Get MORVANE80211_CTP_LEGEND too large, query {} {}", patternText(query.group),
+  const auto status = handle_->get(MORVANE80211_CTP_LEGEND, mutableBytesOf(record));
+  if (status == kernel::messageTooLarge) {
+    logger.unprefixed().logFault("Morvane80211Get MORVANE80211_CTP_LEGEND too large, query {} {}", patternText(query.group),
                     patternText(query.subgroup));
   }
   auto items = status == 0 ? legendItemsIn(record) : std::nullopt;
@@ -222,7 +222,7 @@ bool RSMorvane80211::triggerDpsReset(std::string_view reason) {
   const auto status = handle_->set(MORVANE80211_IOC_RESET_CHIP, Dictionary{{"CHIP_RESET_TRIGGER", reason}});
   if (status == 0) return true;
   logger.logError("Morvane80211Set(MORVANE80211_IOC_RESET_CHIP) failed: {}", status);
-  logger.logFault("Failed to triggerDpsReset: {}, err {}", reason, status);
+  logger.unprefixed().logFault("Failed to triggerDpsReset: {}, err {}", reason, status);
   return false;
 }
 
@@ -231,7 +231,7 @@ bool RSMorvane80211::triggerReassociation(std::string_view reason) {
       handle_->set(MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE, Dictionary{{"REASSOC_LS_TRIGGER", reason}});
   if (status == 0) return true;
   logger.logError("Morvane80211Set(MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE) failed: {}", status);
-  logger.logFault("Failed to triggerReassociation: {}, err {}", reason, status);
+  logger.unprefixed().logFault("Failed to triggerReassociation: {}, err {}", reason, status);
   return false;
 }
 

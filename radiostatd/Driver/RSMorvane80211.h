@@ -50,7 +50,7 @@ class RSMorvane80211 {
   /// Whether this wrapper has seen an association, now or earlier.
   bool everAssociated();
   /// These two repeat their last outcome, also a failure, for 2 s.
-  std::optional<platform::drvbus::morvane80211_channel> currentChannelInfo();
+  std::optional<drvbus::morvane80211_channel> currentChannelInfo();
   std::optional<Network> currentBSSIDandSSID();
   /// The chip's number, as in "4387"; empty when it is unknown.
   std::string getChipSet();
@@ -72,20 +72,20 @@ class RSMorvane80211 {
  private:
   template <class T>
   struct Cached {
-    std::optional<platform::TimePoint> queried;
+    std::optional<TimePoint> queried;
     std::optional<T> outcome;
   };
 
   template <class T>
   std::optional<T> cached(Cached<T>& cache, std::optional<T> (RSMorvane80211::*query)());
-  std::optional<platform::drvbus::morvane80211_channel> queryChannel();
+  std::optional<drvbus::morvane80211_channel> queryChannel();
   std::optional<Network> queryNetwork();
   bool noteAssociation(const Value& bssid);
 
   const std::unique_ptr<InterfaceHandle> handle_;
   std::atomic<bool> wasAssociated_ = false;
   std::mutex cacheMutex_;
-  Cached<platform::drvbus::morvane80211_channel> channel_;
+  Cached<drvbus::morvane80211_channel> channel_;
   Cached<Network> network_;
 };
 

@@ -6,7 +6,7 @@
 namespace radiostatd {
 
 RSMorvane80211Manager& RSMorvane80211Manager::sharedObject() {
-  return platform::Process::current().the<RSMorvane80211Manager>();
+  return Process::current().the<RSMorvane80211Manager>();
 }
 
 std::shared_ptr<RSMorvane80211> RSMorvane80211Manager::getInfraMorvane80211() {

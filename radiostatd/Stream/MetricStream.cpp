@@ -1,0 +1,73 @@
+#include "radiostatd/Stream/MetricStream.h"
+
+#include "frameworks/radiostat/MessageForms.h"
+#include "platform/value/JSON.h"
+#include "radiostatd/Stream/Fragment.h"
+#include "radiostatd/Stream/ManagedConfiguration.h"
+#include "radiostatd/Submission/MessageStore.h"
+
+namespace radiostatd {
+namespace {
+
+constexpr Logger diagnosticProfileLogger{"diagnosticprofile"};
+
+}  // namespace
+
+std::shared_ptr<DatapathMetricStream> DatapathMetricStream::start(Getter getter, Forwarder forwarder) {
+  std::shared_ptr<DatapathMetricStream> stream{new DatapathMetricStream{std::move(getter), std::move(forwarder)}};
+  stream->configuration_.observe(weakly(stream->weak_from_this(), &DatapathMetricStream::updateTimerConfiguration));
+  return stream;
+}
+
+std::optional<ByteString> DatapathMetricStream::getCodableDataFromKeyedArchive(ByteView archive) {
+  if (const auto message = messageFromArchive(archive)) return metricData(*message);
+  logger.logError("Failed to unarchive RSMessageTelem: {} bytes", archive.size());
+  return std::nullopt;
+}
+
+DatapathMetricStream::DatapathMetricStream(Getter getter, Forwarder forwarder)
+    : configuration_{ManagedConfiguration::sharedInstance()},
+      getter_{std::move(getter)},
+      forwarder_{std::move(forwarder)} {}
+
+void DatapathMetricStream::updateTimerConfiguration() {
+  const std::chrono::milliseconds period{configuration_.deepwatch_diagnostic_metrics_period_ms()};
+  const bool isEnabled = configuration_.deepwatch_diagnostic_metrics_enabled() && period != 0ms;
+  if (!isEnabled) {
+    timer_ = {};
+  } else if (!timer_) {  // A running stream keeps its period until it is started again.
+    timer_ = Timer{0s, configuration_.queue(), period, weakly(weak_from_this(), &DatapathMetricStream::fetchMetrics)};
+  }
+  logger.log("Timer State : Enabled {:d} Period(ms) {}", isEnabled, period.count());
+}
+
+void DatapathMetricStream::fetchMetrics() {
+  // A short period must not pile up requests in front of a busy driver.
+  if (!fetchUnderWay_.expired()) return;
+  const auto fetch = std::make_shared<std::monostate>();
+  fetchUnderWay_ = fetch;
+  getter_([fetch, queue = configuration_.queue(), stream = weak_from_this()](Outcome<Message> sample) {
+    queue.async(weakly(stream, [sample = std::move(sample)](auto& self) { self.takeSample(sample); }));
+  });
+}
+
+void DatapathMetricStream::takeSample(const Outcome<Message>& sample) {
+  if (sample.error || !sample.result) {
+    logger.logError("DatapathMetricGetter get message error: {}", sample.error);
+    return;
+  }
+  const auto& message = *sample.result;
+  if (const auto fragment = fragmentOf(message, lastSample_)) {
+    diagnosticProfileLogger.unprefixed().write(LogLevel::normal, jsonText(*fragment));
+  }
+
+  const auto data = metricData(message);
+  if (data.size() <= largestKeptSample) {
+    lastSample_ = message;
+  } else {
+    logger.logError("Failed to cache lastPB - len {}", data.size());
+  }
+  if (configuration_.objstore_diagnostic_metrics_enabled()) forwarder_(data, message);
+}
+
+}  // namespace radiostatd

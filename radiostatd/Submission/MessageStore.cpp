@@ -1,0 +1,91 @@
+#include "radiostatd/Submission/MessageStore.h"
+
+#include "frameworks/radiostat/MessageForms.h"
+#include "platform/queue/Time.h"
+#include "platform/value/Archive.h"
+
+namespace radiostatd {
+namespace {
+
+constexpr auto payloadKey = "_payload";
+constexpr auto lastModifiedKey = "_lastModified";
+
+}  // namespace
+
+ByteString archiveOf(const Message& message) { return archive(toDictionary(message)); }
+
+std::optional<Message> messageFromArchive(ByteView bytes) {
+  using enum Value::Kind;
+  const auto form = unarchive(bytes, KindSet{boolean, text, array, dictionary} | KindSet::numbers()).value_or(Value{});
+  const auto* entries = form.get<Dictionary>();
+  return entries ? messageFromDictionary(*entries) : std::nullopt;
+}
+
+void RSMessageTelemStore::updateMessage(const Message& message) {
+  logger.logDebug("Message store ingesting message with UUID: {} key: {} and original classname: {} size before: {}",
+                  message.uuid(), message.key(), message.originalClassName(), storeSize_);
+  insert(message, Date{referenceTime()});
+  logger.logDebug("Size after: {}", storeSize_);
+}
+
+std::optional<Message> RSMessageTelemStore::messageForUUID(std::string_view uuid) const {
+  const auto found = entryByUUID_.find(uuid);
+  return found != entryByUUID_.end() ? messageFromArchive(found->second->payload) : std::nullopt;
+}
+
+void RSMessageTelemStore::clearMessageStore() {
+  entryByUUID_.clear();
+  entries_.clear();
+  storeSize_ = 0;
+}
+
+Value RSMessageTelemStore::archived() const {
+  Array stored;
+  for (const auto& entry : entries_) {
+    stored.emplace_back(Dictionary{{payloadKey, entry.payload}, {lastModifiedKey, entry.lastModified}});
+  }
+  return stored;
+}
+
+bool RSMessageTelemStore::restore(const Value& stored) {
+  clearMessageStore();
+  const auto* entries = stored.get<Array>();
+  if (!entries) return false;
+  bool isWhole = true;
+  for (const auto& entry : *entries) {
+    const auto* payload = entry[payloadKey].get<ByteString>();
+    if (const auto message = payload ? messageFromArchive(*payload) : std::nullopt) {
+      insert(*message, entry[lastModifiedKey].as<Date>().value_or(Date{}));
+    } else {
+      isWhole = false;
+    }
+  }
+  return isWhole;
+}
+
+void RSMessageTelemStore::insert(const Message& message, Date lastModified) {
+  remove(message.uuid());
+  const auto entry = entries_.insert(entries_.end(), {message.uuid(), archiveOf(message), lastModified});
+  entryByUUID_.emplace(entry->uuid, entry);
+  storeSize_ += entry->payload.size();
+
+  while (storeSize_ > capacity) {
+    const auto& oldest = entries_.front();
+    logger.logDebug(
+        "Removing message with UUID:{} (that was last modified at {}) as the message store is too big ({}). If this "
+        "message was intended for submission, data loss has occurred.",
+        oldest.uuid, oldest.lastModified, storeSize_);
+    remove(oldest.uuid);
+  }
+}
+
+void RSMessageTelemStore::remove(std::string_view uuid) {
+  const auto found = entryByUUID_.find(uuid);
+  if (found == entryByUUID_.end()) return;
+  const auto entry = found->second;
+  storeSize_ -= entry->payload.size();
+  entryByUUID_.erase(found);
+  entries_.erase(entry);
+}
+
+}  // namespace radiostatd

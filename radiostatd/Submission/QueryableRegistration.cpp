@@ -1,0 +1,141 @@
+#include "radiostatd/Submission/QueryableRegistration.h"
+
+namespace radiostatd {
+namespace {
+
+constexpr auto tickDelay = 30s;
+constexpr auto queryTimeout = 90s;
+/// Clients get this long to connect to a restarted daemon before the tick is armed.
+constexpr auto delayAfterRestore = 2s;
+constexpr std::int64_t clientWillSubmit = 1;
+
+}  // namespace
+
+RSTelemQueryableMessageRegistration::RSTelemQueryableMessageRegistration(std::string token,
+                                                                         TelemServerConnection connection,
+                                                                         SerialQueue queue,
+                                                                         RSQueryableMessageDelegate& delegate)
+    : token_{std::move(token)}, connection_{connection}, queue_{std::move(queue)}, delegate_{delegate} {}
+
+std::optional<RSError> RSTelemQueryableMessageRegistration::registerProcess(const Dictionary& identifier) {
+  return registerMetric(identifier[identifierKey].number<std::uint32_t>().value_or(0));
+}
+
+std::optional<RSError> RSTelemQueryableMessageRegistration::registerMetric(std::uint32_t metricID) {
+  if (metricID == 0) return ErrorCode::lacksRequiredArgument;
+  if (metrics_.contains(metricID)) return ErrorCode::queryableMetricsAlreadyRegisteredForProcess;
+  if (metrics_.size() >= mostMetrics) return ErrorCode::incorrectNumberOfQueryableIdentifiers;
+
+  logger.logDebug("registering process: {} for identifier: {:#x}", trimTokenForLogging(token_), metricID);
+  metrics_[metricID].registration = connection_.registerQueriableMetric(metricID, queue_, [this, metricID] {
+    logger.logDebug("Handler block instance got a request for queryable metric with ID: {}", metricID);
+    sendMetricQuery(metricID, weakly(weak_from_this(), [metricID](auto& self) { self.startErrorHandling(metricID); }));
+  });
+  return std::nullopt;
+}
+
+void RSTelemQueryableMessageRegistration::newConnection() {
+  for (const auto& [metricID, metric] : metrics_) {
+    // These queries are pending already, so a further failure adds nothing.
+    for (auto count = metric.pendingQueries.size(); count > 0; --count) sendMetricQuery(metricID, [] {});
+  }
+}
+
+void RSTelemQueryableMessageRegistration::messageSubmitted(std::uint32_t metricID) {
+  const auto metric = metrics_.find(metricID);
+  if (metric == metrics_.end() || metric->second.pendingQueries.empty()) {
+    logger.logDebug("No pending queryable request for {:#x}", metricID);
+    return;
+  }
+  metric->second.pendingQueries.pop_front();
+  logger.logDebug("received indication that {:#x} was submitted async, remove from pending", metricID);
+}
+
+Value RSTelemQueryableMessageRegistration::archived() const {
+  Dictionary stored;
+  for (const auto& [metricID, metric] : metrics_) {
+    stored.set(metricID, Array(metric.pendingQueries.begin(), metric.pendingQueries.end()));
+  }
+  return stored;
+}
+
+void RSTelemQueryableMessageRegistration::restore(const Value& stored) {
+  for (const auto& [key, dates] : stored.as<Dictionary>().value_or(Dictionary{})) {
+    const auto metricID = key.value().integer<std::uint32_t>().value_or(0);
+    if (registerMetric(metricID)) continue;
+    logger.logDebug("Did reregister for queryable metric with id: {:#x} for process id: {}", metricID,
+                    trimTokenForLogging(token_));
+    auto& pending = metrics_[metricID].pendingQueries;
+    for (const auto& date : dates.as<Array>().value_or(Array{})) {
+      if (pending.size() == mostPendingQueries) break;
+      pending.push_back(std::min(Date{referenceTime()}, date.as<Date>().value_or(Date{})));
+    }
+  }
+  if (hasPendingQueries()) restoreDelay_ = Timer{delayAfterRestore, queue_, [this] { armTick(); }};
+}
+
+void RSTelemQueryableMessageRegistration::sendMetricQuery(std::uint32_t metricID,
+                                                          const std::function<void()>& didFail) {
+  const auto client = trimTokenForLogging(token_);
+  if (!delegate_.hasConnectionForProcessToken(token_)) {
+    logger.logError("Msgport: No RSMsgportConnection for process: {} (re metric id: {:#x})", client, metricID);
+    return didFail();
+  }
+  logger.logDebug("Msgport: Asking process with token: {} for metric with ID: {:#x}", client, metricID);
+  delegate_.submitQueriedMetric(token_, {{identifierKey, metricID}},
+                                [queue = queue_, didFail](std::optional<std::int64_t> reply) {
+                                  if (reply != clientWillSubmit) queue.async(didFail);
+                                });
+}
+
+void RSTelemQueryableMessageRegistration::startErrorHandling(std::uint32_t metricID) {
+  auto& pending = metrics_.at(metricID).pendingQueries;
+  if (pending.size() == mostPendingQueries) timeOutOldestQuery(metricID);
+  pending.push_back({referenceTime()});
+  armTick();
+}
+
+void RSTelemQueryableMessageRegistration::timeOutOldestQuery(std::uint32_t metricID) {
+  logger.logError(
+      "Submitting an empty metric for metricID: {:#x} - this shouldn't happen if the client is living up to its "
+      "responsibilities",
+      metricID);
+  if (!connection_.submitMetric(metricID, {})) logger.logError("FAILED to submit the empty metric {:#x}", metricID);
+  metrics_.at(metricID).pendingQueries.pop_front();
+}
+
+bool RSTelemQueryableMessageRegistration::hasPendingQueries() const {
+  return std::ranges::any_of(metrics_, [](const auto& metric) { return !metric.second.pendingQueries.empty(); });
+}
+
+void RSTelemQueryableMessageRegistration::armTick() {
+  if (tick_) return;
+  logger.logDebug("Kicking off error handling tick in: {} seconds", tickDelay.count());
+  tick_ = Timer{tickDelay, queue_, [this] { errorHandlingTick(); }};
+}
+
+void RSTelemQueryableMessageRegistration::errorHandlingTick() {
+  const Date today{referenceTime()};
+  for (auto& [metricID, metric] : metrics_) {
+    auto& pending = metric.pendingQueries;
+    // After the clock has been set back, a query would otherwise wait until its date comes round again.
+    for (auto& date : pending) date = std::min(date, today);
+    while (!pending.empty() && today.referenceTime - pending.front().referenceTime > queryTimeout.count()) {
+      logger.logError("found a timedout  message id: {:#x}", metricID);
+      timeOutOldestQuery(metricID);
+    }
+  }
+
+  tick_ = {};
+  if (!hasPendingQueries()) return;
+  armTick();
+  if (delegate_.hasConnectionForProcessToken(token_)) {
+    logger.logDebug("Have an active RSMsgportConnection for process with token {} - won't send wakeup",
+                    trimTokenForLogging(token_));
+  } else {
+    logger.logDebug("sending a wakeup to process: {}", trimTokenForLogging(token_));
+    delegate_.sendWakeUpNotificationForProcessWithName(token_);
+  }
+}
+
+}  // namespace radiostatd

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <deque>
+
+#include "platform/queue/Timer.h"
+#include "platform/sinks/TelemServerConnection.h"
+#include "radiostatd/Base.h"
+
+namespace radiostatd {
+
+/// What a queryable registration needs of the engine. The calls come on the registration's queue.
+class RSQueryableMessageDelegate {
+ public:
+  virtual bool hasConnectionForProcessToken(const std::string& token) = 0;
+  /// Asks the connected client to submit a metric. `answer` may be called on any thread; it takes the client's reply,
+  /// or none when the call has failed.
+  virtual void submitQueriedMetric(const std::string& token, const Dictionary& identifier,
+                                   std::function<void(std::optional<std::int64_t>)> answer) = 0;
+  virtual void sendWakeUpNotificationForProcessWithName(const std::string& token) = 0;
+
+ protected:
+  ~RSQueryableMessageDelegate() = default;
+};
+
+/// The metrics of one client that the metrics service asks for when it wants them. A query that the client cannot or
+/// will not serve stays pending: the client is woken every 30 s, and after 90 s the service gets an empty metric.
+/// Make it with `std::make_shared`; call and release it on its queue.
+class RSTelemQueryableMessageRegistration : public std::enable_shared_from_this<RSTelemQueryableMessageRegistration> {
+ public:
+  static constexpr auto identifierKey = "RS_TELEM_QUERYABLE_MESSAGE_HANDLER_ID";
+  static constexpr std::size_t mostMetrics = 256;
+  static constexpr std::size_t mostPendingQueries = 32;  ///< Of one metric; one more times the oldest out.
+
+  RSTelemQueryableMessageRegistration(std::string token, TelemServerConnection connection, SerialQueue queue,
+                                      RSQueryableMessageDelegate& delegate);
+
+  /// Registers the metric whose identifier stands under `identifierKey`.
+  std::optional<RSError> registerProcess(const Dictionary& identifier);
+  /// The client has connected: it is asked again for all that is pending.
+  void newConnection();
+  /// The service has accepted a metric of the client, which answers the oldest query for it.
+  void messageSubmitted(std::uint32_t metricID);
+
+  /// It holds a dictionary of arrays of dates.
+  Value archived() const;
+  /// Registers the metrics of `archived()` with the service again and takes over their pending queries.
+  void restore(const Value& stored);
+
+ private:
+  struct Metric {
+    NoticeObserver registration;
+    std::deque<Date> pendingQueries;  ///< When each has failed, oldest first.
+  };
+
+  std::optional<RSError> registerMetric(std::uint32_t metricID);
+  void sendMetricQuery(std::uint32_t metricID, const std::function<void()>& didFail);
+  void startErrorHandling(std::uint32_t metricID);
+  void timeOutOldestQuery(std::uint32_t metricID);
+  bool hasPendingQueries() const;
+  void armTick();
+  void errorHandlingTick();
+
+  const std::string token_;
+  const TelemServerConnection connection_;
+  const SerialQueue queue_;
+  RSQueryableMessageDelegate& delegate_;
+  std::map<std::uint32_t, Metric> metrics_;
+  Timer tick_;
+  Timer restoreDelay_;
+};
+
+}  // namespace radiostatd

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "frameworks/radiostat/Message.h"
+#include "radiostatd/Base.h"
+
+namespace radiostatd {
+
+class RSMessageTelemStore;
+
+/// Hands the messages of one group type to their sink. A submitter belongs to the engine's queue; `Submitters.h` makes
+/// the one of each group.
+class RSMessageTelemSubmitter {
+ public:
+  RSMessageTelemSubmitter(const RSMessageTelemSubmitter&) = delete;
+  virtual ~RSMessageTelemSubmitter() = default;
+
+  std::optional<RSError> submitMessage(const Message& message);
+
+ protected:
+  /// A message leaves `store`, if there is one, once its submission has been tried, whatever the outcome.
+  explicit RSMessageTelemSubmitter(RSMessageTelemStore* store = nullptr) : store_{store} {}
+
+ private:
+  virtual std::optional<RSError> deliver(const Message& message) = 0;
+
+  RSMessageTelemStore* const store_;
+};
+
+}  // namespace radiostatd
