@@ -36,6 +36,7 @@ FileAccess accessFor(const Dictionary& profile, const SandboxParameters& paramet
                     {stateDirectory(), runtimeDirectory(), parameters.temporaryDirectory, parameters.cacheDirectory}};
   access.readable.push_back(configurationDirectory());
   access.readable.push_back(resourceDirectory());
+  access.readable.push_back(managedProfileDirectory());
   for (const auto& rule : profile["Read"].as<Array>().value_or(Array{})) {
     access.readable.push_back(expanded(rule, parameters));
   }

@@ -23,6 +23,7 @@ Path configurationDirectory() { return belowRoot("etc/morvanesys"); }
 Path stateDirectory() { return belowRoot("var/lib/morvanesys"); }
 Path runtimeDirectory() { return belowRoot("run/morvanesys"); }
 Path resourceDirectory() { return belowRoot("usr/share/morvane"); }
+Path managedProfileDirectory() { return belowRoot("etc/morvane/managed"); }
 
 bool isTrustedFile(const Path& path) {
   try {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "radiostatd/Settings/SettingGroup.h"
+#include "radiostatd/Preferences/PreferenceGroup.h"
 
 namespace radiostatd {
 
@@ -9,11 +9,11 @@ namespace radiostatd {
 ///
 ///     const auto samples = RecommendationPreferences::sharedObject().dps_interrogation_sample_count();
 class RecommendationPreferences {
-  using Switch = Setting<bool>;
-  using Unsigned = Setting<std::uint64_t>;
-  using Signed = Setting<std::int64_t>;
+  using Switch = Preference<bool>;
+  using Unsigned = Preference<std::uint64_t>;
+  using Signed = Preference<std::int64_t>;
 
-  SettingGroup all_{SerialQueue{"morvanesys.wifi.analytics.preferences"}};
+  PreferenceGroup all_{SerialQueue{"morvanesys.wifi.analytics.preferences"}};
 
  public:
   static const RecommendationPreferences& sharedObject();

@@ -2,7 +2,7 @@
 
 #include "platform/files/Files.h"
 #include "platform/notices/Notices.h"
-#include "radiostatd/Settings/SettingGroup.h"
+#include "radiostatd/Preferences/PreferenceGroup.h"
 
 namespace radiostatd {
 
@@ -12,7 +12,7 @@ namespace radiostatd {
 class ManagedConfiguration {
   const SerialQueue queue_{"morvanesys.wifi.analytics.config"};
   std::vector<std::function<void()>> observers_;
-  SettingGroup all_{queue_, [this] { tellObservers(); }};
+  PreferenceGroup all_{queue_, [this] { tellObservers(); }};
 
  public:
   static constexpr auto managementNotice = "morvanesys.Tenure._managementStatusChangedForDomains";
@@ -28,14 +28,14 @@ class ManagedConfiguration {
   /// Calls `observer` on `queue()`, once soon and then whenever a setting may have changed, until the process ends.
   void observe(std::function<void()> observer);
 
-  Setting<bool> deepwatch_diagnostic_metrics_enabled{all_, "deepwatch_diagnostic_metrics_enabled", false};
+  Preference<bool> deepwatch_diagnostic_metrics_enabled{all_, "deepwatch_diagnostic_metrics_enabled", false};
   /// A period of 0 stops the stream.
-  Setting<std::uint32_t> deepwatch_diagnostic_metrics_period_ms{all_, "deepwatch_diagnostic_metrics_period_ms", 5000};
+  Preference<std::uint32_t> deepwatch_diagnostic_metrics_period_ms{all_, "deepwatch_diagnostic_metrics_period_ms", 5000};
   /// Whether each sample also goes to the stream's forwarder.
-  Setting<bool> objstore_diagnostic_metrics_enabled{all_, "objstore_diagnostic_metrics_enabled", true};
+  Preference<bool> objstore_diagnostic_metrics_enabled{all_, "objstore_diagnostic_metrics_enabled", true};
   /// These two tell whether samples are taken without an association.
-  Setting<bool> deepwatch_diagnostic_metrics_before_first_assoc{all_, "deepwatch_diagnostic_metrics_before_first_assoc", false};
-  Setting<bool> deepwatch_diagnostic_metrics_while_unassoc{all_, "deepwatch_diagnostic_metrics_while_unassoc", true};
+  Preference<bool> deepwatch_diagnostic_metrics_before_first_assoc{all_, "deepwatch_diagnostic_metrics_before_first_assoc", false};
+  Preference<bool> deepwatch_diagnostic_metrics_while_unassoc{all_, "deepwatch_diagnostic_metrics_while_unassoc", true};
 
  private:
   void readProfile();

@@ -1,17 +1,12 @@
 #include "radiostatd/Stream/MetricStream.h"
 
 #include "frameworks/radiostat/MessageForms.h"
-#include "platform/value/JSON.h"
+#include "platform/sinks/Spool.h"
 #include "radiostatd/Stream/Fragment.h"
 #include "radiostatd/Stream/ManagedConfiguration.h"
 #include "radiostatd/Submission/MessageStore.h"
 
 namespace radiostatd {
-namespace {
-
-constexpr Logger diagnosticProfileLogger{"diagnosticprofile"};
-
-}  // namespace
 
 std::shared_ptr<DatapathMetricStream> DatapathMetricStream::start(Getter getter, Forwarder forwarder) {
   std::shared_ptr<DatapathMetricStream> stream{new DatapathMetricStream{std::move(getter), std::move(forwarder)}};
@@ -57,9 +52,7 @@ void DatapathMetricStream::takeSample(const Outcome<Message>& sample) {
     return;
   }
   const auto& message = *sample.result;
-  if (const auto fragment = fragmentOf(message, lastSample_)) {
-    diagnosticProfileLogger.unprefixed().write(LogLevel::normal, jsonText(*fragment));
-  }
+  if (auto fragment = fragmentOf(message, lastSample_)) Spool{profileLog}.append(*std::move(fragment));
 
   const auto data = metricData(message);
   if (data.size() <= largestKeptSample) {

@@ -21,6 +21,8 @@ class DatapathMetricStream : public std::enable_shared_from_this<DatapathMetricS
   using Getter = std::function<void(SampleHandler)>;
   using Forwarder = std::function<void(const ByteString& metricData, const Message&)>;
 
+  /// The diagnostic-profile log is the spool of this name, since the system log would cut lines of that length.
+  static constexpr std::string_view profileLog = "diagnostic-profile";
   /// A larger sample is written, but does not become the base of the next difference.
   static constexpr std::size_t largestKeptSample = 10'240;
 

@@ -1,5 +1,7 @@
 #include "radiostatd/Submission/QueryableRegistration.h"
 
+#include "frameworks/radiostat/Requests.h"
+
 namespace radiostatd {
 namespace {
 
@@ -18,7 +20,7 @@ RSTelemQueryableMessageRegistration::RSTelemQueryableMessageRegistration(std::st
     : token_{std::move(token)}, connection_{connection}, queue_{std::move(queue)}, delegate_{delegate} {}
 
 std::optional<RSError> RSTelemQueryableMessageRegistration::registerProcess(const Dictionary& identifier) {
-  return registerMetric(identifier[identifierKey].number<std::uint32_t>().value_or(0));
+  return registerMetric(identifier[queryableMetricKey].number<std::uint32_t>().value_or(0));
 }
 
 std::optional<RSError> RSTelemQueryableMessageRegistration::registerMetric(std::uint32_t metricID) {
@@ -82,7 +84,7 @@ void RSTelemQueryableMessageRegistration::sendMetricQuery(std::uint32_t metricID
     return didFail();
   }
   logger.logDebug("Msgport: Asking process with token: {} for metric with ID: {:#x}", client, metricID);
-  delegate_.submitQueriedMetric(token_, {{identifierKey, metricID}},
+  delegate_.submitQueriedMetric(token_, {{queryableMetricKey, metricID}},
                                 [queue = queue_, didFail](std::optional<std::int64_t> reply) {
                                   if (reply != clientWillSubmit) queue.async(didFail);
                                 });

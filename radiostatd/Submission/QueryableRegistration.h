@@ -27,14 +27,13 @@ class RSQueryableMessageDelegate {
 /// Make it with `std::make_shared`; call and release it on its queue.
 class RSTelemQueryableMessageRegistration : public std::enable_shared_from_this<RSTelemQueryableMessageRegistration> {
  public:
-  static constexpr auto identifierKey = "RS_TELEM_QUERYABLE_MESSAGE_HANDLER_ID";
   static constexpr std::size_t mostMetrics = 256;
   static constexpr std::size_t mostPendingQueries = 32;  ///< Of one metric; one more times the oldest out.
 
   RSTelemQueryableMessageRegistration(std::string token, TelemServerConnection connection, SerialQueue queue,
                                       RSQueryableMessageDelegate& delegate);
 
-  /// Registers the metric whose identifier stands under `identifierKey`.
+  /// Registers the metric whose identifier stands under `queryableMetricKey`.
   std::optional<RSError> registerProcess(const Dictionary& identifier);
   /// The client has connected: it is asked again for all that is pending.
   void newConnection();

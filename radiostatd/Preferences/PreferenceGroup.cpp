@@ -1,4 +1,4 @@
-#include "radiostatd/Settings/SettingGroup.h"
+#include "radiostatd/Preferences/PreferenceGroup.h"
 
 #include "platform/settings/UserDefaults.h"
 
@@ -13,15 +13,15 @@ void storeNumber(std::string_view key, const Value& value, const auto& store) {
 
 }  // namespace
 
-SettingGroup::SettingGroup(SerialQueue queue, std::function<void()> didChange)
+PreferenceGroup::PreferenceGroup(SerialQueue queue, std::function<void()> didChange)
     : queue_{std::move(queue)}, didChange_{std::move(didChange)} {}
 
-void SettingGroup::take(const Dictionary& values) const {
+void PreferenceGroup::take(const Dictionary& values) const {
   for (const auto& [key, store] : stores_) storeNumber(key, values[key], store);
   didChange_();
 }
 
-void SettingGroup::add(std::string_view key, Value defaultValue, Store store) {
+void PreferenceGroup::add(std::string_view key, Value defaultValue, Store store) {
   defaults_.set(key, defaultValue);
   stores_.emplace(key, store);
   auto& userDefaults = standardUserDefaults();

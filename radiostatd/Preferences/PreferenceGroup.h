@@ -11,11 +11,11 @@ namespace radiostatd {
 
 /// Settings that follow keys of the daemon's user defaults. The group and its settings are members of one object, which
 /// lives as long as the process.
-class SettingGroup {
+class PreferenceGroup {
  public:
   /// Changes arrive on `queue`, where `didChange` is called after each.
-  explicit SettingGroup(SerialQueue queue, std::function<void()> didChange = [] {});
-  SettingGroup(const SettingGroup&) = delete;
+  explicit PreferenceGroup(SerialQueue queue, std::function<void()> didChange = [] {});
+  PreferenceGroup(const PreferenceGroup&) = delete;
 
   /// Sets each setting whose key holds a number or a Boolean in `values`.
   void take(const Dictionary& values) const;
@@ -23,7 +23,7 @@ class SettingGroup {
 
  private:
   template <class T>
-  friend class Setting;
+  friend class Preference;
   /// Stores a number, and gives the stored value as the log shows it.
   using Store = std::function<std::string(std::uint64_t bits)>;
 
@@ -38,9 +38,9 @@ class SettingGroup {
 
 /// One switch or number, which any thread may read. A stored value of another kind leaves it as it was.
 template <class T>
-class Setting {
+class Preference {
  public:
-  Setting(SettingGroup& group, std::string_view key, T defaultValue) : value_{defaultValue} {
+  Preference(PreferenceGroup& group, std::string_view key, T defaultValue) : value_{defaultValue} {
     group.add(key, defaultValue, [this](std::uint64_t bits) -> std::string {
       const T value = value_ = static_cast<T>(bits);
       if constexpr (std::same_as<T, bool>) {
