@@ -6,11 +6,11 @@
 /// that several "machines" can run on one host, and without root.
 namespace platform {
 
-Path configurationDirectory();  ///< /etc/morvanesys: what an administrator edits.
-Path stateDirectory();          ///< /var/lib/morvanesys: what programs keep across restarts.
-Path runtimeDirectory();        ///< /run/morvanesys: sockets, locks, notices.
-Path resourceDirectory();       ///< /usr/share/morvane: read-only data that is installed with the programs.
-Path managedProfileDirectory(); ///< /etc/morvane/managed: the profiles that device management writes.
+Path configurationDirectory();   ///< /etc/morvanesys: what an administrator edits.
+Path stateDirectory();           ///< /var/lib/morvanesys: what programs keep across restarts.
+Path runtimeDirectory();         ///< /run/morvanesys: sockets, locks, notices.
+Path resourceDirectory();        ///< /usr/share/morvane: read-only data that is installed with the programs.
+Path managedProfileDirectory();  ///< /etc/morvane/managed: the profiles that device management writes.
 
 /// Tells whether only root and this process's own user can have written the file: one of them owns it and its
 /// directory, and others can write neither. A missing file is not trusted.

@@ -60,7 +60,9 @@ std::uint32_t RSMorvane80211::currentPHYMode() {
     return 0;
   }
   const auto active = modes["PHYMODE_ACTIVE"].number<std::uint32_t>();
-  if (!active) logger.unprefixed().logFault("Failed to find MORVANE80211KEY_PHYMODE_ACTIVE in MORVANE80211_IOC_PHY_MODE dict {}", modes);
+  if (!active)
+    logger.unprefixed().logFault("Failed to find MORVANE80211KEY_PHYMODE_ACTIVE in MORVANE80211_IOC_PHY_MODE dict {}",
+                                 modes);
   return active.value_or(0);
 }
 
@@ -169,8 +171,8 @@ std::optional<Array> RSMorvane80211::getCountertapLegendItemsMatching(const Lege
   writePattern(record.subgroup, query.subgroup);
   const auto status = handle_->get(MORVANE80211_CTP_LEGEND, mutableBytesOf(record));
   if (status == kernel::messageTooLarge) {
-    logger.unprefixed().logFault("Morvane80211Get MORVANE80211_CTP_LEGEND too large, query {} {}", patternText(query.group),
-                    patternText(query.subgroup));
+    logger.unprefixed().logFault("Morvane80211Get MORVANE80211_CTP_LEGEND too large, query {} {}",
+                                 patternText(query.group), patternText(query.subgroup));
   }
   auto items = status == 0 ? legendItemsIn(record) : std::nullopt;
   if (!items) logger.logError("Failed to getCountertapLegendItemsMatching error {}", status);

@@ -5,9 +5,7 @@
 
 namespace radiostatd {
 
-RSMorvane80211Manager& RSMorvane80211Manager::sharedObject() {
-  return Process::current().the<RSMorvane80211Manager>();
-}
+RSMorvane80211Manager& RSMorvane80211Manager::sharedObject() { return Process::current().the<RSMorvane80211Manager>(); }
 
 std::shared_ptr<RSMorvane80211> RSMorvane80211Manager::getInfraMorvane80211() {
   std::unique_lock lock{mutex_};

@@ -33,10 +33,9 @@ constexpr EventField dnsStatisticsFields[] = {
 
 // The counters of a sample. The event has each twice, as "<key>BeforeDecision" and "<key>AfterDecision".
 constexpr EventField frameCounters[] = {
-    {"TxFrames", "NWAAM_kTxFrames"},     {"TxRetries", "NWAAM_kTxRetransmission"},
-    {"RxFrames", "NWAAM_kRxFrames"},     {"RxRetries", "NWAAM_kRxRetryBitSet"},
-    {"RxGoodPLCP", "NWAAM_kRxGoodPLCP"}, {"RxBadPLCP", "NWAAM_kRxBadPLCP"},
-    {"RxBadFCS", "NWAAM_kRxBadFCS"},     {"RxCRCGlitch", "NWAAM_kRxCRCGlitch"},
+    {"TxFrames", "NWAAM_kTxFrames"},       {"TxRetries", "NWAAM_kTxRetransmission"}, {"RxFrames", "NWAAM_kRxFrames"},
+    {"RxRetries", "NWAAM_kRxRetryBitSet"}, {"RxGoodPLCP", "NWAAM_kRxGoodPLCP"},      {"RxBadPLCP", "NWAAM_kRxBadPLCP"},
+    {"RxBadFCS", "NWAAM_kRxBadFCS"},       {"RxCRCGlitch", "NWAAM_kRxCRCGlitch"},
 };
 constexpr EventField completionCounters[] = {
     {"TxCompletionSuccess", "NWATC_success"},

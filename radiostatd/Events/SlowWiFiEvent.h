@@ -4,7 +4,8 @@
 
 namespace radiostatd {
 
-/// Adds the entries of the slow-Wi-Fi event, which set the first link-quality sample against the last one. A report without samples adds none.
+/// Adds the entries of the slow-Wi-Fi event, which set the first link-quality sample against the last one. A report
+/// without samples adds none.
 void addSlowWiFiEvent(Dictionary& payload, const Message& report);
 
 }  // namespace radiostatd

@@ -31,7 +31,8 @@ std::optional<NWActivityDistributionStoreDescriptor> NWActivityDistributionStore
   try {
     for (const auto& name : Files::current().list(directory())) {
       const auto base = name.substr(0, name.find('.'));
-      if (!name.ends_with("sqlite") || !base.starts_with("NWActivity_") || !base.ends_with("cdf_allActivities")) continue;
+      if (!name.ends_with("sqlite") || !base.starts_with("NWActivity_") || !base.ends_with("cdf_allActivities"))
+        continue;
       logger.log("Found file {}", base);
       return NWActivityDistributionStoreDescriptor{name, base};
     }

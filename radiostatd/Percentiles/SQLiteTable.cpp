@@ -51,9 +51,9 @@ std::optional<NumberColumns> readSQLiteTable(const Path& file, std::string_view 
   sqlite3* database = nullptr;
   const auto status = sqlite3_open(":memory:", &database);
   const std::unique_ptr<sqlite3, decltype(&sqlite3_close)> closer{database, sqlite3_close};
-  const bool isOpen = status == SQLITE_OK && sqlite3_deserialize(database, "main", image.data(), std::ssize(image),
-                                                                 std::ssize(image),
-                                                                 SQLITE_DESERIALIZE_READONLY) == SQLITE_OK;
+  const bool isOpen =
+      status == SQLITE_OK && sqlite3_deserialize(database, "main", image.data(), std::ssize(image), std::ssize(image),
+                                                 SQLITE_DESERIALIZE_READONLY) == SQLITE_OK;
   auto columns = isOpen ? selectColumns(database, table, mostRows) : std::nullopt;
   if (!columns) return failure(sqlite3_errmsg(database));
   return columns;

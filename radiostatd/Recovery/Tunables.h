@@ -31,7 +31,7 @@ class RecommendationPreferences {
   // The study of a datapath stall.
   Unsigned dps_interrogation_sample_count{all_, "dps_interrogation_sample_count", 10};
   Unsigned dps_duration_between_samples{all_, "dps_duration_between_samples", 1000};  ///< In milliseconds.
-  Unsigned dps_report_sent_after{all_, "dps_report_sent_after", 120};  ///< In seconds.
+  Unsigned dps_report_sent_after{all_, "dps_report_sent_after", 120};                 ///< In seconds.
 
   // The quick reset of the chip. A bin is an index into a histogram of the samples.
   Switch disable_fast_dps_wd{all_, "disable_fast_dps_wd", false};
@@ -48,26 +48,31 @@ class RecommendationPreferences {
   // The study of DNS symptoms, and its recovery. Its samples count from 1, and its durations are in milliseconds.
   Unsigned dns_symptoms_trap_evaluated_at_sample{all_, "dns_symptoms_trap_evaluated_at_sample", 10};
   Unsigned dns_symptoms_interrogation_sample_count{all_, "dns_symptoms_interrogation_sample_count", 21};
-  Unsigned dns_symptoms_duration_between_samples_before_trap{all_, "dns_symptoms_duration_between_samples_before_trap", 1000};
-  Unsigned dns_symptoms_duration_between_samples_after_trap{all_, "dns_symptoms_duration_between_samples_after_trap", 10000};
+  Unsigned dns_symptoms_duration_between_samples_before_trap{all_, "dns_symptoms_duration_between_samples_before_trap",
+                                                             1000};
+  Unsigned dns_symptoms_duration_between_samples_after_trap{all_, "dns_symptoms_duration_between_samples_after_trap",
+                                                            10000};
   Unsigned minutes_between_symptoms_dps_wd_screen_on{all_, "minutes_between_symptoms_dps_wd_screen_on", 720};
   Unsigned minutes_between_symptoms_dps_wd_screen_off{all_, "minutes_between_symptoms_dps_wd_screen_off", 720};
   Unsigned reset_score_threshold{all_, "reset_score_threshold", 25};
   Unsigned dps_symptoms_average_cca_threshold{all_, "dps_symptoms_average_cca_threshold", 35};
 
   // Peer diagnostics (PD), which ask nearby devices how their links are.
-  Unsigned minutes_between_peer_diagnostics_trigger_for_dns_stall{all_, "minutes_between_peer_diagnostics_trigger_for_dns_stall", 30};
-  Unsigned minutes_between_peer_diagnostics_trigger_for_other_issues{all_, "minutes_between_peer_diagnostics_trigger_for_other_issues", 30};
+  Unsigned minutes_between_peer_diagnostics_trigger_for_dns_stall{
+      all_, "minutes_between_peer_diagnostics_trigger_for_dns_stall", 30};
+  Unsigned minutes_between_peer_diagnostics_trigger_for_other_issues{
+      all_, "minutes_between_peer_diagnostics_trigger_for_other_issues", 30};
   Signed reset_pd_rssi_threshold{all_, "reset_pd_rssi_threshold", -70};  ///< The least RSSI of a good link, in dBm.
-  Unsigned reset_pd_cca_threshold{all_, "reset_pd_cca_threshold", 50};  ///< The highest CCA of a good link.
+  Unsigned reset_pd_cca_threshold{all_, "reset_pd_cca_threshold", 50};   ///< The highest CCA of a good link.
 
   // The study of slow Wi-Fi.
   Unsigned slow_wifi_interrogation_sample_count{all_, "slow_wifi_interrogation_sample_count", 7};
   Unsigned slow_wifi_duration_between_samples{all_, "slow_wifi_duration_between_samples", 5000};  ///< In milliseconds.
-  Unsigned slow_wifi_report_sent_after{all_, "slow_wifi_report_sent_after", 32};  ///< In seconds.
+  Unsigned slow_wifi_report_sent_after{all_, "slow_wifi_report_sent_after", 32};                  ///< In seconds.
 
   // The populator's search for the driver's statistics channels (Countertap, CTP).
-  Unsigned ctp_rescan_budget_less_than_previous_max_channels_seconds{all_, "ctp_rescan_budget_less_than_previous_max_channels_seconds", 1800};
+  Unsigned ctp_rescan_budget_less_than_previous_max_channels_seconds{
+      all_, "ctp_rescan_budget_less_than_previous_max_channels_seconds", 1800};
   Unsigned ctp_rescan_budget_exploratory_seconds{all_, "ctp_rescan_budget_exploratory_seconds", 21600};
   Unsigned ctp_rescan_new_phy_delay_seconds{all_, "ctp_rescan_new_phy_delay_seconds", 30};
   Unsigned ctp_persist_delay_seconds{all_, "ctp_persist_delay_seconds", 180};

@@ -35,7 +35,8 @@ std::optional<Dictionary> fragmentOf(const Message& sample, const std::optional<
 
   auto previousReport = dictionaryRepresentation(*previous);
   if (previousReport.size() != report.size()) {
-    logger.logInfo("Not diffing - previousFragment.keys.count {} wifiFragment {}", previousReport.size(), report.size());
+    logger.logInfo("Not diffing - previousFragment.keys.count {} wifiFragment {}", previousReport.size(),
+                   report.size());
     return std::nullopt;
   }
   if (!previous->has("NWA_interfaceStats") || !previous->has("NWA_controllerStats")) {

@@ -30,11 +30,13 @@ class ManagedConfiguration {
 
   Preference<bool> deepwatch_diagnostic_metrics_enabled{all_, "deepwatch_diagnostic_metrics_enabled", false};
   /// A period of 0 stops the stream.
-  Preference<std::uint32_t> deepwatch_diagnostic_metrics_period_ms{all_, "deepwatch_diagnostic_metrics_period_ms", 5000};
+  Preference<std::uint32_t> deepwatch_diagnostic_metrics_period_ms{all_, "deepwatch_diagnostic_metrics_period_ms",
+                                                                   5000};
   /// Whether each sample also goes to the stream's forwarder.
   Preference<bool> objstore_diagnostic_metrics_enabled{all_, "objstore_diagnostic_metrics_enabled", true};
   /// These two tell whether samples are taken without an association.
-  Preference<bool> deepwatch_diagnostic_metrics_before_first_assoc{all_, "deepwatch_diagnostic_metrics_before_first_assoc", false};
+  Preference<bool> deepwatch_diagnostic_metrics_before_first_assoc{
+      all_, "deepwatch_diagnostic_metrics_before_first_assoc", false};
   Preference<bool> deepwatch_diagnostic_metrics_while_unassoc{all_, "deepwatch_diagnostic_metrics_while_unassoc", true};
 
  private:

@@ -8,8 +8,10 @@ constexpr MessageKey completionSnapshots[] = {"DPSS_txCompletionSnapshotBE", "DP
 
 /// In the order of their types.
 constexpr NumberKey failureCounters[] = {
-    "DPSPACTCS_dropped",       "DPSPACTCS_noBuf",           "DPSPACTCS_noResources", "DPSPACTCS_noAck",
-    "DPSPACTCS_chipModeError", "DPSPACTCS_expired",         "DPSPACTCS_txFailure",   "DPSPACTCS_firmwareFreePacket",
+    "DPSPACTCS_dropped",       "DPSPACTCS_noBuf",
+    "DPSPACTCS_noResources",   "DPSPACTCS_noAck",
+    "DPSPACTCS_chipModeError", "DPSPACTCS_expired",
+    "DPSPACTCS_txFailure",     "DPSPACTCS_firmwareFreePacket",
     "DPSPACTCS_maxRetries",    "DPSPACTCS_forceLifetimeExp",
 };
 
