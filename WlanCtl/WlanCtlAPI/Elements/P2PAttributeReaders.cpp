@@ -13,12 +13,12 @@ constexpr std::uint32_t addressSize = sizeof(MACAddress);
 constexpr Field addressFields[] = {{0, mac, "P2P_ADDR_STR"}, {0, data(addressSize), "P2P_ADDR_BYTES"}};
 constexpr Kind address = nested(addressSize, addressFields);
 
-constexpr Field deviceTypeFields[] = {
+constexpr Field p2pDeviceTypeFields[] = {
     {0, bigEndian16, "P2P_DEV_TYPE_CAT_ID"},
     {2, data(4), "P2P_DEV_TYPE_OUI"},
     {6, bigEndian16, "P2P_DEV_TYPE_SUB_CAT_ID"},
 };
-constexpr Kind deviceType = nested(8, deviceTypeFields);
+constexpr Kind p2pDeviceType = nested(8, p2pDeviceTypeFields);
 
 Value readTimeouts(RecordReader body) {
   constexpr std::int32_t millisecondsPerUnit = 10;
@@ -73,13 +73,13 @@ struct DeviceLayout {
     const RecordReader body{bytes};
     const auto count = body.at<std::uint8_t>(countOffset);
     const auto typesOffset = countOffset + sizeof count;
-    TLVReader tail{body.bytes(typesOffset + count * deviceType.size), tlv::wpsAttributes};
+    TLVReader tail{body.bytes(typesOffset + count * p2pDeviceType.size), tlv::wpsAttributes};
     const auto attribute = tail.next();
     auto name = attribute ? utf8Text(attribute->value) : Value{};
     if (name.isNull()) return {};
 
     auto device = readFields(body, fixed);
-    if (count != 0) device.set(secondaryTypesKey, readValue(body, typesOffset, deviceType.times(count)));
+    if (count != 0) device.set(secondaryTypesKey, readValue(body, typesOffset, p2pDeviceType.times(count)));
     device.set(nameKey, std::move(name));
     bytes = tail.rest();
     return device;
@@ -89,7 +89,7 @@ struct DeviceLayout {
 constexpr Field deviceInfoFields[] = {
     {0, address, "P2P_DEV_INFO_ADDR"},
     {6, bigEndian16, "P2P_DEV_INFO_CFG_METHODS"},
-    {8, deviceType, "P2P_DEV_INFO_PRIMARY_DEV_TYPE"},
+    {8, p2pDeviceType, "P2P_DEV_INFO_PRIMARY_DEV_TYPE"},
 };
 constexpr DeviceLayout deviceInfo{deviceInfoFields, 16, "P2P_DEV_INFO_SEC_DEV_TYPE_ARRAY", "P2P_DEV_INFO_NAME"};
 
@@ -98,7 +98,7 @@ constexpr Field clientFields[] = {
     {6, address, "P2P_CLI_DESC_IF_ADDR"},
     {12, i8, "P2P_CLI_DESC_CAPS"},
     {13, bigEndian16, "P2P_CLI_DESC_CFG_METHODS"},
-    {15, deviceType, "P2P_CLI_DESC_PRIMARY_DEV_TYPE"},
+    {15, p2pDeviceType, "P2P_CLI_DESC_PRIMARY_DEV_TYPE"},
 };
 constexpr DeviceLayout groupClient{clientFields, 23, "P2P_CLI_DESC_SEC_DEV_TYPE_ARRAY", "P2P_CLI_DESC_NAME"};
 

@@ -233,7 +233,7 @@ void dispatchActionFrame(const Event& event) {
   event.deliver(0, std::move(entries));
 }
 
-constexpr Decoder decoders[] = {
+constexpr Decoder connectionDecoderTable[] = {
     {.code = drvbus::Event::ssidChanged, .dispatch = dispatchSSIDChanged},
     {.code = drvbus::Event::linkQualityChanged, .dispatch = dispatchLinkQuality, .shortest = 184},
     tableDecoder<sizeof(AssociationMessage), reassociationFields>(drvbus::Event::reassociation),
@@ -250,6 +250,6 @@ constexpr Decoder decoders[] = {
 
 }  // namespace
 
-std::span<const Decoder> connectionDecoders() { return decoders; }
+std::span<const Decoder> connectionDecoders() { return connectionDecoderTable; }
 
 }  // namespace wlanctl

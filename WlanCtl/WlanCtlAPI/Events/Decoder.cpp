@@ -16,7 +16,7 @@ void dispatchAssociationDone(const Event& event) {
 }
 
 /// These events announce results. For most of them the decoder has to fetch the results from the driver.
-constexpr Decoder decoders[] = {
+constexpr Decoder resultDecoders[] = {
     {drvbus::Event::associationDone, dispatchAssociationDone},
     {drvbus::Event::scanDone, dispatchScanDone},
     {drvbus::Event::gasDone, dispatchGASResults},
@@ -26,7 +26,7 @@ constexpr Decoder decoders[] = {
 };
 
 const Decoder* findDecoder(drvbus::Event code) {
-  for (const auto table : {std::span<const Decoder>{decoders}, connectionDecoders(), diagnosticDecoders()}) {
+  for (const auto table : {std::span<const Decoder>{resultDecoders}, connectionDecoders(), diagnosticDecoders()}) {
     if (const auto found = std::ranges::find(table, code, &Decoder::code); found != table.end()) return &*found;
   }
   return nullptr;

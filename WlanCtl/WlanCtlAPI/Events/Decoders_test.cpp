@@ -16,7 +16,7 @@ using platform::recordBytes;
 ByteString bytes(std::string_view text) { return platform::copyOf(platform::asBytes(text)); }
 
 /// Each byte holds its own offset, so a value shows where it was read.
-ByteString counting(std::size_t length) {
+ByteString countingBytes(std::size_t length) {
   ByteString record(length);
   std::iota(record.begin(), record.end(), 0);
   return record;
@@ -73,14 +73,14 @@ TEST_F(Decoders, ARecordOfFixedLengthIsReadAtThatLengthOnly) {
       {81,
        120,
        4,
-       {{"LEAKY_AP_SSID", platform::asText(ByteView{counting(40)}.subspan(8))},
+       {{"LEAKY_AP_SSID", platform::asText(ByteView{countingBytes(40)}.subspan(8))},
         {"LEAKY_AP_BSSID", "28:29:2a:2b:2c:2d"}}},
       {86,
        76,
        5,
        {{"FENNEL_DATA_EVENT_TYPE", "NEARBY_LOG_TRIGER"},
         {"NEARBY_LOG_TRIGER_UNIQUE_ID", 0x0504},
-        {"NEARBY_LOG_TRIGER_FILE_NAME_KEY", platform::asText(ByteView{counting(76)}.subspan(12))}}},
+        {"NEARBY_LOG_TRIGER_FILE_NAME_KEY", platform::asText(ByteView{countingBytes(76)}.subspan(12))}}},
       {137, 12, 2, {{"ROAM_SCAN_REASON", wordAt(4)}}},
       {138, 64, 6, {{"ROAM_SCAN_COUNT", 3}, {"ROAM_SCAN_AGE", wordAt(12)}}},
       {139, 12, 2, {{"BSSID", "4:5:6:7:8:9"}}},
@@ -92,20 +92,20 @@ TEST_F(Decoders, ARecordOfFixedLengthIsReadAtThatLengthOnly) {
   const platform::LogCapture log;
   for (const auto& [code, length, entryCount, samples] : cases) {
     SCOPED_TRACE(code);
-    const auto entries = decoded(code, counting(length)).as<Dictionary>().value_or(Dictionary{});
+    const auto entries = decoded(code, countingBytes(length)).as<Dictionary>().value_or(Dictionary{});
     EXPECT_EQ(entries.size(), entryCount);
     for (const auto& [key, value] : samples) EXPECT_EQ(entries[key], value);
-    EXPECT_EQ(decoded(code, counting(length - 1)), Value{});
-    EXPECT_EQ(decoded(code, counting(length + 1)), Value{});
+    EXPECT_EQ(decoded(code, countingBytes(length - 1)), Value{});
+    EXPECT_EQ(decoded(code, countingBytes(length + 1)), Value{});
   }
   EXPECT_EQ(log.count("Unable to parse event"), 4U);
   EXPECT_EQ(log.count("_dispatchDPS:DPS notification with insufficient DataLen:23"), 1U);
 
-  const auto roam = decoded(80, counting(168));
+  const auto roam = decoded(80, countingBytes(168));
   EXPECT_EQ(roam["ROAM_STATUS_SUBSTATE_INFO"]["SUPPLICANTEVENT_REASON"], wordAt(136));
   EXPECT_EQ(roam["ROAM_SCAN_SUMMARY"]["ROAM_NUM_ROAM_OP_FAILURES"], 158 - 256);
-  EXPECT_EQ(decoded(2, counting(8)), Dictionary{});
-  EXPECT_EQ(decoded(2, counting(4)), 0);
+  EXPECT_EQ(decoded(2, countingBytes(8)), Dictionary{});
+  EXPECT_EQ(decoded(2, countingBytes(4)), 0);
 }
 
 TEST_F(Decoders, LinkQualityHoldsWhatItsFlagsVouchFor) {

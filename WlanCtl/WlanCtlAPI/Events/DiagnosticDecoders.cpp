@@ -109,7 +109,7 @@ void dispatchPeerCountryCode(const Event& event) {
   event.deliver(0, std::move(change));
 }
 
-constexpr Decoder decoders[] = {
+constexpr Decoder diagnosticDecoderTable[] = {
     {.code = drvbus::Event::leakyAPStatistics, .dispatch = dispatchLeakyStatistics},
     {.code = drvbus::Event::fennelNearbyLogTrigger, .dispatch = dispatchNearbyLogTrigger},
     {.code = drvbus::Event::dataPathStall, .dispatch = dispatchDataPathStall},
@@ -126,6 +126,6 @@ constexpr Decoder decoders[] = {
 
 }  // namespace
 
-std::span<const Decoder> diagnosticDecoders() { return decoders; }
+std::span<const Decoder> diagnosticDecoders() { return diagnosticDecoderTable; }
 
 }  // namespace wlanctl

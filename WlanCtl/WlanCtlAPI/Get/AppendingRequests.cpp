@@ -76,7 +76,7 @@ constexpr Field supportedChannelFields[] = {{MEMBER(Channel, channel), "SUP_CHAN
 constexpr Kind supportedChannelList = nested(sizeof(Channel), supportedChannelFields).times(401).countedAt(4);
 constexpr Field stationFields[] = {{4, mac, "STATION_MAC"}, {12, i32, "STATION_RSSI"}};
 constexpr Field pmkCacheFields[] = {{0, i32, "PMKSA_AGE"}, {4, i32, "PMKSA_AKMP"}, {8, mac, "PMKSA_AUTHENTICATOR"}};
-constexpr Field chainPowerFields[] = {
+constexpr Field txChainPowerFields[] = {
     {0, i32, "CHAIN_POWER_STATE"}, {4, i32, "CHAIN_POWER_OFFSET"}, {8, i32, "CHAIN_POWER_CURRENT"},
     {12, i32, "CHAIN_POWER_MIN"},  {16, i32, "CHAIN_POWER_MAX"},
 };
@@ -134,7 +134,7 @@ constexpr ListRequest listRequests[] = {
     {.type = MORVANE80211_IOC_TX_CHAIN_POWER,
      .length = 88,
      .fill = zeroed,
-     .list = nested(20, chainPowerFields).times(4).countedAt(4),
+     .list = nested(20, txChainPowerFields).times(4).countedAt(4),
      .size = Size::notZero},
     {.type = MORVANE80211_IOC_THERMAL_THROTTLING,
      .length = wordListLength,

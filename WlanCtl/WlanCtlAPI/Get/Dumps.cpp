@@ -6,7 +6,7 @@
 namespace wlanctl {
 namespace {
 
-constexpr std::size_t wordSize = 4;
+constexpr std::size_t trapWordSize = 4;
 constexpr std::size_t dumpHeaderSize = 4;
 
 }  // namespace
@@ -19,10 +19,10 @@ std::int32_t readTrapInfo(RecordReader record, Dictionary& into) {
 
   TLVReader elements{record.bytes(elementsOffset, length), tlv::elements};
   for (const TLV& element : elements) {
-    if (element.value.size() % wordSize != 0) return kM11ParamErr;
+    if (element.value.size() % trapWordSize != 0) return kM11ParamErr;
     // Clients expect the first byte of each word, not the word.
     Array words;
-    for (std::size_t at = 0; at < element.value.size(); at += wordSize) {
+    for (std::size_t at = 0; at < element.value.size(); at += trapWordSize) {
       words.emplace_back(static_cast<std::int8_t>(element.value[at]));
     }
     into.set(static_cast<std::int8_t>(element.type), std::move(words));

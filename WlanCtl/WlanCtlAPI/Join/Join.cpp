@@ -12,18 +12,17 @@ namespace wlanctl {
 namespace {
 
 using namespace fields;
-using Record = AssociationRecord;
 
 constexpr unsigned ifReadable = mayBeAbsent | lenient;
 constexpr Field networkFields[] = {
-    {MEMBER(Record, ssid).countedBy(MEMBER(Record, ssid_len)), "SSID"},
-    {MEMBER(Record, mode), "AP_MODE", ifReadable},
-    {MEMBER(Record, transition_disabled_flags), "TRANS_DISABLED_FLAGS_ASSOC", ifReadable},
-    {MEMBER(Record, band_preference), "BAND_PREFERENCE", ifReadable},
+    {MEMBER(AssociationRecord, ssid).countedBy(MEMBER(AssociationRecord, ssid_len)), "SSID"},
+    {MEMBER(AssociationRecord, mode), "AP_MODE", ifReadable},
+    {MEMBER(AssociationRecord, transition_disabled_flags), "TRANS_DISABLED_FLAGS_ASSOC", ifReadable},
+    {MEMBER(AssociationRecord, band_preference), "BAND_PREFERENCE", ifReadable},
 };
 
 /// An invalid scope is left out, and the join goes ahead.
-void takeColocatedScope(Record& record, const Value& value) {
+void takeColocatedScope(AssociationRecord& record, const Value& value) {
   const auto scope = value.as<std::string>().value_or("");
   const auto room = record.colocated_scope.size();
   if (const auto length = platform::utf16Length(scope); length == 0 || length >= room) {
@@ -33,22 +32,23 @@ void takeColocatedScope(Record& record, const Value& value) {
     logger.logError("{}: Invalid colocatedNetworkScopeId", joinFunctionName);
   } else {
     record.colocated_scope_len = platform::setFixedFieldText(record.colocated_scope, scope);
-    platform::setBitInBytes(record.flag_bits, Record::hasColocatedScope);
+    platform::setBitInBytes(record.flag_bits, AssociationRecord::hasColocatedScope);
   }
 }
 
 /// Fills the fields that do not depend on the kind of security.
-bool takeNetwork(SecretRecord<Record>& record, const Dictionary& network) {
+bool takeNetwork(SecretRecord<AssociationRecord>& record, const Dictionary& network) {
   record.version = 1;
-  record.mode = Record::infrastructure;
+  record.mode = AssociationRecord::infrastructure;
   if (!writeFields(record.bytes(), networkFields, network) || record.ssid_len == 0) return false;
-  if (isTrue(network["FORCE_BSSID"]) && !writeValue(record.bytes(), offsetof(Record, bssid), mac, network["BSSID"]))
+  if (isTrue(network["FORCE_BSSID"]) &&
+      !writeValue(record.bytes(), offsetof(AssociationRecord, bssid), mac, network["BSSID"]))
     return false;
   if (const auto* scope = network.find("COLOCATED_NETWORK_SCOPE_ID")) takeColocatedScope(record, *scope);
   return true;
 }
 
-bool takeFlagBits(Record& record, const Value& value) {
+bool takeFlagBits(AssociationRecord& record, const Value& value) {
   const auto flags = value.number<std::int32_t>();
   if (!flags || value != *flags) {
     logger.logError("{}::{}[{}] Error: Assert failure", __FILE_NAME__, joinFunctionName, __LINE__);
@@ -77,8 +77,8 @@ std::int32_t joinWithoutSecurity(Association& association) {
   } else if (hasPrivacyBit(association.network)) {
     // The scan could not use this network's WPA or RSN element. It must not be joined as an open network.
     return kM11NotSupportedErr;
-  } else if (association.radioHas(Capability::owe) && record.mode == Record::infrastructure) {
-    record.flags = Record::oweTransition | Record::allowsOpen;
+  } else if (association.radioHas(Capability::owe) && record.mode == AssociationRecord::infrastructure) {
+    record.flags = AssociationRecord::oweTransition | AssociationRecord::allowsOpen;
     record.owe = 1;
   }
   return association.attempt();
@@ -99,7 +99,7 @@ std::int32_t join(Association& association, Dictionary* details) {
   }
 
   const bool isSecured = network.contains("RSN_IE") || network.contains("WPA_IE");
-  if (isSecured && association.record.mode == Record::ibss) return joinSecuredIBSS(association);
+  if (isSecured && association.record.mode == AssociationRecord::ibss) return joinSecuredIBSS(association);
   const auto* flags = network.find("ASSOC_FLAGS");
   if (flags != nullptr && !takeFlagBits(association.record, *flags)) return kM11ParamErr;
 

@@ -9,14 +9,14 @@ namespace wlanctl {
 namespace {
 
 using namespace fields;
-using Record = drvbus::morvane80211_apmode_data;
+using APModeRecord = drvbus::morvane80211_apmode_data;
 
 constexpr Field parameterFields[] = {
-    {MEMBER(Record, auth_lower), "AP_MODE_AUTH_LOWER"},
-    {MEMBER(Record, auth_upper), "AP_MODE_AUTH_UPPER", mayBeAbsent},
-    {MEMBER(Record, channel.channel), "CHANNEL"},
-    {MEMBER(Record, key.key_cipher), "AP_MODE_CYPHER_TYPE"},
-    {MEMBER(Record, elements).countedBy(MEMBER(Record, elements_len)), "AP_MODE_IE_LIST", mayBeAbsent},
+    {MEMBER(APModeRecord, auth_lower), "AP_MODE_AUTH_LOWER"},
+    {MEMBER(APModeRecord, auth_upper), "AP_MODE_AUTH_UPPER", mayBeAbsent},
+    {MEMBER(APModeRecord, channel.channel), "CHANNEL"},
+    {MEMBER(APModeRecord, key.key_cipher), "AP_MODE_CYPHER_TYPE"},
+    {MEMBER(APModeRecord, elements).countedBy(MEMBER(APModeRecord, elements_len)), "AP_MODE_IE_LIST", mayBeAbsent},
 };
 
 /// This RSN element offers CCMP as group and pairwise cipher, PSK, and four pairwise replay counters.
@@ -37,16 +37,17 @@ std::uint32_t defaultChannelFlags(std::uint32_t channel) {
   return rawValue(width20MHz) | rawValue(channel <= drvbus::last2_4GHzChannel ? band2_4GHz : band5GHz);
 }
 
-bool takeSSID(SecretRecord<Record>& record, const Dictionary& parameters) {
+bool takeSSID(SecretRecord<APModeRecord>& record, const Dictionary& parameters) {
   const auto write = [&](const Kind& kind, const Value& value) {
-    return writeValue(record.bytes(), offsetof(Record, ssid), kind.countedAt(offsetof(Record, ssid_len)), value);
+    return writeValue(record.bytes(), offsetof(APModeRecord, ssid), kind.countedAt(offsetof(APModeRecord, ssid_len)),
+                      value);
   };
   const auto* bytes = parameters.find("AP_MODE_SSID_BYTES");
   return bytes != nullptr ? write(data(longestSSID), *bytes) && record.ssid_len != 0 : write(ssid, parameters["SSID"]);
 }
 
 /// Fills the whole record except its key.
-bool takeParameters(SecretRecord<Record>& record, const Dictionary& parameters) {
+bool takeParameters(SecretRecord<APModeRecord>& record, const Dictionary& parameters) {
   constexpr std::uint32_t automaticPHYMode = 1;
   if (!writeFields(record.bytes(), parameterFields, parameters) || !takeSSID(record, parameters)) return false;
   record.version = record.channel.version = 1;
@@ -58,7 +59,7 @@ bool takeParameters(SecretRecord<Record>& record, const Dictionary& parameters) 
 
 /// The library cannot set up SAE on a network that it hosts. If the radio or the key rules out SAE anyway, the other
 /// requested kinds of key management go ahead without it. Otherwise the request is refused.
-bool leaveOutSAE(Record& record, const Handle& handle, std::string_view password) {
+bool leaveOutSAE(APModeRecord& record, const Handle& handle, std::string_view password) {
   if ((record.auth_upper & upperAuthentication::sae) == 0) return true;
   if (hasCapability(handle.binding()->capabilities, Capability::sae) && password.size() != hexadecimalPMKLength)
     return false;
@@ -68,7 +69,7 @@ bool leaveOutSAE(Record& record, const Handle& handle, std::string_view password
   return false;
 }
 
-std::int32_t takeKey(Record& record, const Handle& handle, std::optional<std::string_view> password) {
+std::int32_t takeKey(APModeRecord& record, const Handle& handle, std::optional<std::string_view> password) {
   constexpr std::size_t longestPassword = 127;
   const auto cipher = record.key.key_cipher;
   const bool usesPSK = (record.auth_upper & upperAuthentication::wpa2PSK) != 0;
@@ -89,19 +90,19 @@ std::int32_t takeKey(Record& record, const Handle& handle, std::optional<std::st
   const auto pmk = parseWPAPassword(*password, ByteView{record.ssid}.first(record.ssid_len));
   if (!pmk) return kM11ParamErr;
   storeKey(record.key, KeyCipher::pmk, pmk->bytes());
-  if (record.mode == Record::ibss) platform::copyPrefix(record.rsn_element, ibssRSNElement);
+  if (record.mode == APModeRecord::ibss) platform::copyPrefix(record.rsn_element, ibssRSNElement);
   return 0;
 }
 
 /// The password is passed separately, so that a join need not copy it into a dictionary.
 std::int32_t start(const Handle& handle, const Dictionary& parameters, std::optional<std::string_view> password,
                    Request type) {
-  SecretRecord<Record> record;
-  record.mode = type == Request::ibssMode ? Record::ibss : Record::hostAP;
+  SecretRecord<APModeRecord> record;
+  record.mode = type == Request::ibssMode ? APModeRecord::ibss : APModeRecord::hostAP;
   if (!takeParameters(record, parameters)) return kM11ParamErr;
   if (const auto status = takeKey(record, handle, password)) return status;
 
-  const auto error = transact(handle, Direction::set, type, record.bytes(), Record::start).error;
+  const auto error = transact(handle, Direction::set, type, record.bytes(), APModeRecord::start).error;
   return error == errors::operationNotSupported ? error : mappedStatus(error);
 }
 

@@ -95,7 +95,7 @@ std::int32_t fillManagerProfile(SetCall& call) {
   return entries != nullptr ? writeChains(call.record(), version, *entries) : require(chains.isNull());
 }
 
-constexpr SetRule rules[] = {
+constexpr SetRule coexistenceRuleTable[] = {
     {.type = MORVANE80211_IOC_BTCOEX_PROFILES,
      .takes = Takes::dictionary,
      .length = 572,
@@ -119,10 +119,10 @@ constexpr SetRule rules[] = {
      .fields = chainDisableFields,
      .flags = unmapped},
 };
-static_assert(fitRecords(rules));
+static_assert(fitRecords(coexistenceRuleTable));
 
 }  // namespace
 
-SetRules coexistenceRules() { return rules; }
+SetRules coexistenceRules() { return coexistenceRuleTable; }
 
 }  // namespace wlanctl

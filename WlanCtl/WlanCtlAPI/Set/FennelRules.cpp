@@ -169,7 +169,7 @@ constexpr Field logTriggerFields[] = {{0, i32, "NEARBY_LOG_TRIGER_VER"}, {4, i16
 
 std::int32_t checkLogTriggerVersion(SetCall& call) { return require(call.written().at<std::uint32_t>(0) == 0); }
 
-constexpr SetRule rules[] = {
+constexpr SetRule fennelRuleTable[] = {
     {.type = MORVANE80211_IOC_FENNEL_PEER_SERVICE_REQUEST,
      .takes = Takes::dictionary,
      .flags = quiet,
@@ -190,10 +190,10 @@ constexpr SetRule rules[] = {
      .flags = needsSize,
      .fill = checkLogTriggerVersion},
 };
-static_assert(fitRecords(rules));
+static_assert(fitRecords(fennelRuleTable));
 
 }  // namespace
 
-SetRules fennelRules() { return rules; }
+SetRules fennelRules() { return fennelRuleTable; }
 
 }  // namespace wlanctl

@@ -109,7 +109,7 @@ std::int32_t store(SetCall& call) {
 /// NAN records have no version, and the errors of their requests reach the caller unchanged.
 constexpr unsigned nanFlags = setFlags::unversioned | setFlags::unmapped;
 
-constexpr SetRule rules[] = {
+constexpr SetRule nanRuleTable[] = {
     {.type = rawValue(Request::nanEnable),
      .takes = Takes::record,
      .length = sizeof(drvbus::morvane80211_nan_enable),
@@ -183,10 +183,10 @@ constexpr SetRule rules[] = {
      .fields = linkStatusFields,
      .flags = nanFlags},
 };
-static_assert(fitRecords(rules));
+static_assert(fitRecords(nanRuleTable));
 
 }  // namespace
 
-SetRules nanRules() { return rules; }
+SetRules nanRules() { return nanRuleTable; }
 
 }  // namespace wlanctl

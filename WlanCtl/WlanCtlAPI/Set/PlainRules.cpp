@@ -135,7 +135,7 @@ std::int32_t storeInterfaceName(SetCall& call) {
 /// Makes the rule for a type whose integer is sent in the request's value field.
 constexpr SetRule word(std::int32_t type) { return {.type = type, .takes = Takes::integer, .fill = fillWord}; }
 
-constexpr SetRule rules[] = {
+constexpr SetRule plainRuleTable[] = {
     word(MORVANE80211_IOC_POWERSAVE),
     word(MORVANE80211_IOC_RATE),
     word(MORVANE80211_IOC_PHY_MODE),
@@ -365,10 +365,10 @@ constexpr SetRule rules[] = {
      .fields = softAPSwitchFields,
      .flags = needsSize | unversioned},
 };
-static_assert(fitRecords(rules));
+static_assert(fitRecords(plainRuleTable));
 
 }  // namespace
 
-SetRules plainRules() { return rules; }
+SetRules plainRules() { return plainRuleTable; }
 
 }  // namespace wlanctl

@@ -61,7 +61,7 @@ std::int32_t noteSensing(SetCall& call) {
   return 0;
 }
 
-constexpr SetRule rules[] = {
+constexpr SetRule rangingRuleTable[] = {
     {.type = MORVANE80211_IOC_RANGING_ENABLE,
      .takes = Takes::anything,
      .length = ranging::recordSize,
@@ -85,10 +85,10 @@ constexpr SetRule rules[] = {
      .length = sensingLength,
      .finish = noteSensing},
 };
-static_assert(fitRecords(rules));
+static_assert(fitRecords(rangingRuleTable));
 
 }  // namespace
 
-SetRules rangingRules() { return rules; }
+SetRules rangingRules() { return rangingRuleTable; }
 
 }  // namespace wlanctl

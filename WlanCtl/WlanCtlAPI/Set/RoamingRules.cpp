@@ -107,7 +107,7 @@ std::int32_t fillRoamProfiles(SetCall& call) {
   return 0;
 }
 
-constexpr SetRule rules[] = {
+constexpr SetRule roamingRuleTable[] = {
     {.type = MORVANE80211_IOC_ROAM, .takes = Takes::anything, .length = sizeof(RoamRequest), .fill = fillRoam},
     {.type = MORVANE80211_IOC_ROAM_PROFILE,
      .takes = Takes::dictionary,
@@ -118,6 +118,6 @@ constexpr SetRule rules[] = {
 
 }  // namespace
 
-SetRules roamingRules() { return rules; }
+SetRules roamingRules() { return roamingRuleTable; }
 
 }  // namespace wlanctl

@@ -128,7 +128,7 @@ std::int32_t changeAPMode(SetCall& call) {
   return call.send();
 }
 
-constexpr SetRule rules[] = {
+constexpr SetRule stationRuleTable[] = {
     {.type = MORVANE80211_IOC_IBSS_MODE, .takes = Takes::anything, .flags = sendsItself, .fill = changeAPMode},
     {.type = MORVANE80211_IOC_HOST_AP_MODE, .takes = Takes::anything, .flags = sendsItself, .fill = changeAPMode},
     {.type = MORVANE80211_IOC_BACKGROUND_SCAN,
@@ -167,10 +167,10 @@ constexpr SetRule rules[] = {
      .fill = fillReassociationReason,
      .finish = logReassociation},
 };
-static_assert(fitRecords(rules));
+static_assert(fitRecords(stationRuleTable));
 
 }  // namespace
 
-SetRules stationRules() { return rules; }
+SetRules stationRules() { return stationRuleTable; }
 
 }  // namespace wlanctl
