@@ -5,6 +5,10 @@
 
 namespace peerlink {
 
+enum class NANCipherSuite : std::uint8_t;
+class NANServiceName;
+struct WiFiAddress;
+
 /// The pairwise master key (PMK) of a secured datapath.
 struct NANPMK {
   static constexpr bool isSecret = true;
@@ -20,6 +24,10 @@ struct NANPMK {
     static std::optional<ID> fromData(ByteView bytes) {
       return bytes.size() == length ? platform::loadPrefix<ID>(bytes) : std::nullopt;
     }
+
+    /// The PMKID that Wi-Fi Aware defines for two devices and a service. The order of the addresses matters.
+    static ID derive(NANCipherSuite suite, const WiFiAddress& first, const WiFiAddress& second,
+                     const NANServiceName& service, const NANPMK& pmk);
 
     bool operator==(const ID&) const = default;
   };

@@ -20,6 +20,16 @@ TEST(NANPMK, TakesOnlyItsOwnLength) {
   EXPECT_NE(NANPMK::fromData(ByteString(32, 1)), NANPMK::zero());
 }
 
+TEST(NANPMK, HasThePMKIDThatPeersDerive) {
+  const auto idFor = [](NANCipherSuite suite) {
+    return hexString(NANPMK::ID::derive(suite, {{2, 0, 0, 0, 0, 1}}, {{2, 0, 0, 0, 0, 2}},
+                                        *NANServiceName::validate("Chat"), *NANPMK::fromData(ByteString(32, 7)))
+                         .data);
+  };
+  EXPECT_EQ(idFor(NANCipherSuite::pk2WDHCCM128), "7DE37881FBCB18975E52964A79F90C78");
+  EXPECT_EQ(idFor(NANCipherSuite::pk2WDHGCM256), "C216E09056D1423620CBB365B0751E00");
+}
+
 TEST(NANPassphrase, KeepsItsBytesAndComparesAsText) {
   EXPECT_FALSE(NANPassphrase::make(""));
   const auto decomposed = NANPassphrase::make("cafe\u0301").value();

@@ -1,6 +1,6 @@
 #include "PeerFabric/Keys/NANPassphrase.h"
 
-#include "platform/crypto/KeyDerivation.h"
+#include "PeerFabric/Keys/Derivation.h"
 #include "platform/text/Unicode.h"
 
 namespace peerlink {
@@ -21,14 +21,12 @@ std::optional<NANPassphrase> NANPassphrase::make(std::string_view text) {
 }
 
 NANPMK NANPassphrase::pmk(NANCipherSuite suite, const NANServiceName& service, const WiFiAddress& publisher) const {
-  using enum platform::crypto::HashFunction;
   constexpr int iterations = 4096;
   constexpr std::uint8_t saltVersion = 0;
   ByteString salt{saltVersion, rawValue(suite)};
   append(salt, service.serviceID().data);
   append(salt, publisher.address);
-  const bool is256 = suite == NANCipherSuite::skGCM256 || suite == NANCipherSuite::pk2WDHGCM256;
-  const auto key = pbkdf2(is256 ? sha384 : sha256, bytes(), salt, iterations, NANPMK::length);
+  const auto key = pbkdf2(hashFunctionOf(suite), bytes(), salt, iterations, NANPMK::length);
   return *NANPMK::fromData(key.bytes());
 }
 

@@ -1,6 +1,7 @@
 #include "PeerFabric/Keys/OWEKeys.h"
 
-#include "platform/crypto/Failure.h"
+#include "PeerFabric/Bytes/BinaryEncoder.h"
+#include "PeerFabric/Keys/Derivation.h"
 
 namespace peerlink {
 
@@ -10,6 +11,23 @@ OWEKeys OWEKeys::generate() {
   } catch (const platform::crypto::Failure& failure) {
     throw WiFiError{Morvane80211Status::insufficientMemory, failure.what()};
   }
+}
+
+std::optional<platform::crypto::SecretArray<32>> OWEKeys::sharedSecret(const P256PublicKey& peerKey) const {
+  return unlessCryptoFails([&] { return privateKey.sharedSecret(peerKey); });
+}
+
+std::optional<NANPMK> OWEKeys::pmk(const P256PublicKey& peerKey, Role ownRole) const {
+  constexpr std::uint16_t p256GroupNumber = 19;
+  BinaryEncoder salt;
+  ownRole == Role::subscriber ? salt.write(publicKey().raw(), peerKey.raw())
+                              : salt.write(peerKey.raw(), publicKey().raw());
+  salt.writeBigEndian(p256GroupNumber);
+  return unlessCryptoFails([&] {
+    const auto key =
+        hkdfSHA256({privateKey.sharedSecret(peerKey).bytes()}, salt.take(), "OWE Key Generation", NANPMK::length);
+    return *NANPMK::fromData(key.bytes());
+  });
 }
 
 }  // namespace peerlink

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PeerFabric/Keys/KeySerialization.h"
+#include "PeerFabric/Keys/NANPMK.h"
 
 namespace peerlink {
 
@@ -9,12 +10,19 @@ namespace peerlink {
 struct OWEKeys {
   static constexpr bool isSecret = true;
 
+  enum class Role { publisher, subscriber };
+
   P256PrivateKey privateKey;
 
   /// Throws `WiFiError` when the crypto library fails.
   static OWEKeys generate();
 
   const P256PublicKey& publicKey() const { return privateKey.publicKey(); }
+
+  /// The ECDH secret that we share with a peer, or none when the crypto library fails.
+  std::optional<platform::crypto::SecretArray<32>> sharedSecret(const P256PublicKey& peerKey) const;
+  /// The PMK that the peer derives too if it takes the other role, or none when the crypto library fails.
+  std::optional<NANPMK> pmk(const P256PublicKey& peerKey, Role ownRole) const;
 
   bool operator==(const OWEKeys&) const = default;
 };

@@ -22,9 +22,18 @@ TEST(OWEKeys, AFailureOfTheLibraryCostsOnlyThatKey) {
 
   isOutOfMemory = true;
   EXPECT_THROW(OWEKeys::generate(), WiFiError);
+  EXPECT_FALSE(first.pmk(first.publicKey(), OWEKeys::Role::publisher));
   isOutOfMemory = false;
 
   EXPECT_NE(OWEKeys::generate(), first);
+}
+
+TEST(OWEKeys, BothSidesDeriveThePMKThatPeersDerive) {
+  const OWEKeys subscriber{*P256PrivateKey::fromRaw(ByteString(32, 1))};
+  const OWEKeys publisher{*P256PrivateKey::fromRaw(ByteString(32, 2))};
+  const auto pmk = subscriber.pmk(publisher.publicKey(), OWEKeys::Role::subscriber).value();
+  EXPECT_EQ(hexString(pmk.data.bytes()), "2D05769DD5FA672E90D6F9CEADE8E4EA28E4280765FBE1270A829A151C76F6AC");
+  EXPECT_EQ(publisher.pmk(subscriber.publicKey(), OWEKeys::Role::publisher), pmk);
 }
 
 }  // namespace

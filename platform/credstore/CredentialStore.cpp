@@ -7,6 +7,7 @@
 #include "platform/notices/Notices.h"
 #include "platform/queue/Process.h"
 #include "platform/system/Directories.h"
+#include "platform/text/Unicode.h"
 #include "platform/value/Archive.h"
 
 namespace platform {
@@ -66,9 +67,11 @@ CredentialItem itemWith(const Value& attributes) {
 
 bool matches(const CredentialQuery& query, const CredentialItem& item) {
   const auto fits = [](const auto& wanted, const auto& actual) { return !wanted || *wanted == actual; };
-  return fits(query.accessGroup, item.accessGroup) && fits(query.service, item.service) &&
-         fits(query.account, item.account) && fits(query.label, item.label) &&
-         fits(query.isSynchronizable, item.isSynchronizable);
+  const bool serviceFits = query.service && query.ignoresCaseOfService
+                               ? lowercased(*query.service) == lowercased(item.service)
+                               : fits(query.service, item.service);
+  return fits(query.accessGroup, item.accessGroup) && serviceFits && fits(query.account, item.account) &&
+         fits(query.label, item.label) && fits(query.isSynchronizable, item.isSynchronizable);
 }
 
 /// The store of the current user, locked and read, for one request.

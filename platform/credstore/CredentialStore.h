@@ -42,6 +42,7 @@ struct CredentialQuery {
   std::optional<std::string> account;
   std::optional<std::string> label;
   std::optional<bool> isSynchronizable;
+  bool ignoresCaseOfService = false;
 
   /// Matches that item and no other.
   static CredentialQuery naming(const CredentialItem& item);
