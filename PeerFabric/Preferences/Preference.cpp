@@ -1,5 +1,8 @@
 #include "PeerFabric/Preferences/Preference.h"
 
+#include "PeerFabric/Logging/LogCategory.h"
+#include "PeerFabric/Preferences/SystemPreferences.h"
+
 namespace peerlink {
 namespace {
 
@@ -34,12 +37,23 @@ Value storedForm(const OptionalAddress& value) { return value ? Value{value->add
 std::string shownForm(const auto& value) { return textOf(value); }
 std::string shownForm(const OptionalAddress& value) { return value ? value->description() : "random"; }
 
+std::string_view expectedForm(bool) { return "true or false"; }
+std::string_view expectedForm(std::uint32_t) { return "an integer from 0 to 4294967295"; }
+std::string_view expectedForm(EnableUserspaceP2POptions) { return "a sum of option bits"; }
+std::string_view expectedForm(InternetSharingOptions) { return R"("off", "debug" or "policyBased")"; }
+std::string_view expectedForm(const OptionalAddress&) { return R"(six bytes, as in {"$data": "020000000001"})"; }
+
 }  // namespace
 
 template <class T>
 T Preference<T>::get() const {
   auto value = defaultValue_;
-  if (allowOverride_) read(storage_->value(name_), value);
+  const auto stored = allowOverride_ ? storage_->value(name_) : Value{};
+  read(stored, value);
+  if (!stored.isNull() && stored != storedForm(value)) {
+    loggerFor(LogCategory::initialization)
+        .logError("Ignoring {}.json: {}: expected {}", preferencesIdentifier, name_, expectedForm(value));
+  }
   return value;
 }
 

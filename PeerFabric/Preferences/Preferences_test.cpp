@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "PeerFabric/Preferences/SystemPreferences.h"
+#include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
@@ -57,9 +58,12 @@ TEST_F(PreferencesTest, AStoredValueCountsOnlyWhenItFits) {
       {"enableUserspaceP2POptions", 1ULL << 63, "9223372036854775808 (All Disabled)"},
       {"enableUserspaceP2POptions", -1, "32 (Infra Real Time Packet Threshold)"},
   };
+  const platform::LogCapture log;
   for (const auto& [name, stored, expected] : rows) {
     EXPECT_THAT(over({{name, stored}}).description(), testing::HasSubstr('\n' + name + " = " + expected + '\n'));
   }
+  EXPECT_EQ(log.count("morvanesys.peerlink.json: nan: expected true or false"), 2);
+  EXPECT_EQ(log.count(": expected "), 9);
 }
 
 TEST_F(PreferencesTest, SecurityCanBeWeakenedOnlyWhereTheSystemAllowsIt) {

@@ -11,7 +11,7 @@ namespace {
 
 using platform::waitForResult;
 
-/// Answers arrive on a queue that no caller can be blocking.
+/// Answers arrive on a private queue, because a caller blocks its own queue while it waits.
 struct SharedClients {
   const platform::SerialQueue queue{"morvanesys.hopkit"};
   const PeerlinkClient client{queue};

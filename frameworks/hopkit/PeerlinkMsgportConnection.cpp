@@ -13,10 +13,10 @@ struct PeerlinkMsgportConnection::State : std::enable_shared_from_this<State> {
 
   void lookUp(PeerlinkEndpointType type, platform::msgport::ExportedObject delegate,
               Connection::InvalidationHandler invalidated) {
-    const auto door = Connection::open({std::string{peerlinkServiceName}}, queue);
-    auto found = [self = shared_from_this(), door, delegate = std::move(delegate),
+    const auto lookup = Connection::open({std::string{peerlinkServiceName}}, queue);
+    auto found = [self = shared_from_this(), lookup, delegate = std::move(delegate),
                   invalidated = std::move(invalidated)](const Answer<Endpoint>& answer) mutable {
-      door->invalidate();
+      lookup->invalidate();
       if (const auto* endpoint = std::get_if<Endpoint>(&answer)) {
         const auto connection = Connection::open(*endpoint, self->queue, std::move(delegate));
         connection->setInvalidationHandler(std::move(invalidated));
@@ -24,11 +24,11 @@ struct PeerlinkMsgportConnection::State : std::enable_shared_from_this<State> {
         return self->proceed(connection);
       }
       if (invalidated) invalidated(std::get<platform::msgport::Failure>(answer));
-      self->proceed(door);  // on which every call fails for the reason that it ended for
+      self->proceed(lookup);  // Every call on the ended connection fails with the reason why it ended.
     };
-    door->call<&PeerlinkMsgportListenerProtocol::endpointForType>(
+    lookup->call<&PeerlinkMsgportListenerProtocol::endpointForType>(
         type, platform::repairedUTF8(platform::Process::current().name()), std::move(found));
-    door->resume();
+    lookup->resume();
   }
 
   void proceed(std::shared_ptr<Connection> with) {

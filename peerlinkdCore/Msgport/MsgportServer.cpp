@@ -53,8 +53,14 @@ void MsgportServer::start() {
 MsgportServer::Listener::Delegate MsgportServer::admitting(
     void (MsgportServer::*accept)(const std::shared_ptr<Connection>&)) {
   return [this, accept](const std::shared_ptr<Connection>& connection) {
-    if (!isEntitled(connection->peer(), entitlement_)) {
-      logger.logError("Rejecting Msgport connection from unentitled process with PID {}", connection->peer().processID);
+    const auto& peer = connection->peer();
+    if (peer.executable.empty()) {
+      logger.logError("Rejecting Msgport connection from {}: its program could not be looked up", peer);
+      return false;
+    }
+    if (!isEntitled(peer, entitlement_)) {
+      logger.logError("Rejecting Msgport connection from unentitled process with PID {} ({}, user {})", peer.processID,
+                      peer.executable, peer.userID);
       return false;
     }
     (this->*accept)(connection);

@@ -66,7 +66,8 @@ TEST_F(FrontDoor, AnUnentitledClientGetsInNowhere) {
   ASSERT_EQ(attempt.ending, Error{Failure::refused});
   EXPECT_THAT(
       stranger.process.run([&] { return attempt.ending->description(); }),
-      testing::HasSubstr("/home/eve/client: give it the entitlement \"morvanesys.peerlinkd\" in /etc/morvanesys/"));
+      testing::HasSubstr(
+          "/home/eve/client of user 1000: give it the entitlement \"morvanesys.peerlinkd\" in /etc/morvanesys/"));
 
   connect(stranger, nanEndpoint());
   EXPECT_EQ(log.count("Rejecting Msgport connection from unentitled process with PID " + processID(stranger)), 2);

@@ -74,7 +74,7 @@ bool matches(const CredentialQuery& query, const CredentialItem& item) {
          fits(query.label, item.label) && fits(query.isSynchronizable, item.isSynchronizable);
 }
 
-/// The store of the current user, locked and read, for one request.
+/// Holds the current user's store, locked and loaded, for the length of one request.
 class Transaction {
  public:
   Transaction() {
@@ -118,7 +118,7 @@ class Transaction {
 
  private:
   struct Entry {
-    CredentialItem item;  ///< Only its attributes count.
+    CredentialItem item;  ///< Only the item's attributes are used.
     ByteString sealedData;
   };
 
@@ -128,7 +128,7 @@ class Transaction {
     return directory;
   }
 
-  /// A key is made only for an empty store: a new one would hide that the old one is lost.
+  /// A key is made only for an empty store, because a new key would hide that the old one is lost.
   crypto::AES256Key key() {
     const auto keyFile = ownDirectory("keys") / "credentials";
     if (auto stored = files_.read(keyFile)) {
@@ -160,7 +160,7 @@ class Transaction {
   std::set<std::string> changedViews_;
 };
 
-/// Does `work` if an item matches `query` or if none does, as the request needs.
+/// Does `work` if the request's condition holds: either that an item matches `query`, or that none does.
 template <class Work>
 CredentialStatus request(const CredentialQuery& query, bool needsMatch, Work work) {
   try {

@@ -14,10 +14,10 @@ enum class CredentialStatus : std::int32_t {
   damaged = -25302,
 };
 
-/// "unknown" for a status without a text.
+/// Returns "unknown" for a status without a text.
 std::string_view credentialStoreStatusDescription(CredentialStatus status);
 
-/// A secret with its attributes. The first five together name it.
+/// A secret with its attributes. The first five attributes together identify the item.
 struct CredentialItem {
   static constexpr bool isSecret = true;
 
@@ -27,15 +27,15 @@ struct CredentialItem {
   std::string label;
   bool isSynchronizable = false;
 
-  bool isInvisible = false;       ///< Not for tools that list a user's passwords.
-  bool isThisDeviceOnly = false;  ///< Not for backups.
+  bool isInvisible = false;       ///< Tools that list a user's passwords must not show the item.
+  bool isThisDeviceOnly = false;  ///< The item must not go into backups.
   std::optional<std::string> syncViewHint;
   crypto::SecretBytes data;
 
   bool operator==(const CredentialItem&) const = default;
 };
 
-/// An attribute that is not given matches any.
+/// An attribute that is not given matches every item.
 struct CredentialQuery {
   std::optional<std::string> accessGroup;
   std::optional<std::string> service;
@@ -44,26 +44,26 @@ struct CredentialQuery {
   std::optional<bool> isSynchronizable;
   bool ignoresCaseOfService = false;
 
-  /// Matches that item and no other.
+  /// Returns a query that matches only this item.
   static CredentialQuery naming(const CredentialItem& item);
 };
 
 struct CredentialMatches {
   CredentialStatus status{};
-  std::vector<CredentialItem> items;  ///< Oldest first; empty unless the status is success.
+  std::vector<CredentialItem> items;  ///< The oldest comes first. There are none after a failure.
 };
 
 /// The secrets of the current user, in the state directory. The data of each item is sealed together with its
-/// attributes, under a random key that lies in a directory of its own: a copy of the store alone tells nothing, but
-/// whoever can read both as that user can read all. Any thread and process may call.
+/// attributes, under a random key that is kept in a directory of its own. A copy of the store alone therefore reveals
+/// no secret, but whoever can read both as that user can read everything. Any thread and process may call.
 namespace credstore {
 
 CredentialStatus add(const CredentialItem& item);
-/// Replaces the item of the same name.
+/// Replaces an item with the same identifying attributes.
 CredentialStatus update(const CredentialItem& item);
-/// `damaged` when any match cannot be decrypted.
+/// The status is `damaged` if any matching item cannot be decrypted.
 CredentialMatches copyMatching(const CredentialQuery& query);
-/// Also removes items that cannot be decrypted.
+/// This also removes items that cannot be decrypted.
 CredentialStatus remove(const CredentialQuery& query);
 
 /// The notice that is posted after a synchronizable item with this view hint has changed.

@@ -18,7 +18,7 @@ class Cipher {
 
   void authenticate(ByteView additionalData) { update(nullptr, additionalData); }
 
-  /// None when the tag or the padding is wrong.
+  /// Returns none if the tag or the padding is wrong.
   std::optional<SecretBytes> run(ByteView input) {
     SecretBytes buffer{input.size() + blockLength};
     auto* output = buffer.mutableBytes().data();

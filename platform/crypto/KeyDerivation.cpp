@@ -8,7 +8,7 @@
 namespace platform::crypto {
 namespace {
 
-/// The library takes a null pointer for "not given", which an empty input is not.
+/// OpenSSL takes a null pointer to mean "not given", so an empty input needs a pointer that is not null.
 const std::uint8_t* pointerTo(ByteView bytes) { return bytes.empty() ? asBytes("").data() : bytes.data(); }
 
 int lengthOf(ByteView bytes) { return static_cast<int>(bytes.size()); }
@@ -24,7 +24,7 @@ SecretBytes hmac(HashFunction function, ByteView key, ByteView message) {
 }
 
 SecretBytes hkdf(HashFunction function, ByteView keyMaterial, ByteView salt, ByteView info, std::size_t length) {
-  // Extracted here, since the library refuses empty key material.
+  // The extract step is done here, because OpenSSL refuses empty key material.
   const auto extracted = hmac(function, salt, keyMaterial);
   const auto context = owned<EVP_PKEY_CTX_free>(EVP_PKEY_CTX_new_id(EVP_PKEY_HKDF, nullptr));
   SecretBytes key{length};

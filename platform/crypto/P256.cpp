@@ -41,7 +41,7 @@ Pair pairOf(const BIGNUM* first, const BIGNUM* second) {
 
 auto newPoint() { return owned<EC_POINT_free>(EC_POINT_new(curve())); }
 
-/// Null unless both coordinates are reduced and lie on the curve.
+/// Returns null unless both coordinates are reduced and the point lies on the curve.
 auto pointFrom(ByteView coordinates) {
   ByteString encoded{POINT_CONVERSION_UNCOMPRESSED};
   append(encoded, coordinates);

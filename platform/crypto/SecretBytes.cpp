@@ -27,7 +27,7 @@ SecretBytes SecretBytes::random(std::size_t count) {
 void SecretBytes::append(ByteView more) {
   constexpr std::size_t spareCapacity = 64;
   const auto oldSize = size();
-  SecretBytes outgrown;  // is wiped last, because `more` may point into it
+  SecretBytes outgrown;  // The old buffer is wiped last, because `more` may point into it.
   if (oldSize + more.size() > bytes_.capacity()) {
     outgrown.bytes_.swap(bytes_);
     bytes_.reserve(2 * oldSize + more.size() + spareCapacity);

@@ -1,5 +1,7 @@
 #include "platform/drvbus/Connection.h"
 
+#include <atomic>
+
 #include "platform/errors/ErrorNumber.h"
 
 namespace platform::drvbus {
@@ -8,8 +10,13 @@ NotificationPort::NotificationPort(SerialQueue queue, Handler handler)
     : queue_{std::move(queue)}, handler_{std::make_shared<const Handler>(std::move(handler))} {}
 
 NotificationPort::Sender NotificationPort::sender() const {
-  return [queue = queue_, weak = std::weak_ptr{handler_}](std::vector<std::uint64_t> arguments) {
-    queue.async([weak, arguments = std::move(arguments)] {
+  const auto isWakeUpPending = std::make_shared<std::atomic<bool>>(false);
+  return [queue = queue_, weak = std::weak_ptr{handler_}, isWakeUpPending](std::vector<std::uint64_t> arguments) {
+    // A completion without arguments is only a wake-up. Wake-ups merge, so that a flood of events cannot fill the
+    // queue.
+    if (arguments.empty() && isWakeUpPending->exchange(true)) return;
+    queue.async([weak, isWakeUpPending, arguments = std::move(arguments)] {
+      if (arguments.empty()) *isWakeUpPending = false;
       if (const auto handler = weak.lock()) (*handler)(arguments);
     });
   };

@@ -9,7 +9,7 @@ namespace {
 
 struct KnownError {
   std::int32_t number;
-  int hostNumber;  // 0: the host has none
+  int hostNumber;  // It is 0 if the host has no such error.
   const char* text;
 };
 

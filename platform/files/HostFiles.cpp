@@ -46,11 +46,11 @@ void writeNewFile(const Path& path, ByteView content, std::uint32_t mode) {
   checked(fsync(file.get()), path);
 }
 
-/// Makes a change of the directory's entries last through a loss of power.
+/// Makes a change to the directory's entries survive a loss of power.
 void synchronize(const Path& directory) { checked(fsync(openFile(directory, O_RDONLY).get()), directory); }
 
-/// Serves all watches of a process with one inotify instance, of which a user has few. It watches directories, since
-/// a file that is replaced is another file.
+/// Serves all watches of a process with one inotify instance, because each user may have only a few. It watches
+/// directories, because replacing a file gives it a new inode.
 class Watcher {
  public:
   Files::Token add(const Path& path, const SerialQueue& queue, Task handler) {
@@ -101,7 +101,7 @@ std::optional<ByteString> HostFiles::read(const Path& path) {
   if (!S_ISREG(about.st_mode)) throw FileError{errors::invalidArgument, path};
   if (std::cmp_greater(about.st_size, largestFile)) throw FileError{errors::tooBig, path};
 
-  // Read in place, so that no copy of a key stays behind.
+  // The file is read into its final buffer, so that no copy of a key stays behind.
   ByteString content(about.st_size);
   std::size_t length = 0;
   while (const auto count = checked(::read(file.get(), content.data() + length, content.size() - length), path)) {
@@ -174,7 +174,7 @@ void HostFiles::makeDirectories(const Path& path, std::uint32_t mode) {
   }
   makeDirectories(path.parent_path(), publicDirectory);
   const int result = ::mkdir(path.c_str(), mode);
-  if (result < 0 && errno == EEXIST) return;  // another process was faster
+  if (result < 0 && errno == EEXIST) return;  // Another process has just made it.
   checked(result, path);
 }
 

@@ -6,8 +6,8 @@
 
 namespace platform {
 
-/// The files of a simulated machine. They have owners and modes, but nobody is refused; a process that has ended
-/// changes nothing.
+/// The files of a simulated machine. They have owners and modes, but no access is refused. A process that has ended can
+/// no longer change them.
 class MemoryFiles final : public Files {
  public:
   std::optional<ByteString> read(const Path& path) override;
@@ -28,7 +28,7 @@ class MemoryFiles final : public Files {
   };
   struct Locks;
 
-  /// The file to write to, made if it is missing.
+  /// Returns the file to write to, and creates it if it is missing.
   Node& file(const Path& path, std::uint32_t mode);
 
   std::map<Path, Node> nodes_;

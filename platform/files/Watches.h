@@ -6,11 +6,11 @@
 
 namespace platform {
 
-/// Who watches which file, for both kinds of `Files`. Any thread may call.
+/// The list of watched files and their handlers, for both kinds of `Files`. Any thread may call.
 class Watches {
  public:
   Files::Token add(const Path& path, const SerialQueue& queue, Task handler);
-  /// Without a path: every file may have changed.
+  /// Without a path, all handlers are called, because any file may have changed.
   void announceChange(const std::optional<Path>& path);
 
  private:

@@ -8,7 +8,7 @@
 namespace platform {
 namespace {
 
-/// Names come from peers and clients, and must not forge entries or drive a terminal.
+/// Escapes control characters, so that a name from a peer or client cannot forge entries or drive a terminal.
 std::string escaped(std::string_view text) {
   std::string result;
   const auto bytes = asBytes(text);

@@ -33,7 +33,8 @@ class Connection::Registry {
  private:
   std::mutex mutex_;
   std::uint64_t lastNumber_ = 0;
-  std::map<std::uint64_t, std::shared_ptr<Connection>> open_;  // by age, so that a simulation repeats itself
+  // The order is by age and not by address, so that a simulation is repeatable.
+  std::map<std::uint64_t, std::shared_ptr<Connection>> open_;
 };
 
 Connection::Connection(std::unique_ptr<Stream> stream, SerialQueue queue)
@@ -53,7 +54,7 @@ std::shared_ptr<Connection> Connection::open(const Endpoint& endpoint, SerialQue
   auto stream = Transport::current().connect(endpoint);
   if (stream && endpoint.anonymousOwner && stream->peer().userID != endpoint.anonymousOwner) stream.reset();
   auto connection = make(std::move(stream), std::move(queue));
-  connection->peerDelegateProtocol_ = "";  // a listener says no hello
+  connection->peerDelegateProtocol_ = "";  // A listener sends no hello.
   connection->send(frame::Hello{.delegateProtocol = std::string{delegate.protocolName()}});
   connection->exportedObject_ = std::move(delegate);
   return connection;
@@ -87,7 +88,7 @@ void Connection::sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer
   send(frame::Return{replyID, result != nullptr ? Failure::tooLong : Failure::unanswered});
 }
 
-/// False for a message that is too long. Any other trouble ends the connection.
+/// Returns false for a message that is too long. Any other failure ends the connection.
 bool Connection::send(const frame::Header& header, ByteView body) {
   if (!outbox_ || ending_.load()) return true;
   auto frame = frame::make(header, body);
@@ -129,7 +130,7 @@ void Connection::startReading() {
   }
 }
 
-/// One portion for each turn, so that a peer that never pauses cannot keep the queue to itself.
+/// Reads one portion for each call, so that a peer that never pauses cannot monopolise the queue.
 void Connection::read() {
   std::array<std::uint8_t, 32 * 1024> portion;
   const auto count = stream_->read(portion);
@@ -172,12 +173,12 @@ void Connection::receive(const frame::Call& call, Decoder& body) {
       self.sendReturn(replyID, answer);
     });
   }
-  const auto object = exportedObject_;  // the call may replace it
+  const auto object = exportedObject_;  // The call may replace the exported object.
   if (!object || call.protocol != object.protocolName()) return;
   try {
     object.call(call.method, body, reply);
   } catch (const Malformed& error) {
-    reply.release();  // the farewell tells the caller more
+    reply.release();  // The farewell tells the caller more than `unanswered` would.
     throw Malformed{fmt::format("{:.64}: {}", call.method, error.what())};
   }
 }

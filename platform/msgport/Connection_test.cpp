@@ -8,6 +8,7 @@
 #include "platform/msgport/Proxy.h"
 #include "platform/queue/Condition.h"
 #include "platform/queue/Simulation.h"
+#include "platform/queue/WaitForResult.h"
 
 namespace platform::msgport {
 namespace {
@@ -289,6 +290,19 @@ TEST(Proxy, CallsAnObjectOfThisProcessWhileItLives) {
   clerk.reset();
   desk.call<&Desk::add>(1, 2, journal.noting());
   EXPECT_THAT(journal.take(2), ElementsAre("3", "unanswered"));
+}
+
+TEST(Listener, TellsAClientWhoseProgramIsUnknownThatThisIsWhyItIsRefused) {
+  Simulation simulation;
+  auto listener = Listener::anonymous(SerialQueue{"server"}, [](const auto&) { return false; });
+  listener.resume();
+  Process client{Machine::current(), {.executable = ""}};
+  const auto connection = client.run([&] { return Connection::open(listener.endpoint(), SerialQueue{"client"}); });
+  const auto reason = waitForResult<Failure>([&](auto done) {
+    connection->setInvalidationHandler(done);
+    connection->resume();
+  });
+  EXPECT_EQ(reason, Failure::unidentified);
 }
 
 }  // namespace

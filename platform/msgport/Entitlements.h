@@ -21,6 +21,6 @@ Path entitlementTablePath();
 Value entitlement(const Peer& peer, std::string_view name);
 
 /// Only the Boolean true counts.
-inline bool isEntitled(const Peer& peer, std::string_view name) { return entitlement(peer, name).as<bool>() == true; }
+bool isEntitled(const Peer& peer, std::string_view name);
 
 }  // namespace platform::msgport

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/queue/Simulation.h"
+#include "platform/log/Log.h"
+#include "platform/system/ConfigurationFile.h"
+#include "testing/BothWorlds.h"
 
 namespace platform::msgport {
 namespace {
@@ -46,6 +48,37 @@ TEST(Entitlements, CountOnlyFromATableThatNoStrangerCanHaveWritten) {
 
   owner.run([] { Files::current().replace(entitlementTablePath(), asBytes(table), 0666); });
   EXPECT_FALSE(owner.run(mayTalk));
+}
+
+TEST(Entitlements, AFaultyEntryGrantsNothingAndIsLoggedOnce) {
+  Simulation simulation;
+  const LogCapture log;
+  Files::current().replace(entitlementTablePath(), asBytes(R"({"Clients": [
+    {"Program": "/bin/chat", "user": 1000, "Entitlements": {"talk": true}},
+    {"Program": "/bin/chat", "User": null, "Entitlements": {"talk": true}},
+    null,
+    {"Program": "/bin/chat", "Entitlements": {"listen": true}}]})"));
+  EXPECT_FALSE(has("/bin/chat", 1000, "talk"));
+  EXPECT_TRUE(has("/bin/chat", 1000, "listen"));
+  EXPECT_EQ(log.count("entitlements.json: Clients[0].user: expected one of the keys Program, User, Entitlements"), 1);
+}
+
+TEST(Entitlements, GoByTheFileThatAProcessRunsAndNotByItsPath) {
+  const TestMachine host{/*isSimulated=*/false};
+  const auto entitle = [](const std::string& program) {
+    const Dictionary entry{{"Program", program}, {"Entitlements", Dictionary{{"talk", true}}}};
+    writeConfigurationFile(entitlementTablePath(), {{"Clients", Array{entry}}});
+  };
+  Peer self{.processID = getpid()};
+  identifyProgram(self);
+  entitle(self.executable);
+  EXPECT_TRUE(isEntitled(self, "talk"));
+
+  // This is how a program looks that was mounted over an entitled one in a namespace of its own.
+  self.executable = host.root / "chat";
+  Files::current().replace(self.executable, {});
+  entitle(self.executable);
+  EXPECT_FALSE(isEntitled(self, "talk"));
 }
 
 }  // namespace

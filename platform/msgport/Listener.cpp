@@ -26,10 +26,11 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
     auto stream = nextStream();
     if (!stream) return;
     const auto connection = Connection::make(std::move(stream), queue_);
-    if (!delegate_(connection)) connection->turnAway(Failure::refused);
+    if (delegate_(connection)) return;
+    connection->turnAway(connection->peer().executable.empty() ? Failure::unidentified : Failure::refused);
   }
 
-  /// A port that cannot accept stays ready, so it is left alone for a while.
+  /// A port that cannot accept stays ready, so watching it would spin. It is tried again after a pause.
   std::unique_ptr<Stream> nextStream() {
     try {
       if (!waiting_) waiting_ = port_->watch(queue_, weakly(weak_from_this(), &Acceptor::acceptNext));

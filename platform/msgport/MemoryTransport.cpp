@@ -10,7 +10,7 @@
 namespace platform::msgport {
 namespace {
 
-/// Something that can be watched, as a descriptor is polled.
+/// A condition that can be watched, in the way that a descriptor is polled.
 class Readiness {
  public:
   Watch watch(const SerialQueue& queue, std::function<bool()> isReady, Task handler) {
@@ -50,7 +50,7 @@ class Readiness {
 
 /// One direction of a stream.
 struct Pipe {
-  static constexpr std::size_t capacity = 200 * 1024;  // about that of a local socket
+  static constexpr std::size_t capacity = 200 * 1024;  // A local socket holds about as much.
 
   void close() {
     isClosed = true;

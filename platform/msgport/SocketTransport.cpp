@@ -5,8 +5,7 @@
 #include <sys/un.h>
 #include <unistd.h>
 
-#include <system_error>
-
+#include "platform/errors/HostCall.h"
 #include "platform/files/Descriptor.h"
 #include "platform/msgport/Transport.h"
 #include "platform/queue/Process.h"
@@ -16,11 +15,6 @@ namespace platform::msgport {
 namespace {
 
 constexpr int socketFlags = SOCK_NONBLOCK | SOCK_CLOEXEC;
-
-int checked(int result, const std::string& subject) {
-  if (result < 0) throw std::system_error{errno, std::generic_category(), subject};
-  return result;
-}
 
 std::string pathOf(const Endpoint& named) { return runtimeDirectory() / named.name; }
 
@@ -43,6 +37,15 @@ std::optional<Peer> peerOf(const Descriptor& socket) {
 
 bool isOnlyNotReady() { return errno == EAGAIN || errno == EINTR; }
 
+/// Any process can keep a listener's backlog full by connecting in a loop, and a non-blocking connect would then fail.
+/// So the socket blocks until it gets a place in the backlog, and becomes non-blocking only afterwards.
+bool connectPatiently(const Descriptor& socket, const sockaddr_un& address) {
+  constexpr timeval longestWait{.tv_sec = 5};
+  return setsockopt(socket.get(), SOL_SOCKET, SO_SNDTIMEO, &longestWait, sizeof longestWait) == 0 &&
+         TEMP_FAILURE_RETRY(connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address)) == 0 &&
+         fcntl(socket.get(), F_SETFL, O_NONBLOCK) == 0;
+}
+
 class SocketStream final : public Stream {
  public:
   SocketStream(Descriptor socket, Peer peer) : socket_{std::move(socket)}, peer_{std::move(peer)} {}
@@ -59,7 +62,7 @@ class SocketStream final : public Stream {
     const auto count = send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
     if (count >= 0) return count;
     if (isOnlyNotReady()) return 0;
-    shutdown(socket_.get(), SHUT_RDWR);  // whatever the cause, the stream has a gap now
+    shutdown(socket_.get(), SHUT_RDWR);  // Bytes have been lost, so the stream cannot go on.
     return bytes.size();
   }
 
@@ -80,7 +83,7 @@ class SocketPort final : public Port {
     if (!address) throw std::system_error{std::make_error_code(std::errc::filename_too_long), pathOf(endpoint)};
     if (!endpoint.anonymousOwner) claim(pathOf(endpoint));
     checked(bind(socket_.get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address), endpoint.name);
-    // Anybody may knock: entitlements decide who gets in.
+    // Every user may connect, because entitlements decide who is admitted.
     if (!endpoint.anonymousOwner) checked(chmod(address->sun_path, 0666), address->sun_path);
     checked(::listen(socket_.get(), SOMAXCONN), endpoint.name);
   }
@@ -100,7 +103,8 @@ class SocketPort final : public Port {
   }
 
  private:
-  /// The kernel frees a lock with its holder, so whoever gets it knows that a socket file there is stale.
+  /// The kernel releases a lock when its holder dies, so whoever gets the lock knows that an existing socket file is
+  /// stale.
   void claim(const std::filesystem::path& path) {
     std::filesystem::create_directories(path.parent_path());
     const auto lockPath = path.string() + ".lock";
@@ -121,9 +125,8 @@ class SocketTransport final : public Transport {
 
   std::unique_ptr<Stream> connect(const Endpoint& endpoint) override {
     const auto address = addressOf(endpoint);
-    Descriptor socket{::socket(AF_UNIX, SOCK_STREAM | socketFlags, 0)};
-    if (!address || !socket) return nullptr;
-    if (::connect(socket.get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0) return nullptr;
+    Descriptor socket{::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)};
+    if (!address || !socket || !connectPatiently(socket, *address)) return nullptr;
     auto peer = peerOf(socket);
     return peer ? std::make_unique<SocketStream>(std::move(socket), *std::move(peer)) : nullptr;
   }

@@ -13,8 +13,8 @@ constexpr std::string_view statusTexts[] = {
     "Invalid Request", "Not Authorized", "Option Disabled", "Server Not Found", "Null Input",
 };
 
-/// A notice is an empty file that posters touch and observers watch. Names may come from clients, so the file is
-/// called after a digest.
+/// A notice is an empty file that posters touch and observers watch. A notice's name may come from a client, so the
+/// file is named after a digest of it.
 template <class Use>
 NoticeStatus withNoticeFile(std::string_view name, Use use) {
   if (name.empty()) return NoticeStatus::invalidName;

@@ -24,18 +24,18 @@ std::string_view notificationStatusDescription(NoticeStatus status);
 /// for later observers. Whoever may write to the runtime directory may post.
 NoticeStatus postNotice(std::string_view name);
 
-/// Calls a handler on a queue after a notice was posted; posts close together may become one call. Released on its
-/// queue, it never calls again.
+/// Calls a handler on a queue after a notice was posted; posts close together may become one call. Once the observer is
+/// destroyed on its queue, the handler is never called again.
 class NoticeObserver {
  public:
-  NoticeObserver() = default;  ///< Not registered.
+  NoticeObserver() = default;  ///< Makes an observer that is not registered.
   NoticeObserver(std::string_view name, const SerialQueue& queue, Task handler);
 
   NoticeObserver(NoticeObserver&&) = default;
   NoticeObserver& operator=(NoticeObserver&&) = default;
 
   bool isValid() const { return watch_ != nullptr; }
-  /// How the registration went.
+  /// Tells whether the registration succeeded.
   NoticeStatus status() const { return status_; }
 
  private:

@@ -23,7 +23,8 @@ struct DescriptorSource::Watch : std::enable_shared_from_this<Watch> {
     descriptor.assign(duplicate);
   }
 
-  /// Releasing first takes the duplicate out of the poll set, where it would stay while the original is open.
+  /// The duplicate is taken out of the poll set before it is closed. Otherwise it would stay there for as long as the
+  /// original is open.
   ~Watch() { ::close(descriptor.release()); }
 
   void wait() {

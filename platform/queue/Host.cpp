@@ -25,7 +25,7 @@ class Host final : public World {
   }
 
   void wait(std::condition_variable& condition, std::unique_lock<std::mutex>& lock, TimePoint deadline) override {
-    constexpr TimeInterval longest = 24h;  // keeps the distant future clear of an overflow
+    constexpr TimeInterval longest = 24h;  // The limit keeps a distant deadline from overflowing.
     condition.wait_for(lock, std::chrono::nanoseconds{std::min(deadline - now(), longest).nanoseconds()});
   }
 

@@ -38,13 +38,14 @@ HostLane::HostLane(const std::string& label) {
     const auto staysOpen = make_work_guard(*context);
     try {
       context->run();
-    } catch (const Ended&) {  // the process is being killed, which closes this lane
+    } catch (const Ended&) {  // The process is being killed, which closes this lane.
     }
   }};
 }
 
 HostLane::~HostLane() {
-  // The last handle may go in a task of this very lane, or in one that this lane waits for.
+  // The thread cannot be joined here: the last handle may be released by a task of this very lane, or by a task that
+  // this lane waits for.
   stop();
   if (thread_.joinable()) thread_.detach();
 }

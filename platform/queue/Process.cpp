@@ -21,7 +21,7 @@ Process::Identity hostIdentity() {
   return identity;
 }
 
-/// Never destroyed: its queues work on while the program exits.
+/// The host's process is never destroyed, because its queues keep working while the program exits.
 Process& hostProcess() {
   static Process& process = *new Process{*new Machine{World::host(), "localhost"}, hostIdentity()};
   return process;

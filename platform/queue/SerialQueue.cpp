@@ -10,11 +10,11 @@ namespace platform {
 
 struct SerialQueue::State {
   std::string label;
-  Process& process;  // alive whenever the lane runs a task
+  Process& process;  // The process exists whenever the lane runs a task.
   std::shared_ptr<Lane> lane;
   std::shared_ptr<const State> target;
 
-  /// Marks the tasks of one queue on this thread.
+  /// Marks a queue as the current one of this thread while its task runs.
   class Running {
    public:
     explicit Running(const State& queue) : process_{queue.process}, outer_{std::exchange(current, &queue)} {}
@@ -49,7 +49,7 @@ void SerialQueue::perform(const std::function<void()>& work) const {
 void SerialQueue::async(Task task) const {
   lane().post([state = state_, task = std::move(task)]() mutable {
     const State::Running running{*state};
-    std::exchange(task, {})();  // what it holds goes on the queue, too
+    std::exchange(task, {})();  // The task's captures are destroyed on the queue, too.
   });
 }
 
@@ -57,11 +57,11 @@ void SerialQueue::sync(Task work) const {
   if (State::current != nullptr && State::current->lane == state_->lane) {
     fatal("waiting for " + label() + " on its own thread");
   }
-  struct Outcome {  // shared, since the waiter's process may be killed
+  struct Outcome {  // The outcome is shared, because the waiter's process may be killed.
     std::mutex mutex;
     Condition changed;
     bool isOver = false;
-    std::exception_ptr error = std::make_exception_ptr(Ended{});  // unless the work runs
+    std::exception_ptr error = std::make_exception_ptr(Ended{});  // The work replaces this if it runs.
   };
   const auto outcome = std::make_shared<Outcome>();
   std::shared_ptr<Outcome> ending{outcome.get(), [outcome](Outcome*) {

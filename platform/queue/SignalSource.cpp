@@ -28,7 +28,7 @@ struct SignalSource::Catcher : std::enable_shared_from_this<Catcher> {
   std::optional<boost::asio::signal_set> hostSignals;
 };
 
-/// Those of one simulated process.
+/// The signal catchers of one simulated process.
 struct SignalSource::Catchers : std::map<Signal, std::weak_ptr<Catcher>> {};
 
 SignalSource::SignalSource(Signal signal, const SerialQueue& queue, Task handler)

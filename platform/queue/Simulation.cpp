@@ -13,8 +13,8 @@
 namespace platform {
 namespace {
 
-/// The right to run, on its way to one thread.
-class Baton {
+/// A binary semaphore on which a thread waits for the permit to run. A simulation has only one permit.
+class Permit {
  public:
   void give() {
     const std::lock_guard lock{mutex_};
@@ -33,7 +33,7 @@ class Baton {
   bool isGiven_ = false;
 };
 
-/// Keeps this thread, and those that it starts, on one processor: the baton passes far faster there.
+/// Keeps this thread, and those that it starts, on one processor, where switching between them is far faster.
 class Pinned {
  public:
   Pinned() {
@@ -50,11 +50,12 @@ class Pinned {
 
 }  // namespace
 
-/// Tasks of all lanes run on the thread that holds the baton. Only a task that waits keeps its thread, and passes the
-/// baton to an idle worker. Nobody but the holder touches anything here, so nothing is locked.
+/// The tasks of all lanes run on the one thread that holds the permit. A task that waits keeps its thread, and hands
+/// the permit to an idle worker. Only the holder of the permit touches the scheduler, so nothing is locked.
 class Simulation::Scheduler {
  public:
-  using AlarmKey = std::pair<TimePoint, std::uint64_t>;  // equal times keep the order in which they were set
+  // The number keeps alarms of equal time in the order in which they were set.
+  using AlarmKey = std::pair<TimePoint, std::uint64_t>;
 
   /// A lane, or the test's own thread.
   struct Turn final : Lane, std::enable_shared_from_this<Turn> {
@@ -68,13 +69,13 @@ class Simulation::Scheduler {
 
     std::unique_ptr<Alarm> alarm() override { return std::make_unique<TurnAlarm>(shared_from_this()); }
 
-    Scheduler* scheduler;  // not to be used once closed: a queue's handle may outlive the simulation
+    Scheduler* scheduler;  // A closed lane must not use it, because a queue may outlive the simulation.
     std::deque<Task> tasks;
-    bool isBusy = false;  // from a task's begin to its end
+    bool isBusy = false;  // A task has begun and not yet ended.
     bool isReady = false;
     bool isClosed = false;
     const void* awaited = nullptr;
-    Baton baton;
+    Permit permit;
   };
 
   explicit Scheduler(std::uint64_t seed) : random{~seed}, order_{seed} { test_->isBusy = true; }
@@ -82,20 +83,20 @@ class Simulation::Scheduler {
   ~Scheduler() {
     isOver_ = true;
     for (auto& worker : workers_) {
-      worker.baton.give();
+      worker.permit.give();
       worker.thread.join();
     }
   }
 
-  /// Gives up the baton until the running task is woken or the deadline has come.
+  /// Gives up the permit until the running task is woken or the deadline has come.
   void sleep(TimePoint deadline, const void* awaited = nullptr) {
     const auto self = running_;
     if (self->isClosed) throw Ended{};
     const auto alarm = setAlarm(deadline, self, {});
     self->awaited = awaited;
     asleep_.push_back(self);
-    idleWorker().baton.give();
-    self->baton.take();
+    idleWorker().permit.give();
+    self->permit.take();
     running_ = self;
     std::erase(asleep_, self);
     cancelAlarm(alarm);
@@ -119,7 +120,7 @@ class Simulation::Scheduler {
     if (exited_ == &Process::current()) exited_ = nullptr;
     for (const auto& lane : lanes) static_cast<Turn&>(*lane).isClosed = true;
     unwindClosedSleepers();
-    std::vector<Task> dropped;  // destroyed last, since their destructors may post and cancel
+    std::vector<Task> dropped;  // They are destroyed last, because their destructors may post and cancel.
     for (const auto& lane : lanes) {
       auto& turn = static_cast<Turn&>(*lane);
       std::ranges::move(std::exchange(turn.tasks, {}), std::back_inserter(dropped));
@@ -139,14 +140,14 @@ class Simulation::Scheduler {
 
   std::size_t pendingAlarms() const { return alarms_.size(); }
 
-  TimePoint now = TimePoint{} + 1h;  // machines have been up for a while
+  TimePoint now = TimePoint{} + 1h;  // Machines have been up for a while.
   std::mt19937_64 random;
-  Process* workerProcess = nullptr;  // current between tasks, and for the conditions of `runUntil`
+  Process* workerProcess = nullptr;  // It is current between tasks and in the conditions of `runUntil`.
 
  private:
   struct Due {
     std::shared_ptr<Turn> turn;
-    Task task;  // none: wake the turn
+    Task task;  // Without a task, the alarm wakes the lane's sleeping task.
   };
 
   struct Until {
@@ -156,7 +157,7 @@ class Simulation::Scheduler {
   };
 
   struct Worker {
-    Baton baton;
+    Permit permit;
     std::thread thread;
   };
 
@@ -188,14 +189,14 @@ class Simulation::Scheduler {
     if (!std::exchange(turn.isReady, true)) ready_.push_back(turn.shared_from_this());
   }
 
-  /// The last to fall asleep goes first: it may be using the stack of one that waits for it.
+  /// The task that fell asleep last is unwound first, because it may be using the stack of one that waits for it.
   void unwindClosedSleepers() {
     const auto self = running_;
     for (;;) {
       const auto last = std::find_if(asleep_.rbegin(), asleep_.rend(), [](const auto& turn) { return turn->isClosed; });
       if (last == asleep_.rend()) return;
       heir_ = &killer_;
-      (*last)->baton.give();
+      (*last)->permit.give();
       killer_.take();
       running_ = self;
     }
@@ -213,21 +214,21 @@ class Simulation::Scheduler {
   }
 
   void work(Worker& self) {
-    for (self.baton.take(); !isOver_; self.baton.take()) {
+    for (self.permit.take(); !isOver_; self.permit.take()) {
       auto& successor = runTasks();
       idle_.push_back(&self);
       successor.give();
     }
   }
 
-  /// Runs tasks until the baton belongs to another thread, and tells to which.
-  Baton& runTasks() {
+  /// Runs tasks until another thread must go on, and returns that thread's semaphore.
+  Permit& runTasks() {
     const Process::Scope scope{*workerProcess};
     for (;;) {
       if (heir_ != nullptr) return *std::exchange(heir_, nullptr);
       if (exited_ != nullptr) std::exchange(exited_, nullptr)->kill();
       const auto turn = next();
-      if (turn->isBusy) return turn->baton;
+      if (turn->isBusy) return turn->permit;
       run(turn);
     }
   }
@@ -239,13 +240,13 @@ class Simulation::Scheduler {
       const auto task = std::move(turn->tasks.front());
       turn->tasks.pop_front();
       task();
-    } catch (const Ended&) {  // its process is gone, and so is the task
+    } catch (const Ended&) {  // The task's process has ended.
     }
     turn->isBusy = false;
     if (!turn->isClosed && !turn->tasks.empty()) makeReady(*turn);
   }
 
-  /// Picks who goes on. The clock moves only when nobody can.
+  /// Picks the lane that runs next. The clock moves only when no lane is ready.
   std::shared_ptr<Turn> next() {
     if (until_ && until_->holds()) return test_;
     const auto horizon = until_ ? until_->deadline : TimePoint::distantFuture();
@@ -285,8 +286,8 @@ class Simulation::Scheduler {
   std::optional<Until> until_;
   std::deque<Worker> workers_;
   std::vector<Worker*> idle_;
-  Baton killer_;           // where the thread that kills a process waits for each of its tasks to unwind
-  Baton* heir_ = nullptr;  // who gets the baton when the running task has ended
+  Permit killer_;           // The thread that kills a process waits here for each of its tasks to unwind.
+  Permit* heir_ = nullptr;  // This thread gets the permit when the running task has ended.
   Process* exited_ = nullptr;
   bool isOver_ = false;
 };
@@ -306,7 +307,7 @@ Simulation::~Simulation() {
   testScope_.reset();
   testProcess_.reset();
   testMachine_.reset();
-  releaseSingletons();  // those that the last destructors asked for
+  releaseSingletons();  // The last destructors may have made new ones.
 }
 
 bool Simulation::runUntil(const std::function<bool()>& holds, TimeInterval limit) {

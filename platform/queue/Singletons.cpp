@@ -12,7 +12,7 @@ void* Singletons::find(const std::type_info& type) const {
 void Singletons::releaseSingletons() {
   const std::lock_guard lock{mutex_};
   while (!entries_.empty()) {
-    const auto youngest = std::move(entries_.back());  // its destructor may ask for others
+    const auto youngest = std::move(entries_.back());  // Its destructor may ask for other singletons.
     entries_.pop_back();
   }
 }

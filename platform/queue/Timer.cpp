@@ -6,7 +6,7 @@ struct Timer::Armed : std::enable_shared_from_this<Armed> {
   Armed(const SerialQueue& queue, TimeInterval repeat, Task handler)
       : queue{queue}, repeat{repeat}, handler{std::move(handler)}, alarm{queue.lane().alarm()} {}
 
-  /// The alarm's task holds the timer weakly, unless nobody else holds it.
+  /// The alarm's task holds a timer weakly, except for a one-shot timer that has no other owner.
   void arm(TimePoint next, std::shared_ptr<Armed> keeper = nullptr) {
     deadline = next;
     if (deadline == TimePoint::distantFuture()) return;

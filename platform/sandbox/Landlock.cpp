@@ -5,8 +5,7 @@
 #include <sys/prctl.h>
 #include <sys/syscall.h>
 
-#include <system_error>
-
+#include "platform/errors/HostCall.h"
 #include "platform/files/Descriptor.h"
 
 namespace platform {
@@ -14,19 +13,14 @@ namespace {
 
 using Rights = std::uint64_t;
 
-constexpr Rights truncateRight = 1 << 14;  // newer than the kernel headers of Debian 12
+constexpr Rights truncateRight = 1 << 14;  // The kernel headers of Debian 12 lack this right.
 constexpr Rights fileRights = LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_WRITE_FILE | truncateRight;
 constexpr Rights readRights = LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_READ_DIR;
 constexpr Rights writeRights = readRights | fileRights | LANDLOCK_ACCESS_FS_REMOVE_DIR |
                                LANDLOCK_ACCESS_FS_REMOVE_FILE | LANDLOCK_ACCESS_FS_MAKE_DIR |
                                LANDLOCK_ACCESS_FS_MAKE_REG | LANDLOCK_ACCESS_FS_MAKE_SOCK;
 
-int checked(long result, const std::string& step) {
-  if (result < 0) throw std::system_error{errno, std::generic_category(), step};
-  return static_cast<int>(result);
-}
-
-/// Every right to files that this kernel can withhold.
+/// Returns every right to files that this kernel can withhold.
 Rights knownRights() {
   const int version = checked(syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION),
                               "Landlock is not available");

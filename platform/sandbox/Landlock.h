@@ -7,14 +7,14 @@ namespace platform {
 /// All that a confined process may touch; a directory stands for everything below it. Nothing may be executed.
 struct FileAccess {
   std::vector<Path> readable;
-  std::vector<Path> writable;  ///< And readable.
+  std::vector<Path> writable;  ///< These paths are readable too.
 };
 
-/// Confines the host's process for good. Paths that do not exist are left out. Throws `std::runtime_error` when the
-/// kernel lacks Landlock, and when a second thread runs, which it would not bind.
+/// Confines the host's process permanently. Paths that do not exist are left out. Throws `std::runtime_error` if the
+/// kernel lacks Landlock, or if a second thread runs, because Landlock would not confine that thread.
 void confineWithLandlock(const FileAccess& access);
 
-/// Asks the kernel, by trying what no profile should allow: to list the root directory.
+/// Tests the confinement by trying to list the root directory, which no profile should allow.
 bool isConfinedByLandlock();
 
 }  // namespace platform

@@ -4,15 +4,15 @@
 #include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
 #include "platform/sandbox/Landlock.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 
 namespace platform {
 namespace {
 
 constexpr LogHandle logger{"morvanesys.platform", "sandbox"};
 
-/// What the C library, OpenSSL and ICU load when they first need it.
+/// The C library, OpenSSL and ICU load these paths on first use.
 constexpr const char* systemPaths[] = {"/usr",           "/lib",      "/etc/ld.so.cache", "/etc/ssl/openssl.cnf",
                                        "/etc/localtime", "/proc/self"};
 
@@ -20,27 +20,27 @@ struct SandboxState {
   enum { outside, confined, vouchedFor } value = outside;
 };
 
-Path expanded(const Value& rule, const SandboxParameters& parameters) {
-  const auto text = rule.as<std::string>().value_or("");
+Path expanded(const Setting& rule, const SandboxParameters& parameters) {
+  const auto text = *rule.required().text();
   for (const auto& [name, directory] : {std::pair{"$HOME", parameters.home},
                                         {"$TMPDIR", parameters.temporaryDirectory},
                                         {"$CACHEDIR", parameters.cacheDirectory}}) {
     if (text.starts_with(name)) return directory.string() + text.substr(std::strlen(name));
   }
-  if (!text.starts_with('/')) throw std::runtime_error{"Not an absolute path: " + rule.description()};
+  if (!text.starts_with('/')) rule.reject("an absolute path");
   return text;
 }
 
-FileAccess accessFor(const Dictionary& profile, const SandboxParameters& parameters) {
+FileAccess accessFor(const Setting& profile, const SandboxParameters& parameters) {
   FileAccess access{{std::begin(systemPaths), std::end(systemPaths)},
                     {stateDirectory(), runtimeDirectory(), parameters.temporaryDirectory, parameters.cacheDirectory}};
   access.readable.push_back(configurationDirectory());
   access.readable.push_back(resourceDirectory());
   access.readable.push_back(managedProfileDirectory());
-  for (const auto& rule : profile["Read"].as<Array>().value_or(Array{})) {
+  for (const auto& rule : profile["Read"].elements()) {
     access.readable.push_back(expanded(rule, parameters));
   }
-  for (const auto& rule : profile["Write"].as<Array>().value_or(Array{})) {
+  for (const auto& rule : profile["Write"].elements()) {
     access.writable.push_back(expanded(rule, parameters));
   }
   return access;
@@ -57,17 +57,16 @@ void makeSystemDirectories() {
 
 std::optional<std::string> enterSandbox(std::string_view profile, const SandboxParameters& parameters) {
   const auto file = configurationDirectory() / "sandbox" / fmt::format("{}.json", profile);
-  const auto rules = readTrustedConfigurationFile(file);
-  if (!rules) return file.string() + " cannot be used";
-
   auto& state = Process::current().the<SandboxState>().value;
-  if ((*rules)["Unconfined"] == true) {
-    logger.logError("Running UNCONFINED, as {} asks", file.string());
-    state = SandboxState::vouchedFor;
-    return std::nullopt;
-  }
   try {
-    const auto access = accessFor(*rules, parameters);
+    const auto rules = Setting::fromTrustedFile(file);
+    rules.allowOnly({"Read", "Write", "Unconfined"});
+    if (rules["Unconfined"].boolean() == true) {
+      logger.logError("Running UNCONFINED, as {} asks", file.string());
+      state = SandboxState::vouchedFor;
+      return std::nullopt;
+    }
+    const auto access = accessFor(rules, parameters);
     makeSystemDirectories();
     const bool isSimulated = World::current().isSimulated();
     if (!isSimulated) confineWithLandlock(access);

@@ -11,7 +11,7 @@ struct SandboxParameters {
   Path cacheDirectory;
 };
 
-/// Confines the current process for good; it must not have made a queue yet. Gives the reason when it has failed.
+/// Confines the current process permanently; it must not have made a queue yet. Returns the reason if that fails.
 ///
 /// The process may then read the system's libraries and the configuration and resource directories, and write the
 /// state, runtime, temporary and cache directories. The file sandbox/<profile>.json of the configuration directory may
@@ -20,7 +20,7 @@ struct SandboxParameters {
 /// nothing, is logged as an error and counts as entered. A simulated process only remembers that it has entered.
 [[nodiscard]] std::optional<std::string> enterSandbox(std::string_view profile, const SandboxParameters& parameters);
 
-/// True only for a definite yes; else `lastError()` is set.
+/// Returns true only if the process is certainly sandboxed. Otherwise it sets `lastError()`.
 bool isSandboxed();
 
 }  // namespace platform

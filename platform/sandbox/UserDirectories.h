@@ -6,10 +6,12 @@ namespace platform {
 
 std::uint32_t realUserID();
 
-/// The home in the password entry of the real user, else none with `lastError()` set. Simulated users live in "/".
+/// Returns the home directory in the password entry of the real user, or none with `lastError()` set. The home of a
+/// simulated user is "/".
 std::optional<Path> passwordEntryHome();
 
-/// Directories that belong to the current user and one program, made when they are missing. Throw `FileError`.
+/// These return a private directory of the current user and one program, which they create if it is missing. Both throw
+/// `FileError`.
 Path userTemporaryDirectory(std::string_view program);
 Path userCacheDirectory(std::string_view program);
 

@@ -8,8 +8,8 @@
 
 namespace platform {
 
-/// Stands where the system's internet-sharing service would. It checks what it is asked for and keeps the list of
-/// running services, but forwards no packet: the virtual network carries none. Any thread may call.
+/// Stands in for the system's internet-sharing service. It checks requests and keeps the list of running services, but
+/// forwards no packets. Any thread may call.
 class SharingBroker {
  public:
   enum class Type { translation = 201, bridge = 204 };
@@ -20,7 +20,7 @@ class SharingBroker {
   static constexpr auto deviceTypeKey = "sharebrokerClientDeviceType";
   static constexpr std::uint64_t peerToPeerDevice = 2;
 
-  // What an event holds.
+  // The keys and values of an event.
   static constexpr auto responseKey = "clientresponse";
   static constexpr std::uint64_t started = 5001;
   static constexpr std::uint64_t failed = 5003;
@@ -34,25 +34,26 @@ class SharingBroker {
     bool operator==(const Service&) const = default;
   };
 
-  /// Takes a dictionary, or null when the broker has nothing to say for itself.
+  /// An event is a dictionary, or null if the broker gives no details.
   using EventHandler = std::function<void(const Value& event)>;
 
-  /// Runs at most one service, which ends with it. Released on its queue, it gets no further event.
+  /// A client runs at most one service, which ends with the client. Once the client is released on its queue, it gets
+  /// no further event.
   struct Client {
     SerialQueue queue;
     EventHandler handler;
-    std::optional<Service> service;  ///< The broker's.
+    std::optional<Service> service;  ///< Only the broker uses this member.
   };
 
   static SharingBroker& current();
 
-  /// Null when the broker is not available.
+  /// Returns null if the broker is not available.
   std::shared_ptr<Client> makeClient(SerialQueue queue, EventHandler handler);
-  /// False when an interface that the service names does not exist. Otherwise an event tells the outcome.
+  /// Returns false if an interface that the service names does not exist. Otherwise an event reports the outcome.
   bool start(const std::shared_ptr<Client>& client, Service service);
   bool stop(Client& client);
 
-  // What the surroundings, or a test, see and do.
+  // The rest is for tests, which play the part of the system.
   std::vector<Service> runningServices() const;
   void setAvailable(bool isAvailable);
   /// Sends `event` to every client whose service runs.

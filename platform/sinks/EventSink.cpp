@@ -1,23 +1,32 @@
 #include "platform/sinks/EventSink.h"
 
+#include "platform/log/LogHandle.h"
 #include "platform/sinks/Spool.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 
 namespace platform::eventSink {
 namespace {
 
 constexpr auto eventsKey = "Events";
 constexpr auto eventService = "analytics";
+constexpr LogHandle eventLogger{"morvanesys.platform", "events"};
 
 Path configurationFile() { return configurationDirectory() / "analytics.json"; }
 
 }  // namespace
 
 bool isEventUsed(std::string_view name) {
-  const auto configuration = readTrustedConfigurationFile(configurationFile()).value_or(Dictionary{});
-  const auto* wanted = configuration[eventsKey].get<Array>();
-  return wanted && std::ranges::any_of(*wanted, [&](const Value& event) { return event == name || event == "*"; });
+  try {
+    const auto configuration = Setting::fromTrustedFile(configurationFile());
+    configuration.allowOnly({eventsKey});
+    return std::ranges::any_of(configuration[eventsKey].elements(),
+                               [&](const Setting& event) { return event.text() == name || event.text() == "*"; });
+  } catch (const SettingError& error) {
+    eventLogger.logError("Ignoring {}", error.what());
+    return false;
+  }
 }
 
 bool send(std::string_view name, const Dictionary& payload) {

@@ -7,13 +7,13 @@
 
 namespace platform {
 
-/// One kind of fault that the radio survives, and the ways to make it known. It stands where the radio policy service
-/// and the problem-report tool would: a metric goes to the event sink, and the link to a report is logged, not opened.
+/// Reports one kind of fault that the radio survives. The class stands in for the radio policy service and the
+/// problem-report tool: a metric goes to the event sink, and the link to a report is logged instead of opened.
 class SoftError {
  public:
   static constexpr auto metricName = "morvanesys.wifi.softError";
 
-  /// How this process's stand-in behaves; a test may change it.
+  /// The behaviour of this process's stand-in, which a test may change.
   struct Policy {
     std::atomic<bool> isAvailable = true;
     std::atomic<bool> acceptsOffers = true;
@@ -24,7 +24,7 @@ class SoftError {
   static std::optional<SoftError> make(std::string name);
 
   void submitMetric() const;
-  /// Whether the user wants to file a report about `message`.
+  /// Tells whether the user wants to file a report about `message`.
   bool offerReport(std::string_view message) const;
   void openReport(std::string_view link, const std::function<void(std::optional<std::string> error)>& completion) const;
 

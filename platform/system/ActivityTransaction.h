@@ -6,7 +6,7 @@
 
 namespace platform {
 
-/// Marks the current process as busy with something, for as long as it lives. Any thread may make and release one.
+/// Marks the current process as busy for as long as this object exists. Any thread may make and destroy one.
 class ActivityTransaction {
  public:
   explicit ActivityTransaction(std::string name);
@@ -14,7 +14,7 @@ class ActivityTransaction {
   ActivityTransaction(ActivityTransaction&&) = default;
   ActivityTransaction& operator=(ActivityTransaction&&) = default;
 
-  /// How many of that name the current process holds.
+  /// Counts the transactions of that name that the current process holds.
   static std::size_t count(std::string_view name);
 
  private:

@@ -9,21 +9,15 @@ namespace {
 
 constexpr LogHandle logger{"morvanesys.platform", "configuration"};
 
-std::optional<Dictionary> contentOrLog(Setting (*read)(const Path&), const Path& path) {
+}  // namespace
+
+std::optional<Dictionary> readConfigurationFile(const Path& path) {
   try {
-    return read(path).object();
+    return Setting::fromFile(path).object();
   } catch (const SettingError& error) {
     logger.logError("Ignoring {}", error.what());
     return std::nullopt;
   }
-}
-
-}  // namespace
-
-std::optional<Dictionary> readConfigurationFile(const Path& path) { return contentOrLog(Setting::fromFile, path); }
-
-std::optional<Dictionary> readTrustedConfigurationFile(const Path& path) {
-  return contentOrLog(Setting::fromTrustedFile, path);
 }
 
 void writeConfigurationFile(const Path& path, const Dictionary& content) {

@@ -9,9 +9,6 @@ namespace platform {
 /// anything else, this logs why and returns none. Use `Setting` to check the keys of a file that people edit.
 std::optional<Dictionary> readConfigurationFile(const Path& path);
 
-/// This form is for a file that grants something. It also returns none if the file fails `isTrustedFile`.
-std::optional<Dictionary> readTrustedConfigurationFile(const Path& path);
-
 /// Replaces the file with indented JSON that all may read. Throws `FileError`.
 void writeConfigurationFile(const Path& path, const Dictionary& content);
 

@@ -8,11 +8,11 @@ namespace platform {
 /// out stays valid. Its code is the same for all processes of a simulation.
 class SharedLibrary {
  public:
-  /// Loads lib<name>.so from the folder that this layer is installed in, and from nowhere else. One that is missing, or
-  /// needs a symbol that nobody has, exports nothing.
+  /// Loads lib<name>.so from the folder in which the platform library is installed, and from nowhere else. A library
+  /// that is missing, or that needs an undefined symbol, exports nothing.
   explicit SharedLibrary(std::string_view name);
 
-  /// The address of what it exports with C linkage; null when there is no such thing.
+  /// Returns the address of a symbol that the library exports with C linkage, or null.
   const void* find(const char* symbol) const;
 
  private:

@@ -2,15 +2,27 @@
 
 #include <sys/utsname.h>
 
+#include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 
 namespace platform {
 namespace {
 
-Value property(std::string_view name) {
-  return readTrustedConfigurationFile(configurationDirectory() / "system.json").value_or(Dictionary{})[name];
+constexpr LogHandle propertyLogger{"morvanesys.platform", "system"};
+
+/// Returns what `read` takes from system.json. A mistake in the file is logged and gives none.
+template <class Read>
+std::invoke_result_t<Read, Setting> property(Read read) {
+  try {
+    const auto file = Setting::fromTrustedFile(configurationDirectory() / "system.json");
+    file.allowOnly({"DeviceName", "FeatureFlags", "BootArguments", "AllowsSecuritySensitivePreferences"});
+    return read(file);
+  } catch (const SettingError& error) {
+    propertyLogger.logError("Ignoring {}", error.what());
+    return std::nullopt;
+  }
 }
 
 std::string hostName() {
@@ -21,17 +33,22 @@ std::string hostName() {
 }
 
 struct SecurityGate {
-  const bool isOpen = property("AllowsSecuritySensitivePreferences") == true;
+  const bool isOpen =
+      property([](const Setting& file) { return file["AllowsSecuritySensitivePreferences"].boolean(); }) == true;
 };
 
 }  // namespace
 
-std::string deviceName() { return property("DeviceName").as<std::string>().value_or(hostName()); }
+std::string deviceName() {
+  return property([](const Setting& file) { return file["DeviceName"].text(); }).value_or(hostName());
+}
 
-bool isFeatureEnabled(std::string_view flag) { return property("FeatureFlags")[flag] == true; }
+bool isFeatureEnabled(std::string_view flag) {
+  return property([&](const Setting& file) { return file["FeatureFlags"][flag].boolean(); }) == true;
+}
 
 std::optional<std::int64_t> bootArgument(std::string_view name) {
-  return property("BootArguments")[name].integer<std::int64_t>();
+  return property([&](const Setting& file) { return file["BootArguments"][name].integer<std::int64_t>(); });
 }
 
 bool allowsSecuritySensitivePreferences() { return Process::current().the<SecurityGate>().isOpen; }

@@ -56,8 +56,8 @@ void require(bool holds) {
   if (!holds) throw Malformed{};
 }
 
-/// Reserves nothing on the word of a count, and every element takes at least a byte: work and memory follow the size
-/// of the input.
+/// The reader never reserves memory for a count that it has only read, and every element takes at least a byte. So work
+/// and memory are proportional to the size of the input.
 class ArchiveReader {
  public:
   ArchiveReader(ByteView bytes, KindSet allowed) : rest_{bytes}, allowed_{allowed} {}

@@ -32,7 +32,7 @@ bool give(const std::optional<T>& result, T* out) {
 
 template <class Element>
 const Element* give(std::span<const Element> elements, size_t* length) {
-  static constexpr Element none{};  // so that empty differs from absent
+  static constexpr Element none{};  // An empty value needs a pointer too, because null means absent.
   if (length) *length = elements.size();
   return elements.empty() ? &none : elements.data();
 }
@@ -132,7 +132,7 @@ MorvaneValueRef MorvaneArrayGet(MorvaneValueRef array, size_t index) {
 bool MorvaneArrayAppend(MorvaneValueRef array, MorvaneValueRef element) {
   auto* elements = payloadOf<Array>(array);
   if (!elements || !element) return false;
-  elements->push_back(Value{*valueOf(element)});  // copied first: it may be the array itself
+  elements->push_back(Value{*valueOf(element)});  // The element is copied first, because it may be the array itself.
   return true;
 }
 

@@ -45,7 +45,7 @@ std::string escaped(std::string_view text) {
 }
 
 std::string base64(ByteView data) {
-  ByteString text(data.size() / 3 * 4 + 5);  // with room for the last group and a closing zero
+  ByteString text(data.size() / 3 * 4 + 5);  // The extra bytes are for the last group and a terminating zero.
   text.resize(EVP_EncodeBlock(text.data(), data.data(), static_cast<int>(data.size())));
   return std::string{asText(text)};
 }
@@ -226,7 +226,7 @@ class PropertyListReader {
     return true;
   }
 
-  /// White space, comments and declarations.
+  /// Skips white space, comments and declarations.
   void skipFiller() {
     while (true) {
       rest_.remove_prefix(std::min(rest_.find_first_not_of(whiteSpace), rest_.size()));
@@ -246,7 +246,7 @@ class PropertyListReader {
     return isThere;
   }
 
-  /// Consumes `end` too.
+  /// This consumes `end` too.
   std::string_view upTo(std::string_view end) {
     const auto length = rest_.find(end);
     require(length != std::string_view::npos, "Unexpected end");

@@ -36,7 +36,7 @@ std::optional<Date> Date::parse(std::string_view text) {
   std::tm fields{};
   if (!strptime(std::string{text}.c_str(), "%Y-%m-%dT%H:%M:%SZ", &fields)) return std::nullopt;
   const Date date{static_cast<double>(timegm(&fields) - referenceDate)};
-  // The library forgives the 31st of February and what follows the date.
+  // The C library accepts the 31st of February and trailing text, so the result is checked by formatting it again.
   return date.description() == text ? std::optional{date} : std::nullopt;
 }
 

@@ -1,6 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Events/EventMonitor.h"
 
 #include "WlanCtl/WlanCtlAPI/Events/Decoder.h"
+
 namespace wlanctl {
 namespace {
 
@@ -18,6 +19,7 @@ std::int32_t EventMonitor::startPipe(const platform::SerialQueue& queue) {
   if (const auto status = checkPipeIsOffered()) return status;
   pipePort_.emplace(queue,
                     platform::weakly(weak_from_this(), [](EventMonitor& monitor, auto) { monitor.drainPipe(); }));
+  drainLater_ = pipePort_->sender();
   const auto status = connectPipe();
   if (status != 0) {
     stopPipe();
@@ -67,10 +69,11 @@ void EventMonitor::stopPipe() const { binding_->userClient.call(selectors::stopE
 
 void EventMonitor::drainPipe() {
   if (isHalted_) return;
-  ring_->drain([this](const EventMessage& message) {
+  const bool hasMore = ring_->drain([this](const EventMessage& message) {
     receive(message);
     return !isHalted_;
   });
+  if (hasMore) drainLater_({});
 }
 
 void EventMonitor::startSocket(const platform::SerialQueue& queue, bool isRunLoop) {

@@ -9,17 +9,17 @@
 
 namespace wlanctl {
 
-/// One spell of event monitoring on a handle, from its start to its halt: the road, the subscriptions and the client's
-/// listener. The handle owns it; an event under way keeps both alive.
+/// The event monitoring of a handle, from its start to its halt: the source of events, the subscriptions and the
+/// client's listener. The handle owns the monitor; an event that is being delivered keeps both alive.
 class EventMonitor : public std::enable_shared_from_this<EventMonitor> {
  public:
   enum class Delivery { decoded, raw };
 
-  static constexpr std::uint32_t highestCode = 203;  ///< That can be subscribed to.
+  static constexpr std::uint32_t highestCode = 203;  ///< No higher code can be subscribed to.
 
   EventMonitor(const Handle& handle, Delivery delivery, EventListener listener);
 
-  /// The two roads. The first gives a status, and after a failure leaves room for the second.
+  /// Events come from the driver's event pipe or from an event socket. If `startPipe` fails, the socket can be started.
   std::int32_t startPipe(const platform::SerialQueue& queue);
   void startSocket(const platform::SerialQueue& queue, bool isRunLoop);
   void halt();
@@ -47,6 +47,7 @@ class EventMonitor : public std::enable_shared_from_this<EventMonitor> {
   std::atomic<bool> isHalted_ = false;
 
   std::optional<drvbus::NotificationPort> pipePort_;
+  drvbus::NotificationPort::Sender drainLater_;
   std::optional<EventRingReader> ring_;
   std::optional<platform::net::EventSocket> socket_;
   bool isRunLoop_ = false;

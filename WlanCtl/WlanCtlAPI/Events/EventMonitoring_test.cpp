@@ -118,5 +118,24 @@ TEST_P(Monitoring, AsksTheDriverHowAnAssociationEnded) {
   EXPECT_THAT(take(), IsEmpty());
 }
 
+TEST_P(Monitoring, AFloodOfEventsLeavesTheQueueToOtherWorkToo) {
+  ASSERT_EQ(Morvane80211RawEventMonitoringInit(handle, &queue, block()), 0);
+  Morvane80211RawStartMonitoringEventAll(handle);
+  constexpr std::size_t floodSize = 2000;
+  std::size_t waitingSince = 0, longestWait = 0;
+  std::function<void()> otherWork = [&] {
+    longestWait = std::max(longestWait, received.size() - std::exchange(waitingSince, received.size()));
+    if (received.size() < floodSize) queue.queue.async(otherWork);
+  };
+  afterEvent = [&] {  // The next event always arrives before this one is consumed.
+    if (received.size() == 1) queue.queue.async(otherWork);
+    if (received.size() < floodSize) inject(4);
+  };
+  inject(4);
+  simulation.settle();
+  EXPECT_EQ(received.size(), floodSize);
+  EXPECT_LT(longestWait, 100U);
+}
+
 }  // namespace
 }  // namespace wlanctl

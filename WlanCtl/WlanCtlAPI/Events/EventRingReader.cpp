@@ -44,16 +44,18 @@ bool isPlausibleEntry(const drvbus::EventRing& ring, std::uint32_t offset, std::
 
 }  // namespace
 
-void EventRingReader::drain(const Handler& handler) {
-  for (auto step = Step::next; step == Step::next;) {
+bool EventRingReader::drain(const Handler& handler) {
+  for (int count = 0; count < entriesPerDrain; ++count) {
     const std::uint32_t offset = ring_->readOffset;
     const std::uint32_t writeOffset = ring_->writeOffset;
-    if (offset == writeOffset) return;
-    step = isPlausibleOffset(*ring_, offset)
-               ? readEntry(offset, (writeOffset + ring_->size - offset) % ring_->size, handler)
-               : Step::stalled;
+    if (offset == writeOffset) return false;
+    const auto step = isPlausibleOffset(*ring_, offset)
+                          ? readEntry(offset, (writeOffset + ring_->size - offset) % ring_->size, handler)
+                          : Step::stalled;
     if (step == Step::stalled) stall(offset, writeOffset);
+    if (step != Step::next) return false;
   }
+  return true;
 }
 
 EventRingReader::Step EventRingReader::readEntry(std::uint32_t offset, std::size_t waiting, const Handler& handler) {

@@ -6,18 +6,22 @@
 
 namespace wlanctl {
 
-/// Takes the entries out of the ring that it shares with the driver. It trusts nothing in there, and an entry is
-/// consumed only after it has been handled. It belongs to the queue on which the driver's wake-ups arrive.
+/// Reads events from the ring that the library shares with the driver. It trusts nothing in the ring, and consumes an
+/// entry only after it has been handled. The reader belongs to the queue on which the driver's wake-ups arrive.
 class EventRingReader {
  public:
-  /// Gives false to leave the entries that follow where they are.
+  /// The handler returns false to leave the following entries in the ring.
   using Handler = std::function<bool(const EventMessage&)>;
+
+  /// One drain reads at most this many entries, so that a flood of events leaves the queue time for its other work.
+  static constexpr int entriesPerDrain = 32;
 
   explicit EventRingReader(std::shared_ptr<drvbus::EventRing> ring) : ring_{std::move(ring)} {}
 
-  /// Reads up to the write offset, or up to what makes no sense. That may be an entry that the driver is still at, so
-  /// it gets one more wake-up; then all that is waiting is given up, lest no event ever arrive again.
-  void drain(const Handler& handler);
+  /// Reads up to the write offset, and returns true if it stopped at `entriesPerDrain` and must be called again. It
+  /// also stops at an implausible entry, which the driver may still be writing. If that entry is no better at the next
+  /// call, all waiting entries are discarded, because otherwise no event would ever arrive again.
+  bool drain(const Handler& handler);
 
  private:
   enum class Step { next, stop, stalled };

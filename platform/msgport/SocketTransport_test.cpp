@@ -1,0 +1,103 @@
+// These tests cover what exists only on the host: a socket's backlog, the helper child and the heap.
+
+#include <sys/socket.h>
+#include <sys/un.h>
+
+#include "platform/files/Descriptor.h"
+#include "platform/msgport/Listener.h"
+#include "platform/queue/Timer.h"
+#include "platform/queue/WaitForResult.h"
+#include "testing/BothWorlds.h"
+
+namespace {
+
+constexpr std::string_view watchedKey = "a key that must not stay on the heap";
+std::atomic<int> blocksFreedWithKey = 0;
+
+}  // namespace
+
+#pragma GCC diagnostic ignored "-Wsized-deallocation"  // The unsized operator stays the standard one.
+
+/// Containers free their memory through this operator, so it sees what they leave behind.
+void operator delete(void* block, std::size_t size) noexcept {
+  if (block != nullptr && memmem(block, size, watchedKey.data(), watchedKey.size()) != nullptr) ++blocksFreedWithKey;
+  operator delete(block);
+}
+
+namespace platform::msgport {
+namespace {
+
+struct KeyEcho {
+  static constexpr std::string_view protocolName = "KeyEcho";
+  using Keys = std::vector<crypto::SecretBytes>;
+
+  void echo(Keys keys, Reply<Keys> reply) { reply(std::move(keys)); }
+};
+BOOST_DESCRIBE_STRUCT(KeyEcho, (), (echo))
+
+class HostSockets : public testing::Test, public TestMachine {
+ protected:
+  HostSockets() : TestMachine{/*isSimulated=*/false} {}
+  ~HostSockets() override { process.kill(); }
+
+  /// Returns how many of the keys come back.
+  std::size_t echoKeys(std::size_t count) {
+    const auto answer = waitForResult<Answer<KeyEcho::Keys>>([&](auto done) {
+      const auto connection = Connection::open(listener.endpoint(), SerialQueue{"client"});
+      connection->call<&KeyEcho::echo>(KeyEcho::Keys(count, crypto::SecretBytes{asBytes(watchedKey)}), done);
+      connection->resume();
+    });
+    const auto* keys = std::get_if<KeyEcho::Keys>(&answer);
+    return keys != nullptr ? keys->size() : 0;
+  }
+
+  const SerialQueue queue{"server"};
+  Listener listener = Listener::named("echo", queue, [](const std::shared_ptr<Connection>& connection) {
+    connection->setExportedObject(ExportedObject::as<KeyEcho>(std::make_shared<KeyEcho>()));
+    connection->resume();
+    return true;
+  });
+};
+
+TEST_F(HostSockets, AClientWaitsForAPlaceInAFullBacklog) {
+  sockaddr_un address{.sun_family = AF_UNIX};
+  setFixedFieldText(address.sun_path, (runtimeDirectory() / "echo").native());
+  for (int error = 0; error != EAGAIN;) {
+    const Descriptor intruder{socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0)};
+    error = connect(intruder.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 ? 0 : errno;
+    ASSERT_TRUE(error == 0 || error == EAGAIN) << error;
+  }
+  Timer::scheduleOneShot(200ms, queue, [this] { listener.resume(); });
+  EXPECT_EQ(echoKeys(1), 1U);
+}
+
+TEST_F(HostSockets, NoBufferIsFreedWithAKeyInIt) {
+  listener.resume();
+  constexpr std::size_t moreThanASocketHolds = 20'000;
+  EXPECT_EQ(echoKeys(1), 1U);
+  EXPECT_EQ(echoKeys(moreThanASocketHolds), moreThanASocketHolds);
+  process.kill();
+  EXPECT_EQ(blocksFreedWithKey, 0);
+}
+
+/// The signal goes to a process group that holds only the caller, which ignores it, and the helper child.
+void identifyAfterSignallingTheHelper(int signal) {
+  if (setpgid(0, 0) != 0) return;
+  std::signal(signal, SIG_DFL);
+  prepareForSandbox();
+  Peer self{.processID = getpid()};
+  identifyProgram(self);
+  if (!self.executableFile) return;
+  std::signal(signal, SIG_IGN);
+  kill(0, signal);
+  identifyProgram(self);
+}
+
+TEST(HelperChildDeathTest, WithoutItTheProcessSaysSoAndExits) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(identifyAfterSignallingTheHelper(SIGUSR1), testing::ExitedWithCode(1), "helper process .* is gone");
+  EXPECT_EXIT(identifyAfterSignallingTheHelper(SIGTSTP), testing::ExitedWithCode(1), "helper .* does not answer");
+}
+
+}  // namespace
+}  // namespace platform::msgport
