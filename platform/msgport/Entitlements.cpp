@@ -39,7 +39,7 @@ std::vector<Grant> grantsFrom(std::string_view text) {
       }
     }
   } catch (const SettingError& error) {
-    tableLogger.logError("Ignoring {}", error.what());
+    logIgnored(error);
   }
   return grants;
 }

@@ -1,6 +1,5 @@
 #include "platform/sinks/EventSink.h"
 
-#include "platform/log/LogHandle.h"
 #include "platform/sinks/Spool.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
@@ -11,22 +10,17 @@ namespace {
 
 constexpr auto eventsKey = "Events";
 constexpr auto eventService = "analytics";
-constexpr LogHandle eventLogger{"morvanesys.platform", "events"};
 
 Path configurationFile() { return configurationDirectory() / "analytics.json"; }
 
 }  // namespace
 
 bool isEventUsed(std::string_view name) {
-  try {
-    const auto configuration = Setting::fromTrustedFile(configurationFile());
-    configuration.allowOnly({eventsKey});
-    return std::ranges::any_of(configuration[eventsKey].elements(),
+  return readTrustedSettings(configurationFile(), [&](const Setting& file) {
+    file.allowOnly({eventsKey});
+    return std::ranges::any_of(file[eventsKey].elements(),
                                [&](const Setting& event) { return event.text() == name || event.text() == "*"; });
-  } catch (const SettingError& error) {
-    eventLogger.logError("Ignoring {}", error.what());
-    return false;
-  }
+  });
 }
 
 bool send(std::string_view name, const Dictionary& payload) {

@@ -4,6 +4,7 @@
 #include "platform/sinks/Spool.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 
 namespace platform {
 
@@ -12,12 +13,16 @@ BOOST_DESCRIBE_ENUM(Sink::State, working, refusing, absent)
 namespace {
 
 Path sinkStatesFile() { return configurationDirectory() / "sinks.json"; }
-Dictionary sinkStates() { return readTrustedConfigurationFile(sinkStatesFile()).value_or(Dictionary{}); }
 
 }  // namespace
 
 Sink::State Sink::state() const {
-  return fromText<State>(sinkStates()[name_].as<std::string>().value_or("")).value_or(State::working);
+  const auto stated = readTrustedSettings(sinkStatesFile(), [&](const Setting& file) {
+    const auto state = fromText<State>(file[name_].text().value_or("working"));
+    if (!state) file[name_].reject(R"("working", "refusing" or "absent")");
+    return state;
+  });
+  return stated.value_or(State::working);
 }
 
 bool Sink::accept(Dictionary record) const {
@@ -25,7 +30,7 @@ bool Sink::accept(Dictionary record) const {
 }
 
 void Sink::setState(State state) const {
-  auto states = sinkStates();
+  auto states = readConfigurationFile(sinkStatesFile()).value_or(Dictionary{});
   states.set(name_, caseText(state));
   writeConfigurationFile(sinkStatesFile(), states);
 }

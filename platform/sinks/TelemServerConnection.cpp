@@ -4,6 +4,7 @@
 #include "platform/sinks/Sink.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 
 namespace platform {
 namespace {
@@ -12,13 +13,10 @@ constexpr auto configuredKey = "Configured";
 constexpr auto interestedKey = "Interested";
 
 Path telemFile() { return configurationDirectory() / "telem.json"; }
-Dictionary telemComponents() { return readTrustedConfigurationFile(telemFile()).value_or(Dictionary{}); }
 
-std::vector<std::uint32_t> metricIDsOf(const Value& list) {
+std::vector<std::uint32_t> metricIDsOf(const Setting& list) {
   std::vector<std::uint32_t> metricIDs;
-  for (const auto& element : list.as<Array>().value_or(Array{})) {
-    if (const auto metricID = element.integer<std::uint32_t>()) metricIDs.push_back(*metricID);
-  }
+  for (const auto& element : list.elements()) metricIDs.push_back(*element.required().integer<std::uint32_t>());
   return metricIDs;
 }
 
@@ -29,9 +27,12 @@ bool TelemServerConnection::submitMetric(std::uint32_t metricID, const Dictionar
 }
 
 std::optional<TelemConfiguration> TelemServerConnection::configuration() const {
-  const auto entry = telemComponents()[std::to_string(componentID_)];
-  if (entry.isNull()) return std::nullopt;
-  return TelemConfiguration{metricIDsOf(entry[configuredKey]), metricIDsOf(entry[interestedKey])};
+  return readTrustedSettings(telemFile(), [&](const Setting& file) -> std::optional<TelemConfiguration> {
+    const auto entry = file[std::to_string(componentID_)];
+    if (!entry.isPresent()) return std::nullopt;
+    entry.allowOnly({configuredKey, interestedKey});
+    return TelemConfiguration{metricIDsOf(entry[configuredKey]), metricIDsOf(entry[interestedKey])};
+  });
 }
 
 Files::Token TelemServerConnection::registerConfigChangeCallback(const SerialQueue& queue, Task handler) const {
@@ -50,7 +51,7 @@ NoticeObserver TelemServerConnection::registerQueriableMetric(std::uint32_t metr
 
 void TelemServerConnection::configure(const TelemConfiguration& configuration) const {
   const auto& [configured, interested] = configuration;
-  auto components = telemComponents();
+  auto components = readConfigurationFile(telemFile()).value_or(Dictionary{});
   components.set(std::to_string(componentID_),
                  Dictionary{{configuredKey, Array(configured.begin(), configured.end())},
                             {interestedKey, Array(interested.begin(), interested.end())}});

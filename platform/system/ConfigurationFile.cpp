@@ -1,21 +1,15 @@
 #include "platform/system/ConfigurationFile.h"
 
-#include "platform/log/LogHandle.h"
 #include "platform/system/Setting.h"
 #include "platform/value/JSON.h"
 
 namespace platform {
-namespace {
-
-constexpr LogHandle logger{"morvanesys.platform", "configuration"};
-
-}  // namespace
 
 std::optional<Dictionary> readConfigurationFile(const Path& path) {
   try {
     return Setting::fromFile(path).object();
   } catch (const SettingError& error) {
-    logger.logError("Ignoring {}", error.what());
+    logIgnored(error);
     return std::nullopt;
   }
 }

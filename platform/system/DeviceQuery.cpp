@@ -1,13 +1,13 @@
 #include "platform/system/DeviceQuery.h"
 
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 
 namespace platform {
 
 Value deviceQuery(std::string_view key) {
-  const auto system = readTrustedConfigurationFile(configurationDirectory() / "system.json").value_or(Dictionary{});
-  return system["DeviceQuery"][key];
+  return readTrustedSettings(configurationDirectory() / "system.json",
+                             [&](const Setting& file) { return file["DeviceQuery"][key].value(); });
 }
 
 }  // namespace platform

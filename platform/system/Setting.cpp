@@ -1,7 +1,6 @@
 #include "platform/system/Setting.h"
 
-#include <fmt/format.h>
-
+#include "platform/log/LogHandle.h"
 #include "platform/system/Directories.h"
 #include "platform/value/JSON.h"
 
@@ -86,6 +85,10 @@ std::optional<Dictionary> Setting::object() const {
 
 void Setting::reject(std::string_view expected) const {
   throw SettingError{fmt::format("{}: {}{}expected {}", file_.string(), key_, key_.empty() ? "" : ": ", expected)};
+}
+
+void logIgnored(const SettingError& error) {
+  LogHandle{"morvanesys.platform", "configuration"}.logError("Ignoring {}", error.what());
 }
 
 }  // namespace platform

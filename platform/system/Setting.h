@@ -66,4 +66,18 @@ class Setting {
   std::string key_;  ///< "Networks[0].Password"; it is empty for the whole file.
 };
 
+void logIgnored(const SettingError& error);
+
+/// Returns what `read` takes from a trusted file, for a program that can do without the file. A mistake in the file is
+/// logged, and the result is then empty.
+template <class Read>
+std::invoke_result_t<Read, Setting> readTrustedSettings(const Path& path, Read read) {
+  try {
+    return read(Setting::fromTrustedFile(path));
+  } catch (const SettingError& error) {
+    logIgnored(error);
+    return {};
+  }
+}
+
 }  // namespace platform

@@ -2,7 +2,6 @@
 
 #include <sys/utsname.h>
 
-#include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
 #include "platform/system/Directories.h"
 #include "platform/system/Setting.h"
@@ -10,19 +9,13 @@
 namespace platform {
 namespace {
 
-constexpr LogHandle propertyLogger{"morvanesys.platform", "system"};
-
 /// Returns what `read` takes from system.json. A mistake in the file is logged and gives none.
-template <class Read>
-std::invoke_result_t<Read, Setting> property(Read read) {
-  try {
-    const auto file = Setting::fromTrustedFile(configurationDirectory() / "system.json");
-    file.allowOnly({"DeviceName", "FeatureFlags", "BootArguments", "AllowsSecuritySensitivePreferences"});
+auto property(auto read) {
+  return readTrustedSettings(configurationDirectory() / "system.json", [&](const Setting& file) {
+    file.allowOnly(
+        {"DeviceName", "DeviceQuery", "FeatureFlags", "BootArguments", "AllowsSecuritySensitivePreferences"});
     return read(file);
-  } catch (const SettingError& error) {
-    propertyLogger.logError("Ignoring {}", error.what());
-    return std::nullopt;
-  }
+  });
 }
 
 std::string hostName() {
