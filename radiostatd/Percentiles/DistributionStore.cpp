@@ -1,8 +1,8 @@
 #include "radiostatd/Percentiles/DistributionStore.h"
 
+#include "platform/database/SQLiteTable.h"
 #include "platform/system/Directories.h"
 #include "platform/text/Unicode.h"
-#include "radiostatd/Percentiles/SQLiteTable.h"
 
 namespace radiostatd {
 namespace {

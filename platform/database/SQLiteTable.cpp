@@ -1,11 +1,11 @@
-#include "radiostatd/Percentiles/SQLiteTable.h"
+#include "platform/database/SQLiteTable.h"
 
 #include <sqlite3.h>
 
+#include "platform/log/LogHandle.h"
 #include "platform/text/Unicode.h"
-#include "radiostatd/Base.h"
 
-namespace radiostatd {
+namespace platform {
 namespace {
 
 std::string quotedIdentifier(std::string_view name) {
@@ -38,7 +38,8 @@ std::optional<NumberColumns> selectColumns(sqlite3* database, std::string_view t
 
 std::optional<NumberColumns> readSQLiteTable(const Path& file, std::string_view table, std::size_t mostRows) {
   const auto failure = [&](std::string_view reason) {
-    logger.logError("Failed to open database with message '{}' for file {}", reason, file.string());
+    LogHandle{"morvanesys.platform", "database"}.logError("Failed to open database with message '{}' for file {}",
+                                                          reason, file.string());
     return std::nullopt;
   };
   ByteString image;
@@ -59,4 +60,4 @@ std::optional<NumberColumns> readSQLiteTable(const Path& file, std::string_view 
   return columns;
 }
 
-}  // namespace radiostatd
+}  // namespace platform

@@ -1,0 +1,101 @@
+#include "radiostatd/Submission/QueryableRegistration.h"
+
+#include "frameworks/radiostat/Requests.h"
+#include "platform/sinks/Sink.h"
+#include "testing/BothWorlds.h"
+
+namespace radiostatd {
+namespace {
+
+using Registration = RSTelemQueryableMessageRegistration;
+
+struct QueryableRegistrationTest : testing::Test, TestMachine, RSQueryableMessageDelegate {
+  QueryableRegistrationTest() : TestMachine{true} {
+    EXPECT_FALSE(enter(1));
+    EXPECT_FALSE(enter(2));
+  }
+
+  bool hasConnectionForProcessToken(const std::string&) override { return isConnected; }
+  void submitQueriedMetric(const std::string&, const Dictionary& identifier,
+                           std::function<void(std::optional<std::int64_t>)> answer) override {
+    asked.push_back(identifier[queryableMetricKey]);
+    answer(reply);
+  }
+  void sendWakeUpNotificationForProcessWithName(const std::string&) override { ++wakeUps; }
+
+  std::shared_ptr<Registration> make() { return std::make_shared<Registration>("token", service, queue, *this); }
+  std::optional<RSError> enter(std::uint32_t id) { return registration->registerProcess({{queryableMetricKey, id}}); }
+  void query(std::uint32_t metricID) {
+    postNotice(service.queryNotice(metricID));
+    simulation->settle();
+  }
+  static Array emptyMetrics() {
+    Array metricIDs;
+    for (const auto& record : sinks::telem.records("tester")) metricIDs.push_back(record["metricID"]);
+    return metricIDs;
+  }
+
+  const TelemServerConnection service{9};
+  const SerialQueue queue{"engine"};
+  std::shared_ptr<Registration> registration = make();
+  bool isConnected = false;
+  std::optional<std::int64_t> reply;
+  Array asked;
+  int wakeUps = 0;
+};
+
+TEST_F(QueryableRegistrationTest, WakesAnAbsentClientAndAtLastAnswersInItsPlace) {
+  query(1);
+  query(1);
+  query(2);
+  registration->messageSubmitted(1);
+  simulation->runFor(119s);
+  EXPECT_EQ(wakeUps, 3);
+  EXPECT_EQ(emptyMetrics(), Array{});
+  simulation->runFor(10min);
+  EXPECT_EQ(wakeUps, 3);
+  EXPECT_EQ(emptyMetrics(), (Array{1, 2}));
+}
+
+TEST_F(QueryableRegistrationTest, OnlyARefusedQueryStaysPendingAndReconnectingDoesNotMultiplyIt) {
+  isConnected = true;
+  reply = 1;
+  query(1);
+  reply = 0;
+  query(2);
+  reply = std::nullopt;
+  for (int connection = 0; connection < 2; ++connection) {
+    registration->newConnection();
+    simulation->settle();
+  }
+  simulation->runFor(10min);
+  EXPECT_EQ(asked, (Array{1, 2, 2, 2}));
+  EXPECT_EQ(emptyMetrics(), Array{2});
+  EXPECT_EQ(wakeUps, 0);
+}
+
+TEST_F(QueryableRegistrationTest, OutlastsARestartAndAClockThatIsSetBack) {
+  query(1);
+  const auto stored = registration->archived();
+  registration = make();
+  simulation->setWallClock(wallClock() - 24h);
+  registration->restore(stored);
+  EXPECT_EQ(enter(2), RSError{ErrorCode::queryableMetricsAlreadyRegisteredForProcess});
+  simulation->runFor(93s);
+  EXPECT_EQ(emptyMetrics(), Array{1});
+
+  isConnected = true;
+  query(2);
+  EXPECT_EQ(asked, Array{2});
+}
+
+TEST_F(QueryableRegistrationTest, HasLimits) {
+  EXPECT_EQ(enter(0), RSError{ErrorCode::lacksRequiredArgument});
+  for (std::uint32_t metricID = 3; metricID <= Registration::mostMetrics; ++metricID) ASSERT_FALSE(enter(metricID));
+  EXPECT_EQ(enter(9999), RSError{ErrorCode::incorrectNumberOfQueryableIdentifiers});
+  for (std::size_t count = 0; count <= Registration::mostPendingQueries; ++count) query(1);
+  EXPECT_EQ(emptyMetrics(), Array{1});
+}
+
+}  // namespace
+}  // namespace radiostatd
