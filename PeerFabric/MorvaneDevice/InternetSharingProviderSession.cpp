@@ -106,7 +106,7 @@ void InternetSharingProviderSession::fail(const std::string& reason) {
 
 void InternetSharingProviderSession::setState(State state, const std::string& error) {
   sharingLogger.log("Provider state changed: {} -> {}", providerStateTexts[rawValue(state_)],
-                    stateTexts[rawValue(state)]);
+                    providerStateTexts[rawValue(state)]);
   state_ = state;
   if (state == State::bridgingFailed) {
     sharingLogger.logError("Provider bridging failed from {} to {} because {}", sourceInterface_, destinationInterface_,

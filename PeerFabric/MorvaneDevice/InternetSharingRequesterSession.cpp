@@ -65,7 +65,7 @@ void InternetSharingRequesterSession::pathTimedOut() {
 
 void InternetSharingRequesterSession::setState(State state, const std::string& error) {
   sharingLogger.log("Requester state changed: {} -> {}", requesterStateTexts[rawValue(state_)],
-                    stateTexts[rawValue(state)]);
+                    requesterStateTexts[rawValue(state)]);
   state_ = state;
   if (state == State::dhcpFailed) {
     sharingLogger.logError("Requester DHCP failed on {} because {}", interfaceName_, error);
