@@ -14,7 +14,7 @@ namespace {
 
 using namespace platform::drvbus;
 using benchmark::Counter;
-using platform::radio::RadioHost, platform::radio::Role;
+using standins::radio::RadioHost, standins::radio::Role;
 
 /// Times `search`, but not the `cancel` that follows.
 void timeSearches(benchmark::State& state, platform::Simulation& simulation, const auto& search, const auto& cancel) {

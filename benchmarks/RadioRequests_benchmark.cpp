@@ -2,12 +2,12 @@
 
 #include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/VirtualRadio.h"
+#include "standins/radio/VirtualRadio.h"
 
 namespace peerlink {
 namespace {
 
-using platform::radio::VirtualRadio;
+using standins::radio::VirtualRadio;
 
 void smallGet(benchmark::State& state) {
   const platform::Simulation simulation;
@@ -28,7 +28,7 @@ void burstOfEvents(benchmark::State& state) {
   const ByteString payload(400);
   for (auto _ : state) {
     for (int event = 0; event < burst; ++event) {
-      radio.injectEvent(platform::radio::Role::fennel, platform::drvbus::Event::fennelActionFrame, payload);
+      radio.injectEvent(standins::radio::Role::fennel, platform::drvbus::Event::fennelActionFrame, payload);
     }
     simulation.settle();
   }

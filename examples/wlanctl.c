@@ -1,5 +1,4 @@
-// A command-line client of the radio control library. The virtual radio lives and dies with this process, so one run
-// takes several commands:
+// A command-line client of the radio control library. One run takes several commands:
 //
 //     echo 'correct horse' | wlanctl scan join Attic link
 
@@ -126,6 +125,7 @@ static int32_t join(Morvane80211Ref radio, const char* ssid) {
 static int32_t bindToFirstInterface(Morvane80211Ref radio) {
   MorvaneValueRef names = NULL;
   int32_t status = Morvane80211GetIfListCopy(radio, &names);
+  if (status != 0) fputs("wlanctl: there is no Wi-Fi interface; is the radio running?\n", stderr);
   if (status == 0) status = Morvane80211BindToInterface(radio, MorvaneValueGetText(MorvaneArrayGet(names, 0), NULL));
   MorvaneValueRelease(names);
   return status;

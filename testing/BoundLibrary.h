@@ -2,8 +2,8 @@
 
 #include "WlanCtl/Morvane80211API.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/VirtualRadio.h"
 #include "platform/value/ValueRef.h"
+#include "standins/radio/VirtualRadio.h"
 
 namespace wlanctl {
 
@@ -11,8 +11,8 @@ namespace wlanctl {
 /// The radio records the requests that follow the binding.
 class BoundLibrary {
  public:
-  explicit BoundLibrary(const platform::radio::RadioConfiguration& configuration = {})
-      : radio{platform::radio::VirtualRadio::start(configuration)} {
+  explicit BoundLibrary(const standins::radio::RadioConfiguration& configuration = {})
+      : radio{standins::radio::VirtualRadio::start(configuration)} {
     Morvane80211Open(&handle);
     Morvane80211BindToInterface(handle, "wlan0");
     radio.recordRequests();
@@ -25,7 +25,7 @@ class BoundLibrary {
 
   /// From now on a get of `type` gives the caller's record back with these bytes written over it.
   void answer(std::int32_t type, std::vector<Patch> patches) {
-    radio.script(platform::drvbus::Request{type}, platform::radio::Direction::get, [patches](auto& call) {
+    radio.script(platform::drvbus::Request{type}, standins::radio::Direction::get, [patches](auto& call) {
       for (const auto& [offset, bytes] : patches) platform::copyPrefix(call.output.subspan(offset), bytes);
       call.outputSize = call.output.size();
       return 0;
@@ -33,7 +33,7 @@ class BoundLibrary {
   }
 
   platform::Simulation simulation;
-  platform::radio::VirtualRadio& radio;
+  standins::radio::VirtualRadio& radio;
   Morvane80211Ref handle = nullptr;
 };
 

@@ -19,7 +19,7 @@ class MonitoredLibrary : public BoundLibrary {
     }
   };
 
-  explicit MonitoredLibrary(std::int32_t code, const platform::radio::RadioConfiguration& configuration = {})
+  explicit MonitoredLibrary(std::int32_t code, const standins::radio::RadioConfiguration& configuration = {})
       : BoundLibrary{configuration}, code_{code} {
     Morvane80211EventMonitoringInit2(handle, receive, this, &queue_);
     Morvane80211StartMonitoringEvent(handle, code);
@@ -34,7 +34,7 @@ class MonitoredLibrary : public BoundLibrary {
 
   /// What the library makes of the event with this payload.
   std::optional<Delivered> decode(platform::ByteView payload) {
-    radio.injectEvent(platform::radio::Role::infrastructure, platform::drvbus::Event{code_}, payload);
+    radio.injectEvent(standins::radio::Role::infrastructure, platform::drvbus::Event{code_}, payload);
     return next();
   }
 

@@ -7,9 +7,9 @@
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/VirtualRadio.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "standins/radio/VirtualRadio.h"
 
 namespace peerlink {
 
@@ -60,7 +60,7 @@ struct Subscription : ServiceRecord {
 class Node {
  public:
   struct Setup {
-    platform::radio::RadioConfiguration radio;
+    standins::radio::RadioConfiguration radio;
     platform::Dictionary preferences;
     P2PController::Factories factories;
   };
@@ -80,6 +80,7 @@ class Node {
       : machine{simulation, std::move(name)}, simulation_{simulation}, setup_{std::move(setup)} {
     using platform::Dictionary;
     platform::Process{machine, {"/usr/bin/administrator"}}.run([&] {
+      radio_ = &standins::radio::VirtualRadio::start(setup_.radio);
       const Dictionary entry{{"Program", Client::entitledProgram},
                              {"Entitlements", Dictionary{{hopkit::peerlinkEntitlement, true}}}};
       platform::writeConfigurationFile(platform::msgport::entitlementTablePath(),
@@ -93,16 +94,13 @@ class Node {
   /// Kills the daemon if there is one, and lets a new one come as far as it can without time passing.
   void startDaemon() {
     daemon_.emplace(machine, platform::Process::Identity{"/usr/libexec/peerlinkd"});
-    daemon_->run([&] {
-      platform::radio::VirtualRadio::start(setup_.radio);
-      P2PMain::launch(setup_.factories);
-    });
+    daemon_->run([&] { P2PMain::launch(setup_.factories); });
     simulation_.settle();
   }
 
   platform::Process& daemon() { return *daemon_; }
-  /// It comes and goes with the daemon.
-  platform::radio::VirtualRadio& radio() { return daemon_->run(platform::radio::VirtualRadio::current); }
+  /// The radio belongs to the machine and outlives the daemon.
+  standins::radio::VirtualRadio& radio() { return *radio_; }
 
   /// What the daemon's NAN side holds.
   NANCensus census() {
@@ -124,6 +122,7 @@ class Node {
  private:
   platform::Simulation& simulation_;
   const Setup setup_;
+  standins::radio::VirtualRadio* radio_ = nullptr;
   std::optional<platform::Process> daemon_;
 };
 

@@ -3,9 +3,9 @@
 #include "platform/drvbus/DriverRecords.h"
 #include "platform/net/EventSocket.h"
 #include "platform/queue/Process.h"
-#include "platform/radio/VirtualRadio.h"
+#include "standins/radio/VirtualRadio.h"
 
-namespace platform::radio {
+namespace standins::radio {
 
 /// A machine whose only program speaks to its radio in bare records, by ioctl, and collects the kernel's events.
 class RadioHost {
@@ -81,4 +81,4 @@ class RadioHost {
   std::map<Event, std::vector<ByteString>> events_;
 };
 
-}  // namespace platform::radio
+}  // namespace standins::radio

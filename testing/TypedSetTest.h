@@ -5,8 +5,8 @@
 #include "WlanCtl/WlanCtlAPI/Handle/Handle.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/VirtualRadio.h"
 #include "platform/value/ValueRef.h"
+#include "standins/radio/VirtualRadio.h"
 #include "testing/Hex.h"
 #include "testing/LibraryHandle.h"
 #include "testing/RecordBytes.h"
@@ -49,7 +49,7 @@ class TypedSetTest : public testing::Test {
 
   /// The radio notes the sets of `type` in `sent` and answers them with `driverStatus`.
   void intercept(std::int32_t type) {
-    radio.script(Request{type}, platform::radio::Direction::set, [this, type](auto& call) {
+    radio.script(Request{type}, standins::radio::Direction::set, [this, type](auto& call) {
       sent.push_back({type, call.value, platform::copyOf(call.input)});
       return driverStatus;
     });
@@ -94,7 +94,7 @@ class TypedSetTest : public testing::Test {
 
   platform::Simulation simulation;
   platform::LogCapture log;
-  platform::radio::VirtualRadio& radio = platform::radio::VirtualRadio::current();
+  standins::radio::VirtualRadio& radio = standins::radio::VirtualRadio::current();
   LibraryHandle handle{"wlan0"};
   std::vector<Sent> sent;
   std::int32_t driverStatus = 0;

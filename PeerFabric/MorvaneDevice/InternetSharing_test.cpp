@@ -107,19 +107,19 @@ TEST_F(Sharing, GivesUpTheInfrastructureLinkWhileThePeersPathIsUsable) {
   EXPECT_THAT(take(), IsEmpty());
   EXPECT_EQ(protocols(), (Dictionary{{"IPv4", Dictionary{{"ConfigMethod", "DHCP"}}},
                                      {"IPv6", Dictionary{{"ConfigMethod", "Automatic"}}}}));
-  stack.assignAddresses("nandata0", net::IPv4Bytes{192, 168, 2, 2}, {});
+  radio.assignAddresses(Role::nanData, net::IPv4Bytes{192, 168, 2, 2}, {});
   simulation.runFor(20s);
   EXPECT_THAT(take(), ElementsAre("satisfied"));
   EXPECT_EQ(radio.network(), std::nullopt);
 
-  stack.assignAddresses("nandata0", std::nullopt, {});
+  radio.assignAddresses(Role::nanData, std::nullopt, {});
   EXPECT_THAT(take(), ElementsAre(failed));
   EXPECT_THAT(sigbase::SgbManager::current().activities(), IsEmpty());
   EXPECT_THAT(protocols(), IsEmpty());
 }
 
 TEST_F(Sharing, IsSatisfiedAtOnceByAnAddressThatIsThereAndCleansUpWhenStopped) {
-  stack.assignAddresses("nandata0", std::nullopt, {{0x20, 0x01}});
+  radio.assignAddresses(Role::nanData, std::nullopt, {{0x20, 0x01}});
   request();
   sharing.stopProvidingInternetSharing();
   EXPECT_THAT(take(), ElementsAre("satisfied"));
@@ -128,7 +128,7 @@ TEST_F(Sharing, IsSatisfiedAtOnceByAnAddressThatIsThereAndCleansUpWhenStopped) {
 }
 
 TEST_F(Sharing, TimesOutWithOnlyLinkLocalAddresses) {
-  stack.assignAddresses("nandata0", net::IPv4Bytes{169, 254, 0, 1}, {{0xFE, 0x80}});
+  radio.assignAddresses(Role::nanData, net::IPv4Bytes{169, 254, 0, 1}, {{0xFE, 0x80}});
   request();
   simulation.runFor(14s);
   EXPECT_THAT(take(), IsEmpty());

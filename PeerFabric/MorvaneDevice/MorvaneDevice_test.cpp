@@ -25,7 +25,7 @@ class Device : public DeviceTest {
     return code;
   }
   std::ptrdiff_t countOf(Request number) {
-    return std::ranges::count(radio.requests(), number, &platform::radio::ReceivedRequest::number);
+    return std::ranges::count(radio.requests(), number, &standins::radio::ReceivedRequest::number);
   }
   /// Leaves the device with a driver that says yes to everything and does nothing.
   void replaceRadioByIdleDriver() {
@@ -262,7 +262,7 @@ TEST_F(Device, ServesOneEventSourceToACommunicatorAtATime) {
 TEST(LiveDevice, TakesRequestsWhileItsInterfaceGoesAndComesBack) {
   platform::CallCounter resets;
   const platform::TestMachine machine{/*isSimulated=*/false};
-  auto& radio = platform::radio::VirtualRadio::current();
+  auto& radio = standins::radio::VirtualRadio::current();
   const auto device = MorvaneDevice::make();
   const auto source = device->startEventSource("fennel0", [&](std::int32_t code, ByteView) {
     if (code == rawValue(drvbus::Event::resetInterface)) resets.handler()();
@@ -281,7 +281,7 @@ TEST(LiveDevice, TakesRequestsWhileItsInterfaceGoesAndComesBack) {
         }
       });
     }
-    radio.removeInterface(platform::radio::Role::fennel);
+    radio.removeInterface(standins::radio::Role::fennel);
     EXPECT_EQ(device->createVirtualInterface(fennel), "fennel0");
     EXPECT_TRUE(resets.reaches(2 * round));
     EXPECT_NO_THROW(ask());

@@ -14,16 +14,16 @@
 #include "platform/queue/Condition.h"
 #include "platform/queue/Random.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/Air.h"
-#include "platform/radio/VirtualRadio.h"
+#include "standins/radio/Air/Air.h"
+#include "standins/radio/VirtualRadio.h"
 #include "testing/Seeds.h"
 
 namespace peerlink {
 namespace {
 
 using platform::drvbus::Request;
-using platform::radio::RadioConfiguration, platform::radio::Role, platform::radio::SimulatedAir,
-    platform::radio::VirtualRadio;
+using standins::radio::RadioConfiguration, standins::radio::Role, standins::radio::SimulatedAir,
+    standins::radio::VirtualRadio;
 using testing::ElementsAre;
 using testing::SizeIs;
 

@@ -7,14 +7,14 @@
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 #include "platform/net/Stack.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/VirtualRadio.h"
+#include "standins/radio/VirtualRadio.h"
 #include "testing/Failures.h"
 #include "testing/Hex.h"
 
 namespace peerlink {
 namespace {
 
-using platform::radio::VirtualRadio;
+using standins::radio::VirtualRadio;
 using ::testing::ElementsAre, ::testing::IsEmpty;
 
 /// A driver object on the real device and the virtual radio.

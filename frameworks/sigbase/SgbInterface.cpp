@@ -1,13 +1,14 @@
 #include "frameworks/sigbase/SgbInterface.h"
 
 #include "platform/base/Enumeration.h"
+#include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
-#include "platform/radio/VirtualRadio.h"
+#include "platform/radioport/RadioPort.h"
 
 namespace sigbase {
 namespace {
 
-using platform::radio::VirtualRadio;
+using platform::radioport::RadioPort, platform::radioport::Role;
 
 constexpr std::uint32_t maskOf(SgbEventType type) { return 1U << platform::rawValue(type); }
 
@@ -15,7 +16,7 @@ constexpr std::uint32_t maskOf(SgbEventType type) { return 1U << platform::rawVa
 std::optional<SgbEventType> eventTypeOf(platform::ByteView message) {
   const auto header = platform::loadPrefix<platform::drvbus::KernelEventHeader>(message);
   if (!header || header->code > platform::rawValue(SgbEventType::bssidChanged) ||
-      platform::fixedFieldText(header->interfaceName) != interfaceName(platform::radio::Role::infrastructure)) {
+      platform::fixedFieldText(header->interfaceName) != interfaceName(Role::infrastructure)) {
     return std::nullopt;
   }
   return SgbEventType{header->code};
@@ -51,19 +52,21 @@ std::int32_t SgbInterface::startMonitoring(SgbEventType type) {
 
 std::int32_t SgbInterface::performScan(std::string_view ssid, std::vector<SgbScanResult>& results) const {
   if (const auto status = manager_.status()) return status;
-  for (const auto& network : VirtualRadio::current().scan()) {
-    if (network.ssid == ssid) results.push_back({network.ssid, network.bssid});
+  const auto networks = RadioPort::current().scan();
+  if (!networks) return platform::errors::deviceNotConfigured;
+  for (const auto& network : *networks) {
+    if (platform::asText(network.ssid) == ssid) results.push_back({std::string{ssid}, network.bssid});
   }
   return 0;
 }
 
 std::int32_t SgbInterface::associate(const SgbScanResult& network, const std::optional<std::string>& password) const {
   if (const auto status = manager_.status()) return status;
-  return VirtualRadio::current().join(network.ssid, password.value_or(""));
+  return RadioPort::current().join(network.ssid, password.value_or(""));
 }
 
 void SgbInterface::disassociate(SgbDisassociationReason reason) const {
-  VirtualRadio::current().leave();
+  RadioPort::current().leave();
   const std::lock_guard lock{manager_.mutex_};
   manager_.lastDisassociationReason_ = reason;
 }

@@ -25,7 +25,7 @@ struct SgbActivity {
 
 struct SgbScanResult {
   std::string ssid;
-  platform::net::MACAddress bssid{};
+  platform::MACAddress bssid{};
 };
 
 /// What the clients of this process have asked of the manager, for a test to read, and its one switch.

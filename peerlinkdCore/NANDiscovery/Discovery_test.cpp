@@ -3,14 +3,14 @@
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
-#include "platform/radio/Air.h"
+#include "standins/radio/Air/Air.h"
 #include "testing/Node.h"
 
 namespace peerlink {
 namespace {
 
 using hopkit::WiFiAwarePeer;
-using platform::radio::Role;
+using standins::radio::Role;
 using testing::ElementsAre, testing::IsEmpty;
 using Info = hopkit::WiFiAwarePublishServiceSpecificInfo;
 using Reason = hopkit::WiFiAwareTerminationReason;
@@ -114,7 +114,7 @@ TEST_F(Discovery, MessagesGetThroughBadAir) {
   Publication chat{{"chat"}, alice.client.queue};
   Subscription search{{"chat"}, bob.client.queue};
   ASSERT_TRUE(finds(search));
-  platform::radio::SimulatedAir::current().loss = 0.6;
+  standins::radio::SimulatedAir::current().loss = 0.6;
   for (int round = 0; round < 20; ++round) EXPECT_TRUE(canTalk(search, chat)) << round;
   EXPECT_TRUE(log.contains("failed with reason: retriesExceeded"));
 }

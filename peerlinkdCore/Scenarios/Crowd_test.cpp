@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/queue/Random.h"
-#include "platform/radio/Air.h"
+#include "standins/radio/Air/Air.h"
 #include "testing/Node.h"
 #include "testing/Seeds.h"
 
@@ -12,7 +12,7 @@ namespace peerlink {
 namespace {
 
 using hopkit::WiFiAwareDiscoveryResult, hopkit::WiFiAwarePeer;
-using platform::radio::SimulatedAir;
+using standins::radio::SimulatedAir;
 
 constexpr std::size_t nodeCount = 10;
 constexpr std::size_t programsOnNode = 5;

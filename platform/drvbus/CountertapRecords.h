@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "platform/drvbus/Layouts.h"
+#include "platform/drvbus/Service.h"
 
 /// What a driver offers to Countertap, the statistics layer. A statistics channel is one named counter, state machine
 /// or histogram; it has nothing to do with a radio channel. The legend says which of them exist, and a sample gives
@@ -14,8 +14,7 @@ namespace platform::drvbus::statistics {
 /// property list, or no bytes where the legend is too large and `Request::legendQuery` gives it in parts.
 namespace properties {
 inline constexpr std::string_view registryName = "DrvRegistryName";  ///< A text.
-/// Eight bytes, little-endian. The identifier is new at each start of the driver, and a chip reset keeps it.
-inline constexpr std::string_view entryID = "DrvRegistryEntryID";
+inline constexpr std::string_view entryID = keys::entryID;
 /// A text that contains the registry name, and "WLAN" for the radio or "LSPipe" for its log pipe.
 inline constexpr std::string_view driverName = "CountertapDriverName";
 /// A log pipe, or one of its parents, has one of these two texts: "wlan0" or "morvanesys.driver.Halyard".

@@ -4,11 +4,12 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "platform/base/MACAddress.h"
 #include "platform/drvbus/Layouts.h"
 
 namespace platform::drvbus {
 
-using ether_addr = std::array<std::uint8_t, 6>;
+using ether_addr = MACAddress;  ///< The name that the records of the driver give it.
 
 struct morvane80211_channel {
   std::uint32_t version;

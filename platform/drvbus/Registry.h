@@ -7,7 +7,7 @@
 
 namespace platform::drvbus {
 
-/// Brings up the drivers of the current process, once. `platform/radio` defines it.
+/// Connects the current process to the machine's driver, once. `platform/radioport` defines it.
 void startDrivers();
 
 /// Selects services. An empty member selects all.

@@ -14,6 +14,10 @@ std::optional<T> propertyOf(const Service::Description& service, std::string_vie
 
 }  // namespace
 
+std::uint64_t Service::entryID() const {
+  return loadPrefix<std::uint64_t>(dataProperty(keys::entryID).value_or(ByteString{})).value_or(0);
+}
+
 std::optional<std::string> Service::stringProperty(std::string_view key) const {
   return propertyOf<std::string>(*description_, key);
 }

@@ -17,6 +17,9 @@ inline constexpr std::string_view virtualInterfaceRole = "WlanCtlVirtualInterfac
 inline constexpr std::string_view driverClass = "DrvClass";
 inline constexpr std::string_view userClass = "DrvUserClass";
 inline constexpr std::string_view countertapLegend = "CountertapLegend";
+/// The registry entry id: eight bytes, little-endian. It is the same in all processes of the machine and new at each
+/// start of the driver. A chip reset keeps it.
+inline constexpr std::string_view entryID = "DrvRegistryEntryID";
 }  // namespace keys
 
 /// The values of the two role properties.
@@ -53,6 +56,8 @@ class Service {
 
   /// Names it across a C interface, see `Registry::service`. Never 0.
   std::uint32_t id() const { return id_; }
+  /// Returns the number in `keys::entryID`, or 0 without that property.
+  std::uint64_t entryID() const;
   std::string_view className() const { return description_->className; }
 
   bool hasProperty(std::string_view key) const { return description_->properties.contains(key); }

@@ -68,6 +68,8 @@ void Connection::setInvalidationHandler(InvalidationHandler handler) {
   if (!isReleased_) std::swap(invalidationHandler_, handler);
 }
 
+std::size_t Connection::backlogSize() const { return outbox_ ? outbox_->backlogSize() : 0; }
+
 void Connection::resume() { queue_.async(weakly(weak_from_this(), &Connection::startReading)); }
 
 // Sending

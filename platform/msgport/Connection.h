@@ -28,6 +28,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
   const SerialQueue& queue() const { return queue_; }
   const Peer& peer() const { return peer_; }
+  /// Returns how many bytes wait because the peer is behind with reading. Any thread may call this.
+  std::size_t backlogSize() const;
 
   /// Tells whether the client has a delegate of this protocol. That is known by the time its first call arrives.
   template <Protocol P>

@@ -19,6 +19,11 @@ bool Outbox::send(ByteView bytes) {
   return true;
 }
 
+std::size_t Outbox::backlogSize() {
+  const std::lock_guard lock{mutex_};
+  return backlog_.size();
+}
+
 void Outbox::close() {
   std::unique_lock lock{mutex_};
   isClosed_ = true;

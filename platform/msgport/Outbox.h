@@ -19,6 +19,7 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
 
   /// Any thread may call this. It returns false once the backlog has overflowed, and from then on.
   [[nodiscard]] bool send(ByteView bytes);
+  std::size_t backlogSize();
 
   /// Releases the stream once the backlog is sent, or after `longestFarewell` at the latest. Call it on the queue.
   void close();

@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "platform/log/DropCounter.h"
 #include "platform/queue/Condition.h"
 
 namespace platform::net {
@@ -11,7 +12,10 @@ struct EventSocket::Buffer {
 
   bool add(const ByteString& message) {
     const std::lock_guard lock{mutex};
-    if (messages.size() >= capacity) return false;
+    if (messages.size() >= capacity) {
+      drops.countDrop();
+      return false;
+    }
     messages.push_back(message);
     changed.notifyAll();
     return true;
@@ -28,6 +32,7 @@ struct EventSocket::Buffer {
   std::mutex mutex;
   Condition changed;
   std::deque<ByteString> messages;
+  DropCounter drops{"events of an event socket"};
 };
 
 EventSocket::EventSocket() : buffer_{std::make_shared<Buffer>()} {

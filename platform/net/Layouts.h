@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "platform/base/MACAddress.h"
 #include "platform/drvbus/Layouts.h"
 
 // The codes and records of the network stack. They are not the host's and never reach its kernel.
@@ -11,7 +12,6 @@ namespace platform::net {
 
 using drvbus::interfaceNameSize;
 
-using MACAddress = std::array<std::uint8_t, 6>;
 using IPv4Bytes = std::array<std::uint8_t, 4>;
 using IPv6Bytes = std::array<std::uint8_t, 16>;
 

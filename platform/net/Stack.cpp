@@ -7,7 +7,9 @@
 namespace platform::net {
 namespace {
 
-constexpr std::size_t mostNeighbors = 1024;  // of one interface
+// These limits hold for each interface.
+constexpr std::size_t mostNeighbors = 1024;
+constexpr std::size_t mostMulticastAddresses = 1024;
 
 /// An ioctl code tells the size of its record.
 constexpr std::size_t argumentSize(std::uint32_t code) { return code >> 16 & 0x1FFF; }
@@ -22,6 +24,7 @@ std::int32_t changeMulticast(Interface& interface, bool joins, const MulticastAd
   const auto address = *loadPrefix<MACAddress>(group.data);
   if ((address[0] & 1) == 0) return errors::addressNotAvailable;
   if (joins) {
+    if (interface.multicastAddresses.size() >= mostMulticastAddresses) return errors::noBufferSpace;
     interface.multicastAddresses.insert(address);
     return 0;
   }
@@ -61,6 +64,11 @@ std::int32_t perform(Interface& interface, std::uint32_t code, MutableBytes argu
   }
 }
 
+/// The members whose changes watchers are told of.
+auto watchedPart(const Interface& one) {
+  return std::tie(one.macAddress, one.flags, one.ipv4Address, one.linkLocalAddress, one.routableAddresses);
+}
+
 IPv6Bytes withLinkIndex(IPv6Bytes address, std::uint16_t index) {
   address[2] = static_cast<std::uint8_t>(index >> 8);
   address[3] = static_cast<std::uint8_t>(index);
@@ -85,9 +93,13 @@ std::int32_t Stack::control(std::uint32_t code, MutableBytes argument) {
   const auto name = fixedFieldText(asText(argument.first(interfaceNameSize))).value_or("");
   if (code == drvbus::getCommand || code == drvbus::setCommand) return askDriver(name, code, argument);
 
-  const std::lock_guard lock{mutex_};
+  std::unique_lock lock{mutex_};
   const auto found = std::ranges::find(interfaces_, name, &Interface::name);
   if (found == interfaces_.end()) return errors::deviceNotConfigured;
+  if (const auto owner = found->owner.lock(); owner && code != ioctls::getMedia) {
+    lock.unlock();
+    return owner->control(code, argument);
+  }
   const auto status = perform(*found, code, argument);
   if (status == 0 && code != ioctls::getMedia) notifyWatchers();
   return status;
@@ -181,8 +193,12 @@ ByteString Stack::routeDump() const {
 }
 
 std::int32_t Stack::changeNeighbor(const NeighborMessage& message) {
-  const std::lock_guard lock{mutex_};
+  std::unique_lock lock{mutex_};
   const auto found = std::ranges::find(interfaces_, message.gateway.index, &Interface::index);
+  if (const auto owner = found != interfaces_.end() ? found->owner.lock() : nullptr) {
+    lock.unlock();
+    return owner->changeNeighbor(message);
+  }
   const auto address = withLinkIndex(message.destination.address, 0);
   if (message.type == NeighborMessage::Type::remove) {
     return found != interfaces_.end() && found->neighbors.erase(address) > 0 ? 0 : errors::noSuchProcess;
@@ -200,9 +216,11 @@ std::int32_t Stack::changeNeighbor(const NeighborMessage& message) {
 
 void Stack::attach(Interface interface) {
   const std::lock_guard lock{mutex_};
-  interface.index = indices_.try_emplace(interface.name, indices_.size() + 1).first->second;
-  interfaces_.push_back(std::move(interface));
-  notifyWatchers();
+  if (interface.index == 0) interface.index = indices_.try_emplace(interface.name, indices_.size() + 1).first->second;
+  const auto known = std::ranges::find(interfaces_, interface.name, &Interface::name);
+  const bool isNew = known == interfaces_.end();
+  if (isNew || watchedPart(*known) != watchedPart(interface)) notifyWatchers();
+  (isNew ? interfaces_.emplace_back() : *known) = std::move(interface);
 }
 
 void Stack::detach(std::string_view name) {

@@ -28,6 +28,15 @@ struct InterfaceAddress {
   std::variant<LinkAddress, IPv4Bytes, IPv6Bytes> address;
 };
 
+/// Holds the true state of an interface of which a stack has only a copy. The stack passes changes on to it without
+/// holding its lock, and the owner updates the copy before it returns.
+class InterfaceOwner {
+ public:
+  virtual ~InterfaceOwner() = default;
+  virtual std::int32_t control(std::uint32_t code, ByteView argument) = 0;
+  virtual std::int32_t changeNeighbor(const NeighborMessage& message) = 0;
+};
+
 struct Interface {
   std::string name;
   std::optional<MACAddress> macAddress;
@@ -35,8 +44,9 @@ struct Interface {
   std::uint16_t flags = 0;
   /// Answers the 802.11 ioctls with 0 or an error number. It is called without the stack's lock.
   std::function<std::int32_t(std::uint32_t command, drvbus::RequestRecord&)> driver;
+  std::weak_ptr<InterfaceOwner> owner;  ///< Without one, the stack makes changes itself.
 
-  std::uint16_t index = 0;  ///< Given by the stack. A name keeps its index when it goes and comes back.
+  std::uint16_t index = 0;  ///< For 0 the stack chooses one, which a name keeps when it goes and comes back.
   std::optional<IPv4Bytes> ipv4Address;
   std::optional<IPv6Bytes> linkLocalAddress;
   std::vector<IPv6Bytes> routableAddresses;
@@ -44,8 +54,9 @@ struct Interface {
   std::map<IPv6Bytes, MACAddress> neighbors;  ///< By plain address, without the link index in it.
 };
 
-/// The network interfaces of this process, with their addresses and neighbour entries; the host's are never touched.
-/// Any thread may use it, and no call waits. Statuses are 0 or one of `errors`.
+/// The network interfaces as this process sees them, with their addresses and neighbour entries. The host's interfaces
+/// are never touched. Any thread may call, and only what goes to a driver or an owner waits. Statuses are 0 or one of
+/// `errors`.
 class Stack {
  public:
   /// Once it is destroyed no further call begins, and one that is under way may finish.
@@ -61,6 +72,9 @@ class Stack {
   std::int32_t ioctl(std::uint32_t code, Record& record) {
     return control(code, mutableBytesOf(record));
   }
+  std::int32_t control(std::uint32_t code, MutableBytes argument);
+  /// Adds or deletes a neighbour entry. Programs use a `RoutingSocket`.
+  std::int32_t changeNeighbor(const NeighborMessage& message);
 
   std::vector<InterfaceAddress> addresses() const;
   std::uint32_t indexForName(std::string_view name) const;  ///< 0 when there is no such interface.
@@ -74,26 +88,25 @@ class Stack {
   /// Calls `handler` on `queue` after an interface came or went, or its flags or addresses were set.
   Watch watch(SerialQueue queue, std::function<void()> handler);
 
-  /// Gives an interface the addresses that it would learn from its network.
+  /// Gives an interface that has no owner the addresses that it would learn from its network.
   void assignAddresses(std::string_view name, std::optional<IPv4Bytes> ipv4, std::vector<IPv6Bytes> routable);
 
   /// All routes, as one routing message after the other.
   ByteString routeDump() const;
 
-  // For drivers, which may hold their own lock.
+  // The rest is for drivers, which may hold their own lock.
+
+  /// Adds the interface, or replaces the one of that name.
   void attach(Interface interface);
   void detach(std::string_view name);
   void postEvent(std::string_view interfaceName, std::uint32_t code, ByteView payload);
 
  private:
   friend class EventSocket;
-  friend class RoutingSocket;
   using EventReceiver = std::function<void(const ByteString&)>;
 
   void notifyWatchers();
-  std::int32_t control(std::uint32_t code, MutableBytes argument);
   std::int32_t askDriver(const std::string& name, std::uint32_t command, MutableBytes argument);
-  std::int32_t changeNeighbor(const NeighborMessage& message);
 
   mutable std::mutex mutex_;
   std::vector<Interface> interfaces_;

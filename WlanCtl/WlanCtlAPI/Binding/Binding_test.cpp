@@ -3,15 +3,15 @@
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/VirtualRadio.h"
 #include "platform/value/ValueRef.h"
+#include "standins/radio/VirtualRadio.h"
 #include "testing/BothWorlds.h"
 #include "testing/LibraryHandle.h"
 
 namespace wlanctl {
 namespace {
 
-using platform::Array, platform::Value, platform::radio::VirtualRadio;
+using platform::Array, platform::Value, standins::radio::VirtualRadio;
 
 class Handle : public testing::Test {
  protected:
@@ -66,7 +66,7 @@ TEST_F(Handle, IsUnboundAfterAFailedBinding) {
 
 TEST_F(Handle, ListsEachWirelessInterfaceOnceUnderItsKind) {
   auto& stack = platform::net::Stack::current();
-  stack.assignAddresses("wlan0", platform::net::IPv4Bytes{10, 0, 0, 1}, {{0x20, 0x01}});
+  radio.assignAddresses(standins::radio::Role::infrastructure, platform::net::IPv4Bytes{10, 0, 0, 1}, {{0x20, 0x01}});
   stack.attach({.name = "eth0", .media = platform::net::mediaEthernet});
   addScriptedInterface("ap0", drvbus::keys::virtualInterfaceRole, drvbus::roles::softAP, {});
   EXPECT_EQ(copied(Morvane80211GetIfListCopy), Value(Array{"wlan0"}));
@@ -109,7 +109,7 @@ TEST(LiveHandles, ServeSeveralThreadsAtOnce) {
     const Morvane80211EventBlock block{[](void*, std::uint32_t, void*, std::uint32_t) {},
                                        [](void* count) { ++*static_cast<std::atomic<int>*>(count); }, &released};
     EXPECT_EQ(Morvane80211RawP2PEventMonitoringInit(own, &events, block), 0);
-    radio.injectEvent(platform::radio::Role::infrastructure, drvbus::Event::countryCodeChanged, ByteString(100));
+    radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::countryCodeChanged, ByteString(100));
     for (const Morvane80211Ref handle : {Morvane80211Ref{own}, Morvane80211Ref{shared}}) {
       char code[3]{};
       morvane80211req request{.req_type = rawValue(Request::countryCode), .req_len = sizeof code, .req_data = code};

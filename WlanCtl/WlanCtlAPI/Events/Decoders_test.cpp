@@ -40,7 +40,7 @@ class Decoders : public testing::Test, protected BoundLibrary {
   /// The dictionary, or else the length that the callback got; null when the event is dropped.
   Value decoded(std::int32_t code, const ByteString& payload) {
     Morvane80211StartMonitoringEvent(handle, code);
-    radio.injectEvent(platform::radio::Role::infrastructure, drvbus::Event{code}, payload);
+    radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event{code}, payload);
     simulation.settle();
     return std::exchange(received, {});
   }

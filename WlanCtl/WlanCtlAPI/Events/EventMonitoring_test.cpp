@@ -2,13 +2,13 @@
 
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/VirtualRadio.h"
+#include "standins/radio/VirtualRadio.h"
 #include "testing/LibraryHandle.h"
 
 namespace wlanctl {
 namespace {
 
-using platform::radio::Role, platform::radio::VirtualRadio;
+using standins::radio::Role, standins::radio::VirtualRadio;
 using testing::ElementsAre, testing::IsEmpty;
 
 /// The parameter says whether the driver offers the event pipe.

@@ -3,11 +3,12 @@
 #include <array>
 
 #include "platform/base/Bytes.h"
+#include "platform/base/MACAddress.h"
 #include "platform/text/Unicode.h"
 
 namespace wlanctl {
 
-using MACAddress = std::array<std::uint8_t, 6>;
+using platform::MACAddress;
 
 inline constexpr std::size_t longestSSID = 32;
 

@@ -54,7 +54,7 @@ TEST_F(CopyValue, FennelStatisticsShowWhatTheDriverLeftUntouched) {
   EXPECT_EQ(statistics["FENNEL_STATS_STATES"].get<Array>()->size(), 52U);
 
   const auto sentBack = radio.requests().back();
-  EXPECT_EQ(sentBack.direction, radio::Direction::set);
+  EXPECT_EQ(sentBack.direction, standins::radio::Direction::set);
   EXPECT_NE(sentBack.status, 0);
   EXPECT_EQ(sentBack.data[0], 0);
   EXPECT_EQ(sentBack.data[20], 149);

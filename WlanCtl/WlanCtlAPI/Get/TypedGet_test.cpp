@@ -11,7 +11,7 @@ namespace {
 using namespace platform;
 using Patches = std::vector<BoundLibrary::Patch>;
 
-const radio::Network home{"home", {2, 0, 0x5E, 0xA, 0x45, 0xE6}, 36};
+const standins::radio::Network home{"home", {2, 0, 0x5E, 0xA, 0x45, 0xE6}, 36};
 
 /// On both paths to the driver.
 class TypedGet : public testing::TestWithParam<bool>, public BoundLibrary {
@@ -37,7 +37,7 @@ TEST_P(TypedGet, ReadsTheLinkOfTheVirtualRadio) {
   EXPECT_EQ(got(MORVANE80211_IOC_LQM_SUMMARY)["LQM_SUMMARY_RSSI"], -55);
   EXPECT_EQ(got(MORVANE80211_IOC_SUPPORTED_CHANNELS, Array{}).get<Array>()->back()["SUP_CHANNEL"], 165);
 
-  radio::MACAddress address{};
+  platform::MACAddress address{};
   EXPECT_EQ(Morvane80211Get(handle, MORVANE80211_IOC_BSSID, 0, address.data(), 6), 0);
   EXPECT_EQ(address, home.bssid);
   std::int32_t rate = 0;

@@ -8,7 +8,7 @@
 namespace wlanctl {
 namespace {
 
-using platform::borrowedRef, platform::copyOf, platform::recordBytes, platform::radio::Direction;
+using platform::borrowedRef, platform::copyOf, platform::recordBytes, standins::radio::Direction;
 using testing::ElementsAre;
 
 // The key of the passphrase "password" on the network "IEEE".

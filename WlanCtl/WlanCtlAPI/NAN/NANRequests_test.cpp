@@ -4,7 +4,7 @@ namespace wlanctl {
 namespace {
 
 using platform::borrowedRef;
-using platform::radio::Direction;
+using standins::radio::Direction;
 
 constexpr std::int32_t enable = 268, companion = 293, publish = 300, subscribe = 303, followUp = 307, discovered = 308,
                        received = 309, ranging = 312, datapath = 315, peerInfo = 327, datapathInfo = 329;
@@ -162,7 +162,7 @@ TEST_F(NANRequests, StoresWhatTheDriverWroteIntoTheRecordOnlyAfterASuccess) {
 }
 
 TEST_F(NANRequests, DrivesTheRadio) {
-  radio.restoreInterface(platform::radio::Role::nan);
+  radio.restoreInterface(standins::radio::Role::nan);
   const LibraryHandle nan{"nan0"};
   std::uint8_t on = 1;
   std::int32_t state = -1;

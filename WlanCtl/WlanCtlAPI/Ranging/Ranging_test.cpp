@@ -22,7 +22,7 @@ class Ranging : public testing::Test, protected MonitoredLibrary {
   }
   /// The radio takes the sets of `type`, and notes their value field.
   void intercept(Request type) {
-    radio.script(type, platform::radio::Direction::set, [this](auto& call) {
+    radio.script(type, standins::radio::Direction::set, [this](auto& call) {
       sentValue = call.value;
       return 0;
     });

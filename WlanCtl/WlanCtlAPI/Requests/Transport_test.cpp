@@ -3,13 +3,13 @@
 #include "platform/drvbus/InterfaceRecords.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radio/VirtualRadio.h"
+#include "standins/radio/VirtualRadio.h"
 #include "testing/LibraryHandle.h"
 
 namespace wlanctl {
 namespace {
 
-using platform::radio::VirtualRadio;
+using standins::radio::VirtualRadio;
 
 morvane80211req requestFor(Request type, MutableBytes data) {
   return {.req_type = rawValue(type), .req_len = static_cast<std::uint32_t>(data.size()), .req_data = data.data()};

@@ -12,7 +12,7 @@ namespace {
 
 using drvbus::Capability;
 using platform::Array, platform::Dictionary, platform::Value, platform::bytesOf, platform::copyOf;
-using platform::radio::Direction, platform::radio::Role;
+using standins::radio::Direction, standins::radio::Role;
 using testing::ElementsAre, testing::IsEmpty;
 
 constexpr std::int32_t on5GHz = 0x12, on6GHz = 0x2002;

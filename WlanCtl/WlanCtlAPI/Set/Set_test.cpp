@@ -133,7 +133,7 @@ TEST_F(Set, CreatesAndDeletesAnInterfaceOfTheRadio) {
   Value request = Dictionary{{"VIRT_IF_ROLE", 9}, {"VIRT_IF_MAC", "020102030405"_hex}};
   ASSERT_EQ(Morvane80211Set(handle, MORVANE80211_IOC_VIRTUAL_IF_CREATE, 0, borrowedRef(request), 8), 0);
   EXPECT_EQ(request["VIRT_IF_NAME"], "nan0");
-  EXPECT_EQ(Value{radio.address(platform::radio::Role::nan)}, request["VIRT_IF_MAC"]);
+  EXPECT_EQ(Value{radio.address(standins::radio::Role::nan)}, request["VIRT_IF_MAC"]);
 
   EXPECT_EQ(Morvane80211Set(handle, MORVANE80211_IOC_VIRTUAL_IF_DELETE, 0, borrowedRef(request), 8), 0);
   EXPECT_EQ(Morvane80211Set(handle, MORVANE80211_IOC_VIRTUAL_IF_DELETE, 0, borrowedRef(request), 8),

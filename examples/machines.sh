@@ -1,0 +1,76 @@
+# The set-up that the stories and with-radio share; source it. A machine is a folder below a temporary one, and all
+# machines are in range of each other. Nothing needs root. When the script ends, its programs are killed and the folder
+# is removed; if it has failed, the ends of the logs are shown first.
+#
+# MORVANE_BIN names the folder of the built programs. On a kernel without Landlock, set UNCONFINED=true.
+set -euo pipefail
+
+bin=$(realpath "${MORVANE_BIN:-$(dirname "${BASH_SOURCE[0]}")/../build/release/bin}")
+[[ -x $bin/morvaneradio ]] || { echo "There is no morvaneradio in $bin. ./run builds it." >&2 && exit 1; }
+stage=$(mktemp -d /tmp/peerlink.XXXXXX) # The path is short because the paths of sockets must be.
+export PATH=$bin:$PATH MORVANE_AIR=$stage/air
+mkdir "$MORVANE_AIR"
+declare -A pid # ${pid[Alice.peerlinkd]} is the process that `start Alice peerlinkd` began last.
+showLogsOnFailure=true
+
+cleanUp() {
+  local status=$? running
+  running=$(jobs -p)
+  [[ -z $running ]] || { kill -KILL $running && wait; } 2>/dev/null || true
+  if ((status != 0)) && $showLogsOnFailure; then tail -v -n 30 "$stage"/*.log >&2 || true; fi
+  rm -rf "$stage"
+}
+trap cleanUp EXIT
+
+# on MACHINE COMMAND...: runs a command on the machine.
+on() { MORVANE_ROOT=$stage/$1 "${@:2}"; }
+
+# start MACHINE PROGRAM [ARGUMENT...]: runs a program in the background, with its log in a file.
+start() {
+  MORVANE_ROOT=$stage/$1 "${@:2}" 2>>"$stage/$1.$2.log" &
+  pid[$1.$2]=$!
+}
+
+# stop MACHINE PROGRAM: sends SIGTERM, and fails unless the program ends with status 0.
+stop() {
+  kill -TERM "${pid[$1.$2]}"
+  wait "${pid[$1.$2]}"
+}
+
+# crash MACHINE PROGRAM: sends SIGKILL and waits until the program is gone.
+crash() { { kill -KILL "${pid[$1.$2]}" && wait "${pid[$1.$2]}"; } 2>/dev/null || true; }
+
+# configure MACHINE FILE: writes standard input to a file below the machine's /etc/morvanesys.
+configure() (
+  umask 022 # The programs do not trust a file that others can write.
+  file=$stage/$1/etc/morvanesys/$2
+  mkdir -p "$(dirname "$file")"
+  cat >"$file"
+)
+
+# entitle MACHINE ENTITLEMENT PROGRAM...: adds rows to the machine's entitlement table.
+declare -A entitled
+entitle() {
+  local program
+  for program in "${@:3}"; do
+    entitled[$1]+="${entitled[$1]:+, }{\"Program\": \"$bin/$program\", \"Entitlements\": {\"$2\": true}}"
+  done
+  configure "$1" entitlements.json <<<"{\"Clients\": [${entitled[$1]}]}"
+}
+
+# startRadio MACHINE: returns when the machine's radio is listening.
+startRadio() {
+  start "$1" morvaneradio
+  until on "$1" radioctl list &>/dev/null; do
+    kill -0 "${pid[$1.morvaneradio]}" 2>/dev/null || { echo "The radio of $1 did not start." >&2 && return 1; }
+    sleep 0.02
+  done
+}
+
+# machine NAME: sets a machine up and starts its radio. Configure its radio.json first if it is to have one.
+machine() {
+  local confinement="\"Unconfined\": ${UNCONFINED:-false}"
+  configure "$1" sandbox/morvanesys.radio.json <<<"{\"Write\": [\"$MORVANE_AIR\"], $confinement}"
+  configure "$1" sandbox/morvanesys.peerlinkd.json <<<"{$confinement}"
+  startRadio "$1"
+}

@@ -1,0 +1,82 @@
+#include "platform/radioport/RadioConnection.h"
+
+#include "platform/log/LogHandle.h"
+#include "platform/queue/WaitForResult.h"
+
+namespace platform::radioport {
+namespace {
+
+constexpr LogHandle logger{"morvanesys.radio", "port"};
+constexpr TimeInterval reconnectionDelay = 1s;
+
+}  // namespace
+
+void RadioConnection::start() {
+  const auto isSettled = waitForResult<bool>(answerLimit, [&](auto done) {
+    queue_.async(weakly(weak_from_this(), [done](RadioConnection& self) {
+      self.awaitRadioStarts();
+      self.whenSettled_ = [done] { done(true); };
+      self.connect();
+    }));
+  });
+  if (!isSettled) logger.logError("The radio does not answer");
+}
+
+void RadioConnection::awaitRadioStarts() {
+  radioStarted_ = {radioStartedNotice, queue_, weakly(weak_from_this(), &RadioConnection::connect)};
+  if (radioStarted_.isValid()) return;
+  logger.logError("A radio that starts later will go unnoticed: {}",
+                  notificationStatusDescription(radioStarted_.status()));
+}
+
+std::shared_ptr<msgport::Connection> RadioConnection::attached() const {
+  const std::lock_guard lock{mutex_};
+  return state_ == State::attached ? connection_ : nullptr;
+}
+
+void RadioConnection::enter(State next, std::shared_ptr<msgport::Connection> connection) {
+  nextAttempt_ = {};
+  if (next == State::lost) {
+    nextAttempt_ = {reconnectionDelay, queue_, weakly(weak_from_this(), &RadioConnection::connect)};
+  }
+  const std::lock_guard lock{mutex_};
+  state_ = next;
+  connection_ = std::move(connection);
+}
+
+void RadioConnection::connect() {
+  if (state_ == State::attaching || state_ == State::attached) return;
+  const auto connection = msgport::Connection::open({std::string{radioServiceName}}, queue_,
+                                                    msgport::ExportedObject::as<RadioObserver>(observer_));
+  enter(State::attaching, connection);
+  connection->setInvalidationHandler(weakly(weak_from_this(), &RadioConnection::connectionEnded));
+  connection->call<&RadioProtocol::attach>(weakly(weak_from_this(), &RadioConnection::attachAnswered));
+  connection->resume();
+}
+
+void RadioConnection::attachAnswered(const msgport::Answer<InterfaceTable>& answer) {
+  const auto* table = std::get_if<InterfaceTable>(&answer);
+  if (table == nullptr) return connection_->invalidate();
+  enter(State::attached, connection_);  // Whoever learns of an interface may send it a request at once.
+  settle(*table);
+}
+
+void RadioConnection::connectionEnded(msgport::Failure reason) {
+  using enum msgport::Failure;
+  if (reason == noSuchService) {
+    logger.log("The radio is not running");
+  } else if (reason == refused) {
+    logger.logError("The radio does not admit this program, which needs the entitlement {}", radioEntitlement);
+  } else {
+    logger.logError("Lost the radio: {}", reason == invalidated ? "it does not answer" : textOf(reason));
+  }
+  enter(reason == noSuchService || reason == refused ? State::absent : State::lost);
+  settle({});
+}
+
+void RadioConnection::settle(const InterfaceTable& table) {
+  observer_->interfaces(table);
+  if (const auto tell = std::exchange(whenSettled_, {})) tell();
+}
+
+}  // namespace platform::radioport

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "platform/msgport/Connection.h"
+#include "platform/notices/Notices.h"
+#include "platform/queue/Timer.h"
+#include "platform/radioport/RadioProtocol.h"
+
+namespace platform::radioport {
+
+/// Keeps a process of the host connected to the radio's program, whichever of the two starts first and however often
+/// the radio dies. While the radio is away, the observer has an empty table. A simulation never uses this: callers
+/// send requests with a mutex held, and a simulated task must not wait with one.
+class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
+ public:
+  /// A radio that takes longer than this for an answer counts as dead. Otherwise a daemon could not even shut down.
+  static constexpr TimeInterval answerLimit = 5s;
+
+  explicit RadioConnection(std::shared_ptr<RadioObserver> observer) : observer_{std::move(observer)} {}
+
+  /// Returns when the observer has its first table, or when it is clear that none is coming for now.
+  void start();
+
+  /// Returns null while the radio is away. Any thread may call. Invalidating the result gives the radio up for dead.
+  std::shared_ptr<msgport::Connection> attached() const;
+
+ private:
+  enum class State {
+    absent,     ///< The radio does not run or has refused us. Its notice starts the next attempt.
+    attaching,  ///< The first table is awaited without a limit, so a radio that hangs is found again when it goes on.
+    attached,   ///< Requests can be sent.
+    lost,       ///< The connection has ended. A timer starts the next attempt, as the radio may still be running.
+  };
+
+  void enter(State next, std::shared_ptr<msgport::Connection> connection = nullptr);
+  void awaitRadioStarts();
+  void connect();
+  void attachAnswered(const msgport::Answer<InterfaceTable>& answer);
+  void connectionEnded(msgport::Failure reason);
+  void settle(const InterfaceTable& table);
+
+  const std::shared_ptr<RadioObserver> observer_;
+  const SerialQueue queue_{"radio.port"};  // Callers block their own queues while they wait for an answer.
+  NoticeObserver radioStarted_;
+  Timer nextAttempt_;
+  Task whenSettled_;  // Ends the wait of `start`.
+
+  mutable std::mutex mutex_;  // Only the queue writes the two members below.
+  State state_ = State::absent;
+  std::shared_ptr<msgport::Connection> connection_;
+};
+
+}  // namespace platform::radioport

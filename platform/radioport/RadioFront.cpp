@@ -1,0 +1,114 @@
+#include "platform/radioport/RadioFront.h"
+
+#include "platform/base/Enumeration.h"
+#include "platform/errors/ErrorNumber.h"
+#include "platform/queue/Process.h"
+#include "platform/radioport/RadioPort.h"
+
+namespace platform::radioport {
+namespace {
+
+namespace keys = drvbus::keys;
+namespace roles = drvbus::roles;
+
+/// The value of the role property, in the order of `Role`.
+constexpr std::string_view roleProperties[] = {roles::infrastructure, roles::fennel,     roles::nanDiscovery,
+                                               roles::nanData,        roles::lowLatency, roles::lowLatency};
+
+drvbus::Service::Description describe(const ControllerEntry& controller) {
+  return {.className = drvbus::classes::controller,
+          .properties = {{keys::driverClass, controller.driverClass},
+                         {keys::countertapLegend, ByteString{}},
+                         {keys::entryID, copyOf(bytesOf(controller.entryID))}}};
+}
+
+std::int32_t performIoctl(RadioPort& port, Role role, std::uint32_t command, drvbus::RequestRecord& record) {
+  const MutableBytes data{static_cast<std::uint8_t*>(record.data), record.data != nullptr ? record.length : 0};
+  const auto direction = command == drvbus::getCommand ? Direction::get : Direction::set;
+  const auto outcome = port.request(role, drvbus::Request{record.type}, direction, record.value, data, data);
+  record.value = outcome.value;
+  if (outcome.status == 0 && direction == Direction::get) record.length = outcome.outputSize;
+  return outcome.status;
+}
+
+}  // namespace
+
+RadioFront::RadioFront()
+    : registry_{Process::current().the<drvbus::Registry>()}, stack_{Process::current().the<net::Stack>()} {}
+
+void RadioFront::interfaces(const InterfaceTable& table) {
+  removeWhatHasGone(table);
+  if (!table.controller) return;
+  if (!controller_) controller_ = registry_.publish(describe(*table.controller));
+
+  // The stack comes first, because whoever learns of a service looks its interface up there.
+  for (const auto& entry : table.interfaces) {
+    if (isKnownRole(entry.role)) stack_.attach(networkInterfaceOf(entry));
+  }
+  for (const auto& entry : table.interfaces) {
+    if (const auto known = interfaces_.find(entry.role); known != interfaces_.end()) {
+      known->second.userClients->setSettings(table.userClients);
+    } else if (isKnownRole(entry.role)) {
+      publish(entry, *table.controller, table.userClients);
+    }
+  }
+}
+
+/// Companions go before their parents, and the controller goes last.
+void RadioFront::removeWhatHasGone(const InterfaceTable& table) {
+  const auto published = interfaces_;
+  for (auto next = published.rbegin(); next != published.rend(); ++next) {
+    const auto& [role, interface] = *next;
+    if (std::ranges::count(table.interfaces, interface.service.entryID(), &InterfaceEntry::entryID) > 0) continue;
+    interface.userClients->interfaceRemoved();
+    stack_.detach(interfaceName(role));
+    registry_.terminate(interface.service);
+    interfaces_.erase(role);
+  }
+  if (controller_ && (!table.controller || table.controller->entryID != controller_->entryID())) {
+    registry_.terminate(*std::exchange(controller_, std::nullopt));
+  }
+}
+
+void RadioFront::publish(const InterfaceEntry& entry, const ControllerEntry& controller,
+                         const UserClientSettings& settings) {
+  const auto userClients = std::make_shared<UserClients>(entry.role, port_, settings);
+  const auto roleKey = entry.role == Role::infrastructure ? keys::interfaceRole : keys::virtualInterfaceRole;
+  const auto service =
+      registry_.publish({.className = drvbus::classes::interface,
+                         .properties = {{keys::interfaceName, std::string{interfaceName(entry.role)}},
+                                        {keys::macAddress, copyOf(entry.macAddress)},
+                                        {keys::entryID, copyOf(bytesOf(entry.entryID))},
+                                        {roleKey, std::string{roleProperties[rawValue(entry.role)]}}},
+                         .parent = std::make_shared<const drvbus::Service::Description>(describe(controller)),
+                         .open = std::bind_front(&UserClients::open, userClients)});
+  interfaces_.emplace(entry.role, PublishedInterface{service, userClients});
+}
+
+net::Interface RadioFront::networkInterfaceOf(const InterfaceEntry& entry) const {
+  return {.name = std::string{interfaceName(entry.role)},
+          .macAddress = entry.macAddress,
+          .media = net::mediaIEEE80211,
+          .flags = entry.flags,
+          .driver =
+              [weak = port_, role = entry.role](std::uint32_t command, drvbus::RequestRecord& record) {
+                const auto port = weak.lock();
+                return port ? performIoctl(*port, role, command, record) : errors::deviceNotConfigured;
+              },
+          .owner = port_,
+          .index = interfaceIndex(entry.role),
+          .ipv4Address = entry.ipv4Address,
+          .linkLocalAddress = entry.linkLocalAddress,
+          .routableAddresses = entry.routableAddresses,
+          .multicastAddresses = {entry.multicastAddresses.begin(), entry.multicastAddresses.end()},
+          .neighbors = {entry.neighbors.begin(), entry.neighbors.end()}};
+}
+
+void RadioFront::event(Role role, drvbus::Event code, const ByteString& payload) {
+  const auto found = interfaces_.find(role);
+  if (found == interfaces_.end() || payload.size() > drvbus::largestEventPayload) return;
+  found->second.userClients->deliver(code, payload);
+  stack_.postEvent(interfaceName(role), rawValue(code), payload);
+}
+
+}  // namespace platform::radioport

@@ -1,0 +1,86 @@
+#include "platform/radioport/RadioPort.h"
+
+#include "platform/errors/ErrorNumber.h"
+#include "platform/queue/WaitForResult.h"
+#include "platform/radioport/LocalRadio.h"
+#include "platform/radioport/RadioConnection.h"
+#include "platform/radioport/RadioFront.h"
+
+void platform::drvbus::startDrivers() { radioport::RadioPort::current(); }
+
+namespace platform::radioport {
+
+RadioPort::RadioPort() : process_{Process::current()}, front_{std::make_shared<RadioFront>()} {}
+
+RadioPort::~RadioPort() = default;
+
+RadioPort& RadioPort::current() {
+  struct Owner {
+    const std::shared_ptr<RadioPort> port = std::make_shared<RadioPort>();
+  };
+  auto& port = *Process::current().the<Owner>().port;
+  // Opening waits for another thread, which may need a singleton of the process, so the constructor cannot do it.
+  std::call_once(port.isOpen_, &RadioPort::open, &port);
+  return port;
+}
+
+template <auto method, class... Argument>
+auto RadioPort::ask(Argument&&... argument) {
+  using Result = msgport::detail::ResultOf<method>;
+  using Answer = msgport::Answer<Result>;
+
+  std::optional<Answer> answer;
+  if (process_.hasEnded()) {
+    // A killed process sends nothing more, not even from its destructors.
+  } else if (localSession_) {
+    (*localSession_.*method)(std::forward<Argument>(argument)..., [&](Answer given) { answer = std::move(given); });
+  } else if (const auto connection = connection_ ? connection_->attached() : nullptr) {
+    answer = waitForResult<Answer>(RadioConnection::answerLimit, [&](auto done) {
+      connection->template call<method>(std::forward<Argument>(argument)..., done);
+    });
+    if (!answer) connection->invalidate();
+  }
+  auto* result = answer ? std::get_if<Result>(&*answer) : nullptr;
+  return result != nullptr ? std::optional{std::move(*result)} : std::nullopt;
+}
+
+void RadioPort::open() {
+  front_->setPort(weak_from_this());
+  if (const auto& openSession = LocalRadio::current().openSession) {
+    localSession_ = openSession(front_);
+    localSession_->attach([&](msgport::Answer<InterfaceTable> table) { front_->interfaces(std::get<0>(table)); });
+  } else if (!World::current().isSimulated()) {
+    connection_ = std::make_shared<RadioConnection>(front_);
+    connection_->start();
+  }
+}
+
+RadioPort::Outcome RadioPort::request(Role role, drvbus::Request number, Direction direction, std::int32_t value,
+                                      ByteView input, MutableBytes output) {
+  // A caller's buffer may be larger than any record.
+  input = input.first(std::min(input.size(), largestRequest));
+  const auto capacity = static_cast<std::uint32_t>(std::min(output.size(), largestRequest));
+  const auto result =
+      ask<&RadioProtocol::request>(RequestCall{role, number, direction, value, crypto::SecretBytes{input}, capacity});
+  if (!result) return {.status = errors::deviceNotConfigured, .value = value};
+  return {result->status, result->value, copyPrefix(output, result->output)};
+}
+
+std::int32_t RadioPort::control(std::uint32_t code, ByteView argument) {
+  return ask<&RadioProtocol::control>(code, copyOf(argument)).value_or(errors::deviceNotConfigured);
+}
+
+std::int32_t RadioPort::changeNeighbor(const net::NeighborMessage& message) {
+  return ask<&RadioProtocol::changeNeighbor>(copyOf(bytesOf(message))).value_or(errors::deviceNotConfigured);
+}
+
+std::optional<std::vector<NetworkInRange>> RadioPort::scan() { return ask<&RadioProtocol::scan>(); }
+
+std::int32_t RadioPort::join(std::string_view ssid, std::string_view password) {
+  return ask<&RadioProtocol::join>(copyOf(asBytes(ssid)), crypto::SecretBytes{asBytes(password)})
+      .value_or(errors::deviceNotConfigured);
+}
+
+std::int32_t RadioPort::leave() { return ask<&RadioProtocol::leave>().value_or(errors::deviceNotConfigured); }
+
+}  // namespace platform::radioport

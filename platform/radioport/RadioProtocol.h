@@ -1,0 +1,53 @@
+#pragma once
+
+#include "platform/msgport/Reply.h"
+#include "platform/radioport/RadioMessages.h"
+
+namespace platform::radioport {
+
+inline constexpr std::string_view radioServiceName = "morvanesys.radio";
+/// The radio admits root, its own user and the programs that have this entitlement.
+inline constexpr std::string_view radioEntitlement = "morvanesys.radio";
+/// The radio posts this notice when it has begun to listen.
+inline constexpr std::string_view radioStartedNotice = "morvanesys.radio.started";
+
+/// What a process asks of the machine's radio. The radio answers each call before it returns, and the tables and
+/// events that a call causes reach the process before the answer does. Statuses are 0 or one of `errors`.
+///
+/// To add a call, declare it here, answer it in the radio's `ClientSession` and give `RadioPort` a method for it.
+struct RadioProtocol {
+  static constexpr std::string_view protocolName = "Radio";
+  template <class Result>
+  using Reply = msgport::Reply<Result>;
+
+  virtual ~RadioProtocol() = default;
+
+  /// Answers with the current table. From then on the radio calls the process's `RadioObserver`.
+  virtual void attach(Reply<InterfaceTable> reply) = 0;
+
+  virtual void request(const RequestCall& call, Reply<RequestResult> reply) = 0;
+  /// Performs one of `net::ioctls`.
+  virtual void control(std::uint32_t code, ByteString argument, Reply<std::int32_t> reply) = 0;
+  /// Takes the bytes of a `net::NeighborMessage`.
+  virtual void changeNeighbor(const ByteString& message, Reply<std::int32_t> reply) = 0;
+
+  // These three stand in for the manager of the infrastructure link.
+  virtual void scan(Reply<std::vector<NetworkInRange>> reply) = 0;
+  virtual void join(const ByteString& ssid, const crypto::SecretBytes& password, Reply<std::int32_t> reply) = 0;
+  virtual void leave(Reply<std::int32_t> reply) = 0;
+};
+BOOST_DESCRIBE_STRUCT(RadioProtocol, (), (attach, request, control, changeNeighbor, scan, join, leave))
+
+/// What the radio tells a process. The radio may hold its lock meanwhile, so no method waits or calls the radio.
+struct RadioObserver {
+  static constexpr std::string_view protocolName = "RadioObserver";
+
+  virtual ~RadioObserver() = default;
+
+  /// Brings the whole table after each change.
+  virtual void interfaces(const InterfaceTable& table) = 0;
+  virtual void event(Role role, drvbus::Event code, const ByteString& payload) = 0;
+};
+BOOST_DESCRIBE_STRUCT(RadioObserver, (), (interfaces, event))
+
+}  // namespace platform::radioport

@@ -1,0 +1,166 @@
+#pragma once
+
+#include "platform/base/Record.h"
+#include "platform/drvbus/NANRequestRecords.h"
+#include "standins/radio/Configuration/RadioConfiguration.h"
+
+// What virtual radios say to each other. No frame holds a key.
+namespace standins::radio {
+
+using ServiceID = drvbus::nan_service_hash;
+using MatchingFilter = std::vector<ByteString>;
+
+inline constexpr MACAddress broadcastAddress{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
+constexpr bool isGroupAddress(const MACAddress& address) { return (address[0] & 1) != 0; }
+
+struct Acknowledgement {
+  std::uint32_t sequence = 0;
+  bool isAccepted = false;
+};
+BOOST_DESCRIBE_STRUCT(Acknowledgement, (), (sequence, isAccepted))
+
+/// Of the radios that hear each other, the one with the highest rank is the anchor master.
+struct MasterRank {
+  std::uint8_t preference = 0;
+  std::uint8_t randomFactor = 0;
+  MACAddress address{};
+
+  auto operator<=>(const MasterRank&) const = default;
+};
+BOOST_DESCRIBE_STRUCT(MasterRank, (), (preference, randomFactor, address))
+
+struct Beacon {
+  MasterRank rank;
+  MACAddress clusterID{};
+  ByteString bytes;  ///< As the host gets them.
+};
+BOOST_DESCRIBE_STRUCT(Beacon, (), (rank, clusterID, bytes))
+
+/// Says which publishers shall answer a subscribe. Without bits, all.
+struct ResponseFilter {
+  ByteString bits;
+  std::uint8_t index = 0;
+  bool excludes = false;
+};
+BOOST_DESCRIBE_STRUCT(ResponseFilter, (), (bits, index, excludes))
+
+/// A publish or a subscribe as others hear it.
+struct ServiceMessage {
+  bool isPublish = false;
+  ServiceID serviceID{};
+  std::uint8_t instanceID = 0;
+  std::uint8_t requestorID = 0;  ///< The subscribe that a publish answers; 0 when it is unsolicited.
+  std::uint16_t control = 0;     ///< Of the descriptor extension.
+  std::uint8_t updateIndicator = 0;
+  MatchingFilter matchingFilter;
+  ResponseFilter responseFilter;
+  ByteString info;
+  std::uint32_t edition = 0;  ///< Drawn anew whenever it has something else to say.
+};
+BOOST_DESCRIBE_STRUCT(ServiceMessage, (),
+                      (isPublish, serviceID, instanceID, requestorID, control, updateIndicator, matchingFilter,
+                       responseFilter, info, edition))
+
+struct ServiceMessages {
+  std::vector<ServiceMessage> messages;
+};
+BOOST_DESCRIBE_STRUCT(ServiceMessages, (), (messages))
+
+/// Asks the other side of some services to speak now and not at its next turn. It stands for the discovery windows, in
+/// which a real radio would have heard it within half a second.
+struct ServiceProbe {
+  struct Service {
+    ServiceID serviceID{};
+    std::uint32_t edition = 0;  ///< Whoever has heard it need not answer.
+  };
+
+  std::vector<Service> services;
+  bool isFromPublish = false;
+};
+BOOST_DESCRIBE_STRUCT(ServiceProbe::Service, (), (serviceID, edition))
+BOOST_DESCRIBE_STRUCT(ServiceProbe, (), (services, isFromPublish))
+
+struct FollowUp {
+  ServiceID serviceID{};
+  std::uint8_t senderID = 0;
+  std::uint8_t receiverID = 0;
+  ByteString info;
+};
+BOOST_DESCRIBE_STRUCT(FollowUp, (), (serviceID, senderID, receiverID, info))
+
+struct OutOfBandFrame {
+  MACAddress bssid{};
+  ByteString bytes;
+};
+BOOST_DESCRIBE_STRUCT(OutOfBandFrame, (), (bssid, bytes))
+
+/// Tells one attempt at a datapath from the next, which the hosts give the same name.
+using SessionID = std::uint64_t;
+
+/// Shows that the sender has the key of a datapath. Its digest is empty unless the suite is one of a shared key.
+struct KeyProof {
+  std::uint8_t cipherSuite = 0;  ///< 0 for an open datapath.
+  ByteString digest;
+};
+BOOST_DESCRIBE_STRUCT(KeyProof, (), (cipherSuite, digest))
+
+struct DatapathRequest {
+  SessionID session = 0;
+  std::uint8_t datapathID = 0;
+  MACAddress initiatorDataAddress{};
+  std::uint8_t publishID = 0;
+  KeyProof proof;
+  ByteString info;
+};
+BOOST_DESCRIBE_STRUCT(DatapathRequest, (), (session, datapathID, initiatorDataAddress, publishID, proof, info))
+
+struct DatapathResponse {
+  SessionID session = 0;
+  std::uint8_t refusal = 0;  ///< A NAN reason code; 0 accepts.
+  MACAddress responderDataAddress{};
+  KeyProof proof;
+  ByteString info;
+};
+BOOST_DESCRIBE_STRUCT(DatapathResponse, (), (session, refusal, responderDataAddress, proof, info))
+
+struct DatapathConfirm {
+  SessionID session = 0;
+};
+BOOST_DESCRIBE_STRUCT(DatapathConfirm, (), (session))
+
+struct DatapathEnd {
+  SessionID session = 0;
+};
+BOOST_DESCRIBE_STRUCT(DatapathEnd, (), (session))
+
+struct DatapathsAlive {
+  std::vector<SessionID> sessions;
+};
+BOOST_DESCRIBE_STRUCT(DatapathsAlive, (), (sessions))
+
+struct FennelFrame {
+  ByteString bytes;  ///< As the host gets them.
+};
+BOOST_DESCRIBE_STRUCT(FennelFrame, (), (bytes))
+
+struct Frame {
+  using Body =
+      std::variant<Acknowledgement, Beacon, ServiceMessages, ServiceProbe, FollowUp, OutOfBandFrame, DatapathRequest,
+                   DatapathResponse, DatapathConfirm, DatapathEnd, DatapathsAlive, FennelFrame>;
+
+  static constexpr std::size_t largestDatagram = 0xFFFF;
+
+  Role link{};  ///< `nan` or `fennel`.
+  MACAddress source{};
+  MACAddress destination{};
+  std::int8_t rssi = 0;
+  std::uint32_t sequence = 0;  ///< 0 when it wants no acknowledgement.
+  Body body;
+
+  /// The form in which it passes between processes.
+  ByteString datagram() const;
+  static std::optional<Frame> fromDatagram(ByteView datagram);
+};
+BOOST_DESCRIBE_STRUCT(Frame, (), (link, source, destination, rssi, sequence, body))
+
+}  // namespace standins::radio

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/drvbus/ChannelFlags.h"
+#include "platform/drvbus/InterfaceRecords.h"
+#include "standins/radio/Base/Names.h"
+
+namespace standins::radio {
+
+/// Where peers meet. The air itself has no channels: every radio hears every frame.
+inline constexpr std::uint8_t socialChannel2_4GHz = 6;
+inline constexpr std::uint8_t socialChannel5GHz = 44;
+inline constexpr std::uint8_t secondSocialChannel5GHz = 149;
+
+inline constexpr std::uint8_t supportedChannels[] = {1,   2,   3,   4,   5,   6,   7,   8,   9,   10,  11,  36,
+                                                     40,  44,  48,  52,  56,  60,  64,  100, 104, 108, 112, 116,
+                                                     120, 124, 128, 132, 136, 140, 144, 149, 153, 157, 161, 165};
+
+inline constexpr std::int16_t noiseFloor = -92;  ///< In dBm, on every channel.
+
+constexpr bool is2_4GHz(std::uint32_t channel) { return channel <= drvbus::last2_4GHzChannel; }
+constexpr bool isDFS(std::uint32_t channel) { return channel >= 52 && channel <= 144; }
+
+/// A channel of 20 MHz; all zero for channel 0, which is none.
+constexpr drvbus::morvane80211_channel channelRecord(std::uint32_t channel) {
+  using enum drvbus::ChannelFlag;
+  if (channel == 0) return {};
+  const auto band = rawValue(is2_4GHz(channel) ? band2_4GHz : band5GHz);
+  return {1, channel, rawValue(width20MHz) | band | (isDFS(channel) ? rawValue(dfs) : 0)};
+}
+
+}  // namespace standins::radio

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/drvbus/DriverCodes.h"
+#include "platform/net/Layouts.h"
+#include "platform/queue/Time.h"
+#include "standins/radio/Base/Names.h"
+
+namespace platform {
+class Setting;
+}
+
+namespace standins::radio {
+
+inline constexpr std::size_t longestSSID = 32;
+
+struct ANQPElement {
+  std::uint16_t infoID = 0;
+  std::vector<std::uint8_t> body;
+
+  bool operator==(const ANQPElement&) const = default;
+};
+
+/// An access point.
+struct Network {
+  std::string ssid;
+  MACAddress bssid{};
+  std::uint8_t channel = 0;
+  std::string password;              ///< Empty for an open network.
+  std::int8_t signalStrength = -55;  ///< In dBm.
+  bool isClosed = false;             ///< Its beacons hide its SSID.
+  std::vector<std::uint8_t> furtherElements{};
+  std::vector<ANQPElement> anqpElements{};
+  std::optional<float> distance{};  ///< In metres; absent when it takes no part in ranging.
+
+  /// Takes over the keys that `settings` has, and keeps its other values. Throws `SettingError`.
+  void read(const Setting& settings);
+
+  bool operator==(const Network&) const = default;
+};
+
+/// Returns the lowest of 02:00:00:00:00:01, 02:00:00:00:00:02 ... that none of the networks has.
+MACAddress unusedBSSID(const std::vector<Network>& networks);
+
+/// What kind of radio a machine has, and what is around it.
+struct RadioConfiguration {
+  /// Returns the usual radio among the networks of radio.json in the configuration directory, which may be missing.
+  /// Throws `SettingError` for a file that has any mistake.
+  ///
+  ///     {"Networks": [{"SSID": "Attic", "Channel": 36, "Password": "optional", "RSSI": -50, "Hidden": false}]}
+  static RadioConfiguration fromFile();
+
+  // These count when the radio is plugged in.
+  bool isPluggedIn = true;
+  std::optional<MACAddress> macAddress;  ///< Of the infrastructure interface; a random one when absent.
+  bool hasFennelInterface = true;        ///< From the start, without being asked for one.
+  std::string countryCode = "US";
+
+  std::vector<drvbus::Capability> capabilities{drvbus::Capability::simultaneousDualBand,
+                                               drvbus::Capability::fennel,
+                                               drvbus::Capability::soloMode,
+                                               drvbus::Capability::nanDataTransfer,
+                                               drvbus::Capability::nan,
+                                               drvbus::Capability::rsn,
+                                               drvbus::Capability::ccmp};
+  std::uint8_t mostPublishes = 64;
+  std::uint8_t mostSubscribes = 64;
+  std::uint8_t mostDatapaths = 64;
+
+  bool opensUserClients = true;
+  bool prefersUserClient = true;
+  bool offersEventPipe = true;
+  std::uint32_t eventRingSize = 1 << 20;  ///< A multiple of four.
+  TimeInterval resetDuration = 500ms;
+
+  bool isInRange = true;             ///< Of all other radios.
+  std::int8_t signalStrength = -45;  ///< At which they hear this one, in dBm.
+  std::vector<Network> networks;     ///< Those in range.
+};
+
+}  // namespace standins::radio

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "platform/drvbus/FennelRecords.h"
+#include "platform/drvbus/FennelStatisticsRecords.h"
+#include "standins/radio/Chip/Link.h"
+#include "standins/radio/Fennel/FennelFrames.h"
+#include "standins/radio/Fennel/FennelServices.h"
+
+namespace standins::radio {
+
+class Station;
+
+/// The Fennel side of the chip. It is on the air while its interface is up and the host has a service or a traffic
+/// registration for it, and for a few seconds more. Then it tells all of its services every second and after each
+/// change, and tells a single peer when traffic to it starts or stops. It keeps all that across a reset.
+class FennelDevice final : public Subject {
+ public:
+  FennelDevice(Chip& chip, const Station& station);
+
+  void hear(const Frame& frame) override { link_.hear(frame); }
+  void conditionsChanged() override { update(); }
+  void interfaceRemoved(Role role) override;
+  void peerLost(const MACAddress& peer) override;
+  void clientRemoved(ClientID client) override;
+
+ private:
+  struct Registration {
+    std::string service;
+    MACAddress peer{};
+    std::uint32_t latencyClass = 0;  ///< Tells apart the transactions that share one service.
+    MACAddress ssidHash{};
+    std::uint8_t channel = 0;
+    ClientID client = 0;  ///< A registration ends with the process that made it.
+    TimePoint started = now();
+  };
+
+  /// What goes with the interface.
+  struct State {
+    std::uint32_t mode = 0;
+    std::vector<Registration> registrations;
+    std::map<MACAddress, TimePoint> peers;  ///< When each was last heard.
+    ChannelSequence channels{};
+    bool isRealTime = false;
+    TimePoint lastSwitched;
+    std::uint32_t sentBytes = 0;
+    std::uint32_t receivedBytes = 0;
+    std::uint32_t suspensions = 0;
+    Chip::Job clock;
+    Chip::Job nextAnnouncement;
+    Chip::Job endOfIdling;
+  };
+
+  void enterQueries();
+  std::int32_t changeService(Call& call);
+  std::int32_t changeRegistration(const Call& call);
+  std::int32_t indicate(const MACAddress& peer, std::uint32_t option);
+
+  void update();
+  void switchOn();
+  void switchOff();
+  void updateChannels();
+  void tick();
+  void announce();
+  void announceSoon();
+  void receive(const Frame& frame, const FennelFrame& received);
+
+  FennelNode node() const;
+  drvbus::morvane80211_fennel_sync_channel_sequence channelSequence() const;
+  drvbus::morvane80211_fennel_statistics statistics() const;
+  ByteString peerDatabase() const;
+  drvbus::morvane80211_fennel_low_latency_configs sessionFacts(const Traffic& traffic, TimePoint started) const;
+  void postSessionStatistics(const Registration& ended);
+
+  Chip& chip_;
+  const Station& station_;
+  Link link_;
+  FennelServices services_;
+  State state_;
+};
+
+}  // namespace standins::radio

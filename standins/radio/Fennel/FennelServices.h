@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "standins/radio/Base/Writer.h"
+
+namespace standins::radio {
+
+/// The DNS-SD questions and records that the host has handed to the Fennel link, and the attributes in which peers get
+/// them. The host writes owner names with pointers into a DNS message; on the air they end in codes of their own.
+class FennelServices {
+ public:
+  /// Takes the element of a service request. Gives 0, `invalidArgument`, or `noSpace` when the records would not fit
+  /// into one frame any more.
+  std::int32_t change(ByteView element, bool removes);
+  void clear();
+
+  /// Whether anything is browsed for or advertised. The host's own name alone is no reason to be on the air.
+  bool needLink() const { return !questions_.empty() || !records_.empty(); }
+  std::size_t count() const { return questions_.size() + records_.size(); }
+
+  /// The service parameter, then all service responses, then the host name.
+  void writeAttributes(Writer& frame) const;
+
+ private:
+  struct Record {
+    ByteString key;
+    ByteString value;
+    bool isPointer = false;
+    ByteString attribute;  ///< Empty for a record that Fennel does not carry.
+  };
+
+  std::int32_t changeRecord(ByteView key, ByteView value, bool removes);
+  std::size_t attributeSize(bool withPointers) const;
+
+  std::vector<ByteString> questions_;
+  std::vector<Record> records_;
+  ByteString hostName_;  ///< As a DNS label.
+  std::uint16_t updateIndicator_ = 0;
+};
+
+}  // namespace standins::radio

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "platform/crypto/SecretBytes.h"
+#include "standins/radio/Chip/Link.h"
+#include "standins/radio/NAN/NANFrames.h"
+
+namespace standins::radio {
+
+class NANDiscovery;
+class Station;
+
+/// Sets up and ends datapaths: request, response by the responder's host, confirmation by the initiator's radio. Both
+/// ends then say every second that they still hold it. A datapath that stalls at any step ends with an event.
+class NANDatapaths {
+ public:
+  NANDatapaths(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery);
+
+  void tick();
+  /// Tells the peers and the host.
+  void endAll();
+  void endThoseWith(const MACAddress& peer);
+  /// These two tell nobody: the host learns of the reset or the removal, and recovers by itself.
+  void forgetSecure();
+  void forgetAll() { datapaths_.clear(); }
+
+ private:
+  using EndReason = drvbus::morvane80211_nan_data_path_end_reason;
+  using Key = crypto::SecretArray<32>;
+  enum class State { requested, awaitingHost, responded, established };
+
+  struct Datapath {
+    SessionID session = 0;
+    State state{};
+    std::uint8_t id = 0;
+    MACAddress initiatorDataAddress{};
+    std::uint8_t publishID = 0;
+    MACAddress peer{};  ///< Its management address.
+    bool isInitiator = false;
+    bool isLowLatency = false;
+    std::uint8_t cipherSuite = 0;
+    MACAddress responderDataAddress{};
+    Key key;         ///< At the initiator, until the response has come.
+    KeyProof proof;  ///< The initiator's, at the responder.
+    TimePoint lastHeard = now();
+  };
+
+  std::int32_t request(const drvbus::morvane80211_nan_dp_request& record);
+  std::int32_t respond(const drvbus::morvane80211_nan_dp_response& record);
+  std::int32_t terminate(std::uint8_t id, const MACAddress& initiatorDataAddress);
+  std::int32_t answerStatistics(Call& call) const;
+
+  bool receiveRequest(const Frame& frame, const DatapathRequest& request);
+  bool receiveResponse(const Frame& frame, const DatapathResponse& response);
+  bool receiveConfirm(const Frame& frame, const DatapathConfirm& confirm);
+
+  Datapath* find(std::uint8_t id, const MACAddress& initiatorDataAddress);
+  Datapath* find(const MACAddress& peer, SessionID session);
+  /// The datapath ends when the peer does not take the frame.
+  void sendStep(const Datapath& datapath, Frame::Body step);
+  void tellPeerOfEnd(const Datapath& datapath);
+  void establish(Datapath& datapath);
+  void end(const Datapath& datapath, EndReason reason);
+  void postLowLatencyStatistics(const Datapath& datapath);
+  static DatapathStep stepOf(const Datapath& datapath, DatapathStep::Type type, std::uint8_t refusal, ByteView info);
+
+  Chip& chip_;
+  Link& link_;
+  const Station& station_;
+  const NANDiscovery& discovery_;
+  std::map<SessionID, Datapath> datapaths_;
+};
+
+}  // namespace standins::radio

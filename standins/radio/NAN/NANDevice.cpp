@@ -1,0 +1,111 @@
+#include "standins/radio/NAN/NANDevice.h"
+
+#include "standins/radio/Base/Channels.h"
+
+namespace standins::radio {
+
+using namespace drvbus;
+
+NANDevice::NANDevice(Chip& chip, const Station& station)
+    : chip_{chip},
+      link_{chip, Role::nan},
+      discovery_{chip, link_},
+      datapaths_{chip, link_, station, discovery_},
+      cluster_{chip, link_, station, discovery_} {
+  auto& requests = chip.requests;
+  requests.onGet(Request::nanEnable, Role::nan, [this] { return morvane80211_nan_enable{link_.isOpen()}; });
+  requests.onSet<morvane80211_nan_enable>(Request::nanEnable, Role::nan,
+                                          [this](auto record) { return record.enable != 0 ? enable() : disable(); });
+  requests.onGet(Request::nanDeviceCapability, Role::nan, [this] { return capabilities(); });
+  requests.onSet<morvane80211_nan_oob_act_frm_data>(Request::nanOutOfBandActionFrame, Role::nan,
+                                                    std::bind_front(&NANDevice::sendOutOfBand, this));
+  requests.accept<morvane80211_nan_ps_restriction>(Request::nanPowerSaveRestriction, Role::nan);
+  requests.accept<morvane80211_nan_ir_status>(Request::nanInfraRelayStatus, Role::nan);
+
+  link_.on<OutOfBandFrame>(std::bind_front(&NANDevice::receiveOutOfBand, this));
+}
+
+morvane80211_nan_device_capability NANDevice::capabilities() const {
+  constexpr std::uint8_t vht = 0x01, band2_4GHz = 0x04, band5GHz = 0x10;
+  return {.num_tx_chains = 2,
+          .num_rx_chains = 2,
+          .operation_mode_ht_vht = vht,
+          .supported_bands = band2_4GHz | band5GHz,
+          .max_channel_switch_time = 5,
+          .nan_restore_supported = true,
+          .max_publishers = chip_.configuration.mostPublishes,
+          .max_subscribers = chip_.configuration.mostSubscribes,
+          .max_peer_entries = UINT8_MAX,
+          .max_dp_sessions = chip_.configuration.mostDatapaths,
+          .max_avail_maps = 2,
+          .max_nan_interfaces = 2};
+}
+
+std::int32_t NANDevice::enable() {
+  constexpr auto period = 1s;
+  if (!chip_.isPowered()) return errors::poweredOff;
+  if (link_.isOpen()) return 0;
+  link_.open();
+  cluster_.start();
+  const auto tick = [this] {
+    cluster_.tick();
+    discovery_.tick();
+    datapaths_.tick();
+  };
+  clock_ = chip_.after(period, tick, period);
+  return 0;
+}
+
+std::int32_t NANDevice::disable() {
+  datapaths_.endAll();
+  discovery_.forgetServices();
+  link_.close();
+  clock_ = {};
+  return 0;
+}
+
+void NANDevice::interfaceRemoved(Role role) {
+  if (role != Role::nan) return;
+  datapaths_.forgetAll();
+  disable();
+  link_.clear();
+  cluster_.forgetSettings();
+}
+
+void NANDevice::resetBegan() {
+  discovery_.forgetServices();
+  datapaths_.forgetSecure();
+}
+
+std::int32_t NANDevice::sendOutOfBand(const morvane80211_nan_oob_act_frm_data& record) {
+  using Report = morvane80211_nan_oob_act_frm_tx_status;
+  if (record.payload.length > record.payload.data.size()) return errors::invalidArgument;
+  if (link_.isCongested()) return errors::noBufferSpace;
+
+  const auto report = [this, token = record.token](Report::Result result, Report::Reason reason = {}) {
+    chip_.post(Role::nan, Event::nanOutOfBandActionFrameStatus, bytesOf(Report{token, result, reason}));
+  };
+  OutOfBandFrame frame{record.bssid, copyOf(std::span{record.payload.data}.first(record.payload.length))};
+  if (!link_.isOpen()) {
+    report(Report::Result::disabled, Report::Reason::disabled);
+  } else if (isGroupAddress(record.dstAddr)) {
+    link_.announce(std::move(frame), record.dstAddr);
+    report(Report::Result::success);
+  } else {
+    link_.send(record.dstAddr, std::move(frame), [report](Link::Outcome outcome) {
+      report(outcome == Link::Outcome::accepted ? Report::Result::success : Report::Result::noAcknowledgement);
+    });
+  }
+  return 0;
+}
+
+bool NANDevice::receiveOutOfBand(const Frame& frame, const OutOfBandFrame& received) {
+  morvane80211_nan_oob_act_frm_rx_data event{frame.destination, frame.source, received.bssid,
+                                             channelRecord(socialChannel2_4GHz), frame.rssi};
+  if (received.bytes.size() > event.payload.data.size()) return false;
+  event.payload.length = copyPrefix(event.payload.data, received.bytes);
+  chip_.post(Role::nan, Event::nanOutOfBandActionFrameReceived, bytesOf(event));
+  return true;
+}
+
+}  // namespace standins::radio

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "standins/radio/Chip/Link.h"
+
+namespace standins::radio {
+
+/// The publishes and subscribes of the radio, and the follow-ups between them. An unsolicited publish and an active
+/// subscribe speak when they begin or change, and then every few seconds; the other two kinds wait to be spoken to.
+class NANDiscovery {
+ public:
+  NANDiscovery(Chip& chip, Link& link);
+
+  void tick();
+  /// Without an event.
+  void forgetServices();
+
+  std::vector<ServiceID> publishedServices() const;
+  /// What a publish tells the initiator of a datapath.
+  ByteString datapathInfo(std::uint8_t publishID) const;
+
+ private:
+  struct Instance {
+    ServiceMessage message;
+    MatchingFilter receiveFilter;
+    bool speaks = false;
+    bool answers = false;       ///< A solicited publish.
+    bool echoesFilter = false;  ///< Its answers carry the filter of the subscribe.
+    ByteString datapathInfo;
+    std::uint64_t age = 0;                  ///< In ticks since it began or changed.
+    std::set<std::uint32_t> heardEditions;  ///< Of the publishes that a subscribe has found since then.
+  };
+  using Instances = std::map<std::uint8_t, Instance>;
+
+  template <class Record>
+  static std::optional<Instance> instanceOf(const Record& record, std::uint8_t instanceID);
+
+  std::int32_t publish(const drvbus::morvane80211_nan_publish_data& record);
+  std::int32_t subscribe(const drvbus::morvane80211_nan_subscribe_data& record);
+  std::int32_t start(Instances& instances, std::size_t room, Instance instance);
+  std::int32_t sendFollowUp(const drvbus::morvane80211_nan_follow_up_transmit_data& record);
+  const Instance* find(std::uint8_t instanceID) const;
+
+  void say(std::vector<ServiceMessage> messages, const MACAddress& destination = broadcastAddress);
+  void receiveMessages(const Frame& frame, const ServiceMessages& received);
+  void receivePublish(const Frame& frame, const ServiceMessage& publish);
+  void receiveSubscribe(const Frame& frame, const ServiceMessage& subscribe, std::vector<ServiceMessage>& answers);
+  void receiveProbe(const Frame& frame, const ServiceProbe& probe);
+  bool receiveFollowUp(const Frame& frame, const FollowUp& followUp);
+
+  Chip& chip_;
+  Link& link_;
+  Instances publishes_;
+  Instances subscribes_;
+  std::uint64_t ticks_ = 0;
+};
+
+}  // namespace standins::radio

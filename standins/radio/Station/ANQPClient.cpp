@@ -1,0 +1,115 @@
+#include "standins/radio/Station/ANQPClient.h"
+
+#include "standins/radio/Base/Writer.h"
+
+namespace standins::radio {
+
+using namespace drvbus;
+
+namespace {
+
+constexpr auto timePerNetwork = 30ms;
+
+struct ElementHeader {
+  std::uint16_t infoID;
+  std::uint16_t length;
+};
+constexpr std::uint16_t vendorSpecific = 0xDDDD;
+/// Within the body of a Hotspot 2.0 element.
+constexpr std::size_t subtypeOffset = 4;
+constexpr std::size_t payloadOffset = 6;
+
+/// The IEEE query list comes first; that of Hotspot 2.0 may follow.
+struct Query {
+  std::set<std::uint16_t> infoIDs;
+  std::set<std::uint8_t> hotspotSubtypes;
+
+  static std::optional<Query> read(ByteView bytes) {
+    Query query;
+    while (const auto header = loadPrefix<ElementHeader>(bytes)) {
+      bytes = bytes.subspan(sizeof *header);
+      if (header->length > bytes.size()) return std::nullopt;
+      query.add(header->infoID, bytes.first(header->length));
+      bytes = bytes.subspan(header->length);
+    }
+    return query;
+  }
+
+  void add(std::uint16_t infoID, ByteView list) {
+    if (infoID == vendorSpecific) {
+      if (list.size() > payloadOffset) hotspotSubtypes.insert(list.begin() + payloadOffset, list.end());
+      return;
+    }
+    for (; const auto id = loadPrefix<std::uint16_t>(list); list = list.subspan(sizeof *id)) infoIDs.insert(*id);
+  }
+
+  bool asksFor(const ANQPElement& element) const {
+    if (element.infoID != vendorSpecific) return infoIDs.contains(element.infoID);
+    return element.body.size() > subtypeOffset && hotspotSubtypes.contains(element.body[subtypeOffset]);
+  }
+};
+
+morvane80211_gas_result answerOf(const Network& network, const Query& query) {
+  Writer elements;
+  for (const auto& element : network.anqpElements) {
+    if (query.asksFor(element)) elements.u16(element.infoID).u16(element.body.size()).bytes(element.body);
+  }
+  morvane80211_gas_result result{.channel = network.channel, .bssid = network.bssid};
+  result.length = copyPrefix(result.elements, elements.view());
+  return result;
+}
+
+}  // namespace
+
+ANQPClient::ANQPClient(Chip& chip) : chip_{chip} {
+  chip.requests.onSet<morvane80211_gas_request>(Request::gasRequest, Role::infrastructure,
+                                                [this](const auto& request) { return start(request); });
+  chip.requests.on(Request::gasResults, Direction::get, Role::infrastructure,
+                   [this](Call& call) { return answerWithNextResult(call); });
+}
+
+std::int32_t ANQPClient::start(const morvane80211_gas_request& request) {
+  if (!chip_.isPowered()) return errors::poweredOff;
+  if (end_) return errors::busy;
+  const std::size_t querySize = request.query_size - request.querySizeExcess;
+  if (querySize > request.query.size() || request.num_networks > request.networks.size()) {
+    return errors::invalidArgument;
+  }
+  const auto query = Query::read(std::span{request.query}.first(querySize));
+  if (!query) return errors::invalidArgument;
+
+  results_.clear();
+  const auto& networks = chip_.configuration.networks;
+  for (const auto& asked : std::span{request.networks}.first(request.num_networks)) {
+    const auto network = std::ranges::find(networks, asked.bssid, &Network::bssid);
+    if (network == networks.end() || network->channel != asked.channel) continue;
+    if (const auto result = answerOf(*network, *query); result.length != 0) results_.push_back(result);
+  }
+  end_ = chip_.after(timePerNetwork * request.num_networks, [this] { finish(); });
+  return 0;
+}
+
+void ANQPClient::finish() {
+  morvane80211_gas_done done{.num_results = static_cast<std::uint32_t>(results_.size())};
+  for (const auto& result : results_) done.data_size = std::max<std::uint32_t>(done.data_size, result.length);
+  if (results_.empty()) done.status = GASStatus::timedOut;
+  if (!chip_.isPowered()) done.status = GASStatus::poweredOff;
+  chip_.post(Role::infrastructure, Event::gasDone, bytesOf(done));
+  end_ = {};
+}
+
+std::int32_t ANQPClient::answerWithNextResult(Call& call) {
+  if (end_) return errors::busy;
+  if (results_.empty()) return errors::inputOutput;
+  const auto status = call.answer(bytesOf(results_.front()));
+  if (status == 0) results_.pop_front();
+  return status;
+}
+
+void ANQPClient::interfaceRemoved(Role role) {
+  if (role != Role::infrastructure) return;
+  end_ = {};
+  results_.clear();
+}
+
+}  // namespace standins::radio

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/drvbus/AssociationRecords.h"
+#include "standins/radio/Station/Station.h"
+
+namespace standins::radio {
+
+/// Answers the requests that join, leave and start a network. A join takes a moment, and the host polls for its
+/// outcome. The access points of the configuration are open or take WPA2-Personal.
+class Associator final : public Subject {
+ public:
+  Associator(Chip& chip, Station& station);
+
+  void interfaceRemoved(Role role) override;
+
+ private:
+  std::int32_t associate(const drvbus::morvane80211_assoc_data& record);
+  void finish(const std::optional<Network>& network, drvbus::AssociationResult result);
+  std::int32_t changeOwnNetwork(const Call& call);
+
+  Chip& chip_;
+  Station& station_;
+  Chip::Job end_;  ///< Of the join under way.
+  drvbus::AssociationResult result_ = drvbus::AssociationResult::pending;
+};
+
+}  // namespace standins::radio

@@ -1,0 +1,125 @@
+#include "standins/radio/Station/Diagnostics.h"
+
+#include <fmt/core.h>
+
+#include "platform/drvbus/DiagnosticRecords.h"
+#include "platform/value/PropertyList.h"
+#include "standins/radio/Base/Channels.h"
+#include "standins/radio/Base/Writer.h"
+#include "standins/radio/Station/Scanner.h"
+
+namespace standins::radio {
+
+using namespace drvbus;
+
+namespace {
+
+constexpr std::uint32_t version = 1;
+
+// The link has one stream on 20 MHz and stays at its highest rate.
+constexpr std::int32_t linkMCS = 7;
+constexpr std::int32_t linkRate = 65;
+constexpr std::uint32_t legacyRates[] = {6, 9, 12, 18, 24, 36, 48, 54};
+
+ByteString signalRecord(std::int32_t level) {
+  constexpr std::uint32_t chains = 1, unitDBm = 0;
+  return Writer{}.u32(version).u32(chains).u32(unitDBm).u32(level).u32(0).u32(0).u32(0).u32(level).take();
+}
+
+std::int32_t answerWithChannels(Call& call) {
+  Writer list;
+  list.u32(version).u32(std::size(supportedChannels));
+  for (const auto channel : supportedChannels) list.bytes(bytesOf(channelRecord(channel)));
+  return call.answer(list.view());
+}
+
+/// The radio publishes no statistics channels, so no query finds an item.
+std::int32_t answerLegendQuery(Call& call) {
+  auto query = loadPrefix<morvane80211_ctp_legend_query_t>(call.input);
+  if (!query) return errors::invalidArgument;
+  query->replyLength = static_cast<std::uint32_t>(copyPrefix(query->reply, asBytes(*propertyListText(Array{}))));
+  return call.answer(bytesOf(*query));
+}
+
+}  // namespace
+
+Diagnostics::Diagnostics(Chip& chip, const Station& station) : chip_{chip}, station_{station} {
+  enterLinkState();
+  enterRates();
+  enterDumps();
+}
+
+template <class F>
+void Diagnostics::answerAboutLink(Request number, F read) {
+  chip_.requests.on(number, Direction::get, Role::infrastructure, [this, read](Call& call) -> std::int32_t {
+    if (!station_.network()) return errors::notConnected;
+    if constexpr (std::is_integral_v<decltype(read())>) {
+      call.value = read();
+      return 0;
+    } else {
+      return call.answer(read());
+    }
+  });
+}
+
+void Diagnostics::enterLinkState() {
+  chip_.requests.on(Request::state, Direction::get, Role::infrastructure, [this](Call& call) {
+    constexpr std::int32_t idle = 0, running = 4;
+    call.value = station_.network() ? running : idle;
+    return 0;
+  });
+  answerAboutLink(Request::currentNetwork, [this] { return copyOf(bytesOf(scanResultOf(*station_.network(), true))); });
+  answerAboutLink(Request::accessPointElements, [this] {
+    const auto heard = scanResultOf(*station_.network(), true);
+    return Writer{}.u32(version).u32(heard.ie_len).bytes(std::span{heard.elements}.first(heard.ie_len)).take();
+  });
+  answerAboutLink(Request::rssi, [this] { return signalRecord(station_.network()->signalStrength); });
+  answerAboutLink(Request::noise, [] { return signalRecord(noiseFloor); });
+  answerAboutLink(Request::linkQualitySummary, [this] {
+    constexpr std::uint8_t busyPercent = 0;
+    const auto rssi = station_.network()->signalStrength;
+    return Writer{}.u8(busyPercent).u8(rssi).u16(rssi - noiseFloor).take();
+  });
+  chip_.requests.on(Request::supportedChannels, Direction::get, {}, answerWithChannels);
+  chip_.requests.on(Request::hardwareSupportedChannels, Direction::get, {}, answerWithChannels);
+}
+
+void Diagnostics::enterRates() {
+  answerAboutLink(Request::rate, [] { return linkRate; });
+  answerAboutLink(Request::mcs, [] { return linkMCS; });
+  answerAboutLink(Request::mcsIndexSet, [] { return Writer{}.u32(version).u8((2 << linkMCS) - 1).take(); });
+  answerAboutLink(Request::rateSet, [] {
+    Writer list;
+    list.u32(version).u16(std::size(legacyRates)).u16(0);
+    for (const auto rate : legacyRates) list.u32(version).u32(rate).u32(0);
+    return list.take();
+  });
+}
+
+void Diagnostics::enterDumps() {
+  auto& requests = chip_.requests;
+  requests.on(Request::trapMiniDump, Direction::get, {}, [this](Call& call) { return call.answer(trapDump()); });
+  for (const auto number : {Request::linkQualityDump, Request::linkQualityRingBuffer}) {
+    requests.on(number, Direction::get, {}, [this](Call& call) {
+      const auto& counts = station_.counts();
+      return call.answer(
+          Writer{}.u32(version).u32(counts.scans).u32(counts.associations).u32(counts.disassociations).view());
+    });
+  }
+  requests.on(Request::legendQuery, Direction::get, {}, answerLegendQuery);
+}
+
+/// Blocks of tag, length and content, ended by an empty one.
+ByteString Diagnostics::trapDump() const {
+  constexpr std::uint32_t textTag = 0, recordTag = 1;
+  Writer dump;
+  dump.u32(version);
+  if (lastTrap_) {
+    const auto text = fmt::format("Chip reset at {} us", *lastTrap_);
+    dump.u32(textTag).u32(text.size()).bytes(asBytes(text));
+    dump.u32(recordTag).u32(sizeof *lastTrap_).u64(*lastTrap_);
+  }
+  return dump.u32(0).u32(0).take();
+}
+
+}  // namespace standins::radio

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <deque>
+
+#include "platform/drvbus/ScanRecords.h"
+#include "standins/radio/Station/Station.h"
+
+namespace standins::radio {
+
+/// What the radio hears of an access point: a beacon or, when it was asked for by name, a probe response.
+drvbus::morvane80211_scan_result scanResultOf(const Network& network, bool isProbed = false);
+
+/// Answers the scan requests with the networks of the configuration. One scan runs at a time, and its results are
+/// handed out one by one after it has ended.
+class Scanner final : public Subject {
+ public:
+  Scanner(Chip& chip, Station& station);
+
+  void interfaceRemoved(Role role) override;
+
+ private:
+  /// An empty list matches everything.
+  struct Filter {
+    std::vector<std::string> ssids;
+    std::vector<MACAddress> bssids;
+  };
+
+  std::int32_t start(const drvbus::morvane80211_scan_plan& plan, const Filter& filter);
+  std::int32_t answerWithNextResult(Call& call);
+
+  Chip& chip_;
+  Station& station_;
+  Chip::Job end_;  ///< Of the scan under way.
+  std::deque<drvbus::morvane80211_scan_result> results_;
+};
+
+}  // namespace standins::radio

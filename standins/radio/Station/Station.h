@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/drvbus/InfrastructureRecords.h"
+#include "standins/radio/Chip/Chip.h"
+
+namespace standins::radio {
+
+/// The payload of `Event::associationDone`.
+drvbus::morvane80211_join_status joinStatus(const MACAddress& bssid, bool isAdmitted);
+
+/// The infrastructure side of the radio: the network that it has joined, its country and its channels. The networks
+/// around it are those of the configuration; no traffic passes to them.
+class Station final : public Subject {
+ public:
+  struct Counts {
+    std::uint32_t scans = 0;
+    std::uint32_t associations = 0;
+    std::uint32_t disassociations = 0;
+  };
+
+  explicit Station(Chip& chip);
+
+  /// Nothing while the radio is off.
+  std::vector<Network> scan();
+  /// 0, `poweredOff`, `networkUnreachable` for a network that is not in range, or `accessDenied`.
+  std::int32_t join(std::string_view ssid, std::string_view password);
+  /// The end of a join whose outcome the caller has decided.
+  void finishJoin(const Network& network, bool isAdmitted);
+  void leave();
+  /// Tells the host of the change, whatever has led to it.
+  void setNetwork(std::optional<Network> network);
+
+  /// Adds an access point or changes the one with that BSSID. A link to it follows a new channel and ends with a new
+  /// password.
+  void putNetwork(const Network& network);
+  void removeNetwork(const MACAddress& bssid);
+
+  const std::optional<Network>& network() const { return network_; }
+  std::uint8_t channel() const { return network_ ? network_->channel : 0; }
+  const std::array<std::uint8_t, 3>& countryCode() const { return countryCode_; }
+  const Counts& counts() const { return counts_; }
+
+  void conditionsChanged() override;
+  void interfaceRemoved(Role role) override;
+
+ private:
+  void answerAboutNetwork(drvbus::Request number, ByteString (*read)(const Network&));
+
+  Chip& chip_;
+  std::optional<Network> network_;
+  std::array<std::uint8_t, 3> countryCode_{};
+  Counts counts_;
+};
+
+}  // namespace standins::radio
