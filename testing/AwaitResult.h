@@ -6,7 +6,7 @@
 
 namespace platform {
 
-/// Calls `start` with a handler, and runs the simulation until that has been given a `T`. Throws if it never is.
+/// Calls `start` with a handler, and runs the simulation until the handler has been given a `T`. Throws if it never is.
 ///
 ///     const auto state = awaitResult<Result<State>>(simulation, [&](auto done) { client.queryState(done); });
 template <class T>

@@ -63,7 +63,7 @@ class CallCounter {
     };
   }
 
-  /// False when there are not that many within `limit`.
+  /// Returns false if there have not been that many calls within `limit`.
   bool reaches(int count, TimeInterval limit = 20s) {
     std::unique_lock lock{mutex_};
     return changed_.waitUntil(lock, now() + limit, [&] { return count_ >= count; });
@@ -75,8 +75,9 @@ class CallCounter {
   int count_ = 0;
 };
 
-/// Lets a child of the host's process `write(1)`, `write(2)`, ... and kills it in the middle of that, again and again.
-/// `readVersion` checks what is stored, beside the writer and after its death, and tells which write it came from.
+/// Lets a child process call `write(1)`, `write(2)`, ... and kills it in the middle of that, again and again.
+/// `readVersion` checks what is stored, both while the child writes and after its death, and returns which write it
+/// came from.
 template <class Write, class Read>
 void killWritersAtWork(Write write, Read readVersion) {
   write(0);

@@ -24,8 +24,8 @@ class LibraryHandle {
   Morvane80211Ref reference_ = nullptr;
 };
 
-/// Adds a wireless interface without a user client, whose requests `driver` answers: for what the virtual radio would
-/// never say.
+/// Adds a wireless interface without a user client, whose requests `driver` answers. Use it for answers that the
+/// virtual radio would never give.
 inline platform::drvbus::Service addScriptedInterface(const std::string& name, std::string_view roleKey,
                                                       std::string_view role,
                                                       decltype(platform::net::Interface::driver) driver) {

@@ -6,7 +6,7 @@
 
 namespace wlanctl {
 
-/// A bound handle that listens to one event, of those that the library decodes into an object.
+/// A bound handle that monitors one of the events that the library decodes into an object.
 class MonitoredLibrary : public BoundLibrary {
  public:
   struct Delivered {
@@ -26,13 +26,13 @@ class MonitoredLibrary : public BoundLibrary {
   }
   ~MonitoredLibrary() { Morvane80211EventMonitoringHalt(handle); }
 
-  /// None when nothing comes within a second.
+  /// Returns none if no event comes within a second.
   std::optional<Delivered> next() {
     simulation.runUntil([&] { return delivered_.has_value(); }, std::chrono::seconds{1});
     return std::exchange(delivered_, std::nullopt);
   }
 
-  /// What the library makes of the event with this payload.
+  /// Injects the event with this payload, and returns the object that the library makes of it.
   std::optional<Delivered> decode(platform::ByteView payload) {
     radio.injectEvent(standins::radio::Role::infrastructure, platform::drvbus::Event{code_}, payload);
     return next();

@@ -15,7 +15,7 @@ namespace peerlink {
 
 /// What a client has been told about one of its services. Destroying it ends the service.
 struct ServiceRecord {
-  std::optional<std::uint8_t> instanceID;  ///< Once it has started.
+  std::optional<std::uint8_t> instanceID;  ///< It is set when the service has started.
   std::vector<hopkit::WiFiAwareMessage> messages;
   std::optional<hopkit::Error> ending;
 
@@ -65,7 +65,7 @@ class Node {
     P2PController::Factories factories;
   };
 
-  /// A program on the machine. What is given its queue is its work; destroying it kills it.
+  /// A client program on the machine. Tasks on its queue run as its process, and destroying it kills that process.
   struct Client {
     static constexpr auto entitledProgram = "/usr/bin/client";
 
@@ -102,13 +102,13 @@ class Node {
   /// The radio belongs to the machine and outlives the daemon.
   standins::radio::VirtualRadio& radio() { return *radio_; }
 
-  /// What the daemon's NAN side holds.
+  /// Counts the objects that the daemon's NAN side holds.
   NANCensus census() {
     return daemon_->run(
         [] { return nanMain().runAndWait([] { return P2PMain::current()->controller().nanInterface()->census(); }); });
   }
 
-  /// Gives the daemon's exit status, or none if it does not end.
+  /// Returns the daemon's exit status, or none if it does not end.
   std::optional<int> signalDaemon(platform::Signal signal = platform::Signal::terminate) {
     platform::SignalSource::send(signal, *daemon_);
     simulation_.runUntil([&] { return daemon_->hasEnded(); });

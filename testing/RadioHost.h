@@ -7,7 +7,7 @@
 
 namespace standins::radio {
 
-/// A machine whose only program speaks to its radio in bare records, by ioctl, and collects the kernel's events.
+/// A machine whose only program sends bare records to its radio by ioctl, and collects the events of the event socket.
 class RadioHost {
  public:
   using Request = drvbus::Request;
@@ -44,14 +44,14 @@ class RadioHost {
     stack.ioctl(net::ioctls::setFlags, request);
   }
 
-  /// Gives its NAN address.
+  /// Returns the radio's NAN address.
   MACAddress enableNAN() {
     radio.restoreInterface(Role::nan);
     set(Role::nan, Request::nanEnable, drvbus::morvane80211_nan_enable{1});
     return radio.address(Role::nan);
   }
 
-  /// The payloads of the events with this code that have not been taken yet.
+  /// Returns the payloads of the events with this code that have not been taken yet.
   std::vector<ByteString> take(Event code) {
     while (const auto message = socket_.read(TimePoint{})) {
       const auto header = *loadPrefix<drvbus::KernelEventHeader>(*message);
@@ -60,7 +60,7 @@ class RadioHost {
     return std::exchange(events_[code], {});
   }
 
-  /// Their records, or the headers in front of their tails.
+  /// Returns the same events as records. Of an event with a tail, that is the header.
   template <PlainData Record>
   std::vector<Record> take(Event code) {
     std::vector<Record> records;

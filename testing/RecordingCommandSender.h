@@ -15,7 +15,7 @@ class RecordingCommandSender : public WlanCtlCommandSender {
  public:
   struct Request {
     std::int32_t number;
-    ByteString bytes;  ///< For a get, the buffer as it came.
+    ByteString bytes;  ///< For a get, this is the caller's buffer.
     std::string interfaceName;
   };
 

@@ -7,8 +7,8 @@
 
 namespace peerlink {
 
-/// A driver with nothing behind it, for what the virtual radio cannot be made to do: lose a status, refuse and act all
-/// the same, report a thousand peers. It notes what it is told and never reports anything by itself.
+/// A driver without a radio, for what the virtual radio cannot be made to do: lose a status, refuse a request but carry
+/// it out, or report a thousand peers. It records its calls and never reports anything by itself.
 class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriver {
  public:
   struct FollowUp {

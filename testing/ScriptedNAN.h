@@ -18,7 +18,7 @@ struct ToldClient : hopkit::WiFiAwareSubscriberMsgportDelegate, hopkit::WiFiAwar
   using Reason = hopkit::WiFiAwareTerminationReason;
   using Address = hopkit::WiFiMACAddress;
 
-  /// What it has been told since it was last asked.
+  /// Returns what the client has been told since the last call.
   std::vector<std::string> news() { return std::exchange(told, {}); }
 
   void subscribeStarted(std::uint8_t id) override { told.push_back(fmt::format("started {}", id)); }
@@ -77,7 +77,7 @@ class ScriptedNAN {
     return {localID, sender.instanceID, sender.peerAddress, {}, {descriptor}};
   }
 
-  /// Made when first asked for, so that a test can set the driver up before.
+  /// The interface is made on first use, so that a test can set the driver up before.
   NANInterface& nan() {
     if (!nan_) {
       components->infraInterface = infra_ = InfrastructureWiFiInterface::make(infraDriver, components->preferences);
@@ -106,13 +106,13 @@ class ScriptedNAN {
     return service;
   }
 
-  /// Stops it and lets the driver confirm that.
+  /// Stops the service and lets the driver confirm that.
   void cancel(const Service<NANSubscribe::Instance>& service) {
     onQueue([&] { service.instance->cancel(); });
     report(NANSubscribeTerminatedEvent{service.instance->instanceID(), ToldClient::Reason::userRequested});
   }
 
-  /// The code with which `call(reply)` is answered.
+  /// Returns the code with which `call(reply)` is answered.
   static PeerlinkError answerTo(auto call) {
     std::optional<PeerlinkError> code;
     onQueue([&] {

@@ -4,7 +4,7 @@
 
 #include "platform/queue/Process.h"
 
-/// The seeds of a scenario: the first `count`, or for a long run by hand as many as MORVANE_SEEDS says.
+/// Returns the seeds for a scenario: the first `count`, or as many as MORVANE_SEEDS says for a long run by hand.
 inline auto seeds(std::uint64_t count) {
   const auto wanted = platform::Process::current().environment("MORVANE_SEEDS");
   return testing::Range<std::uint64_t>(0, wanted ? std::stoull(*wanted) : count);

@@ -17,13 +17,13 @@ using platform::Array, platform::Dictionary, platform::Value, platform::recordBy
 
 inline ByteString textBytes(std::string_view text) { return platform::copyOf(platform::asBytes(text)); }
 
-/// `base` with these entries replaced; a null one is removed.
+/// Returns `base` with these entries replaced. A null entry is removed.
 inline Dictionary with(Dictionary base, const Dictionary& changes) {
   for (const auto& [key, value] : changes) value.isNull() ? void(base.remove(key)) : base.set(key, value);
   return base;
 }
 
-/// The typed set on a radio whose answers the test decides, and what arrives there.
+/// Runs typed sets against a radio whose answers the test decides, and records what arrives there.
 class TypedSetTest : public testing::Test {
  protected:
   struct Sent {

@@ -25,7 +25,7 @@ class WlanCtlDriverTest : public ::testing::Test {
   /// Fails the test when a request was sent that nothing has looked at.
   void TearDown() override { EXPECT_EQ(device->sets.size(), 0); }
 
-  /// The record of the oldest set, which must have that number.
+  /// Returns the record of the oldest set, which must have that number.
   ByteString takeSet(std::int32_t number) {
     const auto request = device->sets.at(0);
     device->sets.erase(device->sets.begin());

@@ -12,7 +12,7 @@ using platform::radioport::RadioPort, platform::radioport::Role;
 
 constexpr std::uint32_t maskOf(SgbEventType type) { return 1U << platform::rawValue(type); }
 
-/// The types are the codes of the driver's events.
+/// The event types have the same numbers as the driver's events.
 std::optional<SgbEventType> eventTypeOf(platform::ByteView message) {
   const auto header = platform::loadPrefix<platform::drvbus::KernelEventHeader>(message);
   if (!header || header->code > platform::rawValue(SgbEventType::bssidChanged) ||

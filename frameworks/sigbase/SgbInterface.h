@@ -7,15 +7,15 @@
 
 #include "platform/net/EventSocket.h"
 
-/// The client framework of the infrastructure link. No Wi-Fi manager stands behind this one: it works the station of
-/// the virtual radio itself. Statuses are 0 or one of `platform::errors`.
+/// The client framework of the infrastructure link. No Wi-Fi manager stands behind it: it asks the machine's radio
+/// directly to scan, join and leave. Statuses are 0 or one of `platform::errors`.
 namespace sigbase {
 
 enum class SgbEventType : std::uint32_t { powerChanged = 1, ssidChanged = 2, bssidChanged = 3 };
 
 enum class SgbDisassociationReason { unspecified = 1, infrastructureRelay = 7, lowLatency = 8 };
 
-/// Something that a client is doing, which the link's manager is to allow for until it ends.
+/// Something that a client is doing, which the link's manager must take into account until it ends.
 struct SgbActivity {
   enum class Type { infrastructureDisabled = 6, vidcastOverInfrastructure = 8, linkRecoveryDisabled = 12 };
 
@@ -28,7 +28,8 @@ struct SgbScanResult {
   platform::MACAddress bssid{};
 };
 
-/// What the clients of this process have asked of the manager, for a test to read, and its one switch.
+/// Stands in for the link's manager. It records what the clients of this process have asked for, so that a test can
+/// read it.
 class SgbManager {
  public:
   static SgbManager& current();

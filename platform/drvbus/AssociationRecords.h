@@ -4,10 +4,10 @@
 
 namespace platform::drvbus {
 
-/// The 802.11 authentication.
+/// The 802.11 authentication algorithm.
 enum class LowerAuthentication : std::uint16_t { openSystem = 1, sharedKey = 2 };
 
-/// The key management. An association takes one; an access point may offer several.
+/// The authentication and key management (AKM). An association uses one; an access point may offer several.
 namespace upperAuthentication {
 enum : std::uint16_t {
   none = 0,
@@ -45,7 +45,7 @@ struct morvane80211_key {
 };
 static_assert(sizeof(morvane80211_key) == 148);
 
-/// Of `Request::associate`.
+/// The record of `Request::associate`.
 struct morvane80211_assoc_data {
   static constexpr bool isSecret = true;
 
@@ -68,7 +68,7 @@ struct morvane80211_assoc_data {
   std::uint16_t pad;
   std::uint32_t ssid_len;
   std::array<std::uint8_t, 32> ssid;
-  ether_addr bssid;  ///< All zero: any access point of the network.
+  ether_addr bssid;  ///< All zeros mean any access point of the network.
   std::uint16_t pad2;
   morvane80211_key key;
   std::uint16_t element_len;
@@ -88,7 +88,7 @@ struct morvane80211_assoc_data {
 };
 static_assert(sizeof(morvane80211_assoc_data) == 592 && offsetof(morvane80211_assoc_data, flag_bits) == 463);
 
-/// The value field of `Request::associateResult`, as far as anybody here names it.
+/// The value field of `Request::associateResult`. The driver has more numbers than these.
 enum class AssociationResult : std::int32_t {
   pending = 0,
   success = 1,
@@ -98,7 +98,7 @@ enum class AssociationResult : std::int32_t {
   supplicantTimeout = 22,
 };
 
-/// Of `Request::ibssMode` and `Request::hostAPMode`.
+/// The record of `Request::ibssMode` and `Request::hostAPMode`.
 struct morvane80211_apmode_data {
   static constexpr bool isSecret = true;
 

@@ -6,7 +6,7 @@
 
 namespace platform::drvbus {
 
-/// The bits of the flags word in the driver's channel record. The driver uses further bits, which are only carried.
+/// The bits of the flags word in the driver's channel record. The driver uses further bits, which are passed on unread.
 enum class ChannelFlag : std::uint32_t {
   width10MHz = 0x1,
   width20MHz = 0x2,
@@ -52,8 +52,8 @@ inline constexpr std::uint32_t last2_4GHzChannel = 14;
 /// How far the centre of a 40 MHz channel lies from each of its two members, in channel numbers.
 inline constexpr std::uint32_t centreOffset40MHz = 2;
 
-/// The band of a channel. Ask this and never the band bits: 6 GHz reuses the numbers of the other bands, so a 6 GHz
-/// channel may carry their bits too, and the centre of a wide channel may carry none.
+/// Returns the band of a channel. Use this and never the band bits: 6 GHz reuses the numbers of the other bands, so a 6
+/// GHz channel may carry their bits too, and the centre of a wide channel may carry none.
 constexpr ChannelBand channelBand(std::uint32_t number, std::uint32_t flags) {
   if (hasFlag(flags, ChannelFlag::band6GHz)) return ChannelBand::band6GHz;
   if (hasFlag(flags, ChannelFlag::band2_4GHz)) return ChannelBand::band2_4GHz;

@@ -13,8 +13,8 @@ struct CallResult {
   std::size_t outputSize = 0;
 };
 
-/// Where the completions of asynchronous calls arrive: at a handler on a queue. Once the port is destroyed no further
-/// call of the handler begins, and one that is under way may finish.
+/// Delivers the completions of asynchronous calls to a handler on a queue. Once the port is destroyed no further call
+/// of the handler begins, but one that is under way may finish.
 class NotificationPort {
  public:
   using Handler = std::function<void(std::span<const std::uint64_t> arguments)>;
@@ -32,7 +32,8 @@ class NotificationPort {
   std::shared_ptr<const Handler> handler_;
 };
 
-/// A driver's end of one connection. Any thread may call it; no method waits or calls its client back.
+/// The driver's end of one connection, called a user client. Any thread may call it, and it never calls its client
+/// back. A request blocks until the radio has answered.
 class UserClient {
  public:
   virtual ~UserClient() = default;
@@ -53,7 +54,7 @@ class Connection {
 
   CallResult call(std::uint32_t selector, ByteView input = {}, MutableBytes output = {}) const;
   std::int32_t callAsync(std::uint32_t selector, ByteView input, const NotificationPort& port) const;
-  /// Null unless the event pipe has been started.
+  /// Returns null unless the event pipe has been started.
   std::shared_ptr<EventRing> mapEventRing() const;
 
  private:

@@ -5,9 +5,9 @@
 
 namespace platform::drvbus {
 
-/// Asks for the items of the statistics legend whose names match, and takes them back as a property list.
+/// Asks for the items of the statistics legend whose names match. The answer is a property list.
 struct morvane80211_ctp_legend_query_t {
-  /// Texts with a closing zero; an empty one matches all.
+  /// Each pattern is a text with a closing zero. An empty one matches all names.
   struct Pattern {
     char beginsWith[48];
     char contains[48];

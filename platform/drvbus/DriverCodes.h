@@ -109,7 +109,7 @@ enum class Request : std::int32_t {
   legendQuery = 421,
 };
 
-/// What the driver reports by itself.
+/// The events that the driver reports without being asked.
 enum class Event : std::int32_t {
   powerChanged = 1,
   ssidChanged = 2,
@@ -196,10 +196,10 @@ enum class Capability : std::uint8_t {
   fennel = 32,
   fastTransition = 33,
   shortGuardInterval80MHz = 43,
-  mfp = 48,  ///< Protection of management frames.
+  mfp = 48,  ///< Management frame protection (802.11w).
   mfpRequired = 49,
   soloMode = 51,
-  mfpAlternative = 52,  ///< Counts as `mfp` does.
+  mfpAlternative = 52,  ///< This bit means the same as `mfp`.
   simultaneousDualBand = 57,
   fastEnterpriseTransition = 59,
   reserved63 = 63,
@@ -207,7 +207,7 @@ enum class Capability : std::uint8_t {
   nan = 72,
   ssidListInScanRecord = 73,
   sae = 75,
-  gcmp = 76,  ///< Also key management with SHA-384.
+  gcmp = 76,  ///< It also stands for key management with SHA-384.
   band6GHz = 94,
   owe = 96,
 };

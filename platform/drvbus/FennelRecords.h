@@ -85,7 +85,7 @@ struct morvane80211_fennel_social_time_slots {
 };
 static_assert(sizeof(morvane80211_fennel_social_time_slots) == 8);
 
-/// Followed by `data_len` bytes: one service-request (type 1) or service-response (type 2) element.
+/// This header is followed by `data_len` bytes: one service-request (type 1) or service-response (type 2) element.
 struct morvane80211_peer_service_request {
   std::uint32_t version;
   ether_addr peer;
@@ -119,7 +119,7 @@ struct fennel_peer_advert_add {
 };
 static_assert(sizeof(fennel_peer_advert_add) == 44);
 
-/// Sets a named control of the Fennel link. Too large for the stack.
+/// Sets a named control of the Fennel link. The record is too large for a thread's stack.
 struct morvane80211_fennel_control {
   std::uint32_t version;
   char name[128];

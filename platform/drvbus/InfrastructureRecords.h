@@ -5,7 +5,7 @@
 namespace platform::drvbus {
 
 struct morvane80211_join_substate_info {
-  /// Which of the pairs of status and reason are filled in.
+  /// Says which of the pairs of status and reason are filled in.
   enum Flag : std::uint32_t { hasAuth = 0x1, hasAssoc = 0x2, hasSetSsid = 0x4, hasSupplEv = 0x8 };
 
   ether_addr bssid;
@@ -63,7 +63,7 @@ static_assert(sizeof(morvane80211_message_assoc) == 8);
 struct morvane80211_nan_infra_scan_start_event_data {
   std::uint8_t num_of_24G_channels;
   std::uint8_t num_of_5G_channels;
-  std::array<std::uint8_t, 400> channel_list;  ///< Those of 2.4 GHz, then those of 5 GHz.
+  std::array<std::uint8_t, 400> channel_list;  ///< The 2.4 GHz channels come first, then those of 5 GHz.
 };
 static_assert(sizeof(morvane80211_nan_infra_scan_start_event_data) == 402);
 

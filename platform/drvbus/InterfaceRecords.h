@@ -9,7 +9,7 @@
 
 namespace platform::drvbus {
 
-using ether_addr = MACAddress;  ///< The name that the records of the driver give it.
+using ether_addr = MACAddress;  ///< The driver's records use this name.
 
 struct morvane80211_channel {
   std::uint32_t version;
@@ -60,7 +60,7 @@ struct morvane80211_companion_Netlane_if_create {
 };
 static_assert(sizeof(morvane80211_companion_Netlane_if_create) == 24);
 
-/// As it is written. Reading gives the three bytes of `cc` alone.
+/// The record of a set. A get returns only the three bytes of `cc`.
 struct morvane80211_country_code_data {
   std::uint32_t version;
   std::array<std::uint8_t, 3> cc;
@@ -68,7 +68,7 @@ struct morvane80211_country_code_data {
 };
 static_assert(sizeof(morvane80211_country_code_data) == 8);
 
-/// One column for each fact, one row for each channel.
+/// Each array holds one property of all channels, and a channel has the same index in all arrays.
 struct morvane80211_channels_info {
   template <class T>
   using Column = std::array<T, 400>;
@@ -103,7 +103,7 @@ static_assert(offsetof(morvane80211_channels_info, chanNum) == 814);
 static_assert(offsetof(morvane80211_channels_info, chanBitmap) == 4816);
 static_assert(offsetof(morvane80211_channels_info, is6G) == 6816);
 
-/// A command to the driver's debug console. Too large for the stack.
+/// A command to the driver's debug console. The record is too large for a thread's stack.
 struct morvane80211_debug_info {
   std::array<std::uint8_t, 10> reserved1;
   char command[128];

@@ -7,10 +7,10 @@
 
 #include "platform/base/Bytes.h"
 
-// How requests travel to the driver and events back. What they carry is in DriverRecords.h.
+// These layouts carry requests to the driver and events back. Their contents are described in DriverRecords.h.
 namespace platform::drvbus {
 
-inline constexpr std::size_t interfaceNameSize = 16;  ///< With the closing zero.
+inline constexpr std::size_t interfaceNameSize = 16;  ///< This includes the closing zero.
 
 /// The two 802.11 ioctls, which are also the command word of a request block.
 inline constexpr std::uint32_t getCommand = 0xC02869C9;
@@ -26,12 +26,12 @@ struct RequestRecord {
 };
 static_assert(sizeof(RequestRecord) == 40 && offsetof(RequestRecord, data) == 32);
 
-/// A request on its way through the user client. The answer comes back as the call's output; for a get without data
-/// that is the four bytes of the value.
+/// A request as it is passed to a user client. The answer comes back as the call's output. For a get without data, the
+/// output is the four bytes of the value.
 template <std::size_t capacity>
 struct BasicRequestBlock {
   std::uint32_t command;
-  std::uint32_t length;  ///< Of the valid bytes in `data`.
+  std::uint32_t length;  ///< The number of valid bytes in `data`.
   std::uint8_t data[capacity];
   RequestRecord request;  ///< Its own `length` and `data` stay zero.
 };
@@ -71,7 +71,7 @@ struct DeviceRingSlots {
 };
 static_assert(sizeof(DeviceRingSlots) == 16);
 
-/// What stands in front of each payload on the kernel event socket.
+/// The header that precedes each payload on the kernel event socket.
 struct KernelEventHeader {
   std::uint32_t totalSize;  ///< Header included.
   std::uint32_t vendorCode;
@@ -86,10 +86,10 @@ static_assert(sizeof(KernelEventHeader) == 40);
 inline constexpr std::size_t largestEventPayload = 4080;
 inline constexpr std::size_t largestKernelEvent = sizeof(KernelEventHeader) + largestEventPayload;
 
-/// What stands in front of each payload in the event ring. A header never wraps; a payload may.
+/// The header that precedes each payload in the event ring. A header never wraps around the ring's end; a payload may.
 struct RingEntryHeader {
   static constexpr std::uint32_t written = 0x57;
-  static constexpr std::uint32_t padding = 0x50;  ///< Only this word is there.
+  static constexpr std::uint32_t padding = 0x50;  ///< This state marks a single word of filler.
   static constexpr std::size_t alignment = 4;
 
   std::uint32_t state;

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
-/// How the traffic of a low-latency session fared. The driver reports it alike for both links.
+/// The traffic statistics of a low-latency session. The driver reports them in the same form for NAN and Fennel.
 namespace platform::drvbus {
 
 struct histogramBin_s {

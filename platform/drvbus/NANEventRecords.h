@@ -4,9 +4,9 @@
 
 namespace platform::drvbus {
 
-/// The header of an event that carries a received frame or its attributes. Its last field is the 16-bit length of that
-/// tail, which starts straight behind it, at `tailOffset`: in some headers that lies inside the closing padding. The
-/// whole payload is longer than the padded header.
+/// An event that carries a received frame or its attributes has a header and a tail. The header's last field is the
+/// tail's 16-bit length, and the tail starts directly behind that field, at `tailOffset`. In some headers that offset
+/// lies inside the closing padding. The whole payload is longer than the padded header.
 template <class Header>
 concept HeaderWithTail = Header::tailOffset <= sizeof(Header);
 

@@ -45,7 +45,7 @@ struct morvane80211_nan_random_factor {
 };
 static_assert(sizeof(morvane80211_nan_random_factor) == 2);
 
-/// In discovery windows: 0, 1, 4, 8 or 16.
+/// The intervals are counted in discovery windows: 0, 1, 4, 8 or 16.
 struct morvane80211_nan_dw_awake_period {
   std::uint8_t period_24G;
   std::uint8_t period_5G;
@@ -76,7 +76,7 @@ struct morvane80211_nan_sync_master {
   std::uint32_t ltsf_l;
   std::uint32_t rtsf_h;
   std::uint32_t rtsf_l;
-  std::array<std::uint8_t, 8> amr;  ///< Master preference, random factor, address.
+  std::array<std::uint8_t, 8> amr;  ///< The anchor master rank: preference, random factor, address.
   std::uint32_t ambtt;
 };
 static_assert(sizeof(morvane80211_nan_sync_master) == 44);
@@ -152,7 +152,7 @@ struct morvane80211_nan_publish_data {
   std::uint32_t ttl;
   std::uint32_t event_condition_flags;  ///< 1 asks for `Event::nanPublishReplied`.
   std::uint32_t flags;
-  std::uint16_t control;  ///< Of the service descriptor extension.
+  std::uint16_t control;  ///< The control field of the service descriptor extension (SDEA).
   std::uint16_t ingress_range_limit;
   std::uint16_t egress_range_limit;
   std::uint8_t cipher_suite_id;  ///< 0 without security.
@@ -340,7 +340,7 @@ struct morvane80211_nan_ps_restriction {
 
   std::uint8_t enable;
   std::array<std::uint8_t, 3> pad;
-  std::uint32_t entity;  ///< Who asks.
+  std::uint32_t entity;  ///< It says who sends the request.
 };
 static_assert(sizeof(morvane80211_nan_ps_restriction) == 8);
 
@@ -375,7 +375,7 @@ static_assert(sizeof(morvane80211_nan_forced_disc_beacon_tx_availability_params)
 struct morvane80211_nan_forced_disc_beacon_transmission {
   std::uint8_t enable;
   std::array<std::uint8_t, 3> pad1;
-  std::uint32_t beacon_interval;  ///< Time units.
+  std::uint32_t beacon_interval;  ///< In time units (TU) of 1024 microseconds.
   std::uint8_t num_map_ids;
   std::uint8_t pad2;
   std::array<morvane80211_nan_forced_disc_beacon_tx_availability_params, 2> slots;

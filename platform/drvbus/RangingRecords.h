@@ -20,7 +20,7 @@ struct morvane80211_ranging_done {
   RangingStatus status{};
 };
 
-/// In the result of one peer.
+/// The status in the result of one peer.
 namespace rangingFlags {
 inline constexpr std::uint16_t initiator = 0x10;
 inline constexpr std::uint16_t peerReached = 0x40;

@@ -10,11 +10,11 @@ namespace platform::drvbus {
 /// Connects the current process to the machine's driver, once. `platform/radioport` defines it.
 void startDrivers();
 
-/// Selects services. An empty member selects all.
+/// Selects services. A member that is left empty matches every service.
 struct Matching {
   std::string_view className;
-  std::string_view key;  ///< A property that must exist...
-  std::string value;     ///< ...and be this text.
+  std::string_view key;  ///< The service must have this property.
+  std::string value;     ///< The property must be this text.
 
   bool matches(const Service& service) const;
 };
@@ -26,7 +26,7 @@ class Registry {
  public:
   using Handler = std::function<void(const Service&)>;
 
-  /// Once it is destroyed no further notification begins, and one that is under way may finish.
+  /// Once a watch is destroyed no further notification begins, but one that is under way may finish.
   using Watch = std::shared_ptr<const Watcher>;
 
   struct Watching {
@@ -34,20 +34,20 @@ class Registry {
     std::vector<Service> existing;  ///< What matched when the watch began; `onMatched` is not told of these.
   };
 
-  /// With the drivers up.
+  /// Returns the registry of this process, after connecting to the driver if that has not happened yet.
   static Registry& current();
 
-  /// In the order of their publication.
+  /// Returns the services in the order of their publication.
   std::vector<Service> matchingServices(const Matching& matching) const;
   std::optional<Service> interfaceNamed(std::string_view name) const;
-  /// The published service with this `Service::id`.
+  /// Returns the published service with this `Service::id`.
   std::optional<Service> service(std::uint32_t id) const;
 
   /// The handlers run on the registry's own queue, in the order in which things happened and never inside the call
   /// that caused them. Either may be empty.
   Watching watch(Matching matching, Handler onMatched, Handler onTerminated);
 
-  // For drivers, which may hold their own lock.
+  // These two are for drivers, which may call them with their own lock held.
   Service publish(Service::Description description);
   void terminate(const Service& service);
 

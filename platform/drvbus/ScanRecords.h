@@ -7,12 +7,12 @@ namespace platform::drvbus {
 enum class ScanType : std::uint32_t {
   active = 1,
   passive = 2,
-  cached = 3,  ///< The radio stays where it is, and what it has heard before can be read at once.
+  cached = 3,  ///< The radio does not scan, and its earlier results can be read at once.
 };
 
 inline constexpr std::size_t mostScanChannels = 400;
 
-/// What both scan records say of the way to scan.
+/// The scan parameters that both scan records share.
 struct morvane80211_scan_plan {
   ScanType scan_type;
   std::uint32_t phy_mode;
@@ -29,7 +29,7 @@ struct morvane80211_scan_ssid {
   std::array<std::uint8_t, 32> ssid;
 };
 
-/// `Request::scanRequest`. In both scan records, the count of a list includes an empty entry that closes it.
+/// The record of `Request::scanRequest`. In both scan records, a list's count includes the empty entry that ends it.
 struct morvane80211_scan_data {
   struct ListedSSID {
     std::uint32_t present;
@@ -54,7 +54,7 @@ struct morvane80211_scan_data {
 };
 static_assert(sizeof(morvane80211_scan_data) == 5456);
 
-/// `Request::scanRequestMultiple`.
+/// The record of `Request::scanRequestMultiple`.
 struct morvane80211_scan_multiple_data {
   std::uint32_t version;
   std::uint32_t bss_type;
@@ -68,13 +68,13 @@ struct morvane80211_scan_multiple_data {
 };
 static_assert(sizeof(morvane80211_scan_multiple_data) == 5344);
 
-/// Each `Request::scanResult` gives the next; `errors::inputOutput` follows the last.
+/// Each `Request::scanResult` returns the next result, and fails with `errors::inputOutput` after the last.
 struct morvane80211_scan_result {
   enum CapabilityInformation : std::uint16_t { ess = 0x1, ibss = 0x2, privacy = 0x10 };
   enum Flag : std::uint8_t {
     fromProbeResponse = 0x1,
     fromFILSDiscoveryFrame = 0x4,  ///< `elements` holds that frame.
-    hasShortSSID = 0x8,            ///< In `ssid`.
+    hasShortSSID = 0x8,            ///< `ssid` holds a short SSID.
     oweMultipleSSID = 0x10,
   };
   static constexpr std::size_t elementRoom = 1024;
@@ -97,7 +97,7 @@ struct morvane80211_scan_result {
   std::uint32_t age;
   std::uint8_t flags;
   std::uint8_t pad5;
-  std::uint16_t ie_len;  ///< The room on the way to the driver.
+  std::uint16_t ie_len;  ///< The caller sets it to the capacity of `elements`.
   std::array<std::uint8_t, elementRoom> elements;
 };
 static_assert(sizeof(morvane80211_scan_result) == 1164 && offsetof(morvane80211_scan_result, ie_len) == 138);

@@ -50,11 +50,11 @@ class Service {
     std::string_view className;
     std::map<std::string_view, Property> properties;  ///< The keys are constants.
     std::shared_ptr<const Description> parent;
-    /// Gives 0 and the connection, or a status. Empty for a service without user clients.
+    /// Returns 0 and fills the connection, or returns a status. It is empty for a service without user clients.
     std::function<std::int32_t(ConnectionType, Connection&)> open;
   };
 
-  /// Names it across a C interface, see `Registry::service`. Never 0.
+  /// Names the service across a C interface (see `Registry::service`). It holds only in this process and is never 0.
   std::uint32_t id() const { return id_; }
   /// Returns the number in `keys::entryID`, or 0 without that property.
   std::uint64_t entryID() const;
@@ -63,10 +63,10 @@ class Service {
   bool hasProperty(std::string_view key) const { return description_->properties.contains(key); }
   std::optional<std::string> stringProperty(std::string_view key) const;
   std::optional<ByteString> dataProperty(std::string_view key) const;
-  /// Its own, or else that of the nearest parent that has one.
+  /// Returns the service's own property, or else that of the nearest parent that has it.
   std::optional<std::string> inheritedStringProperty(std::string_view key) const;
 
-  /// Gives 0 and fills `connection`, or gives one of `kernel`.
+  /// Returns 0 and fills `connection`, or returns one of `kernel`.
   std::int32_t open(ConnectionType type, Connection& connection) const;
 
   bool operator==(const Service&) const = default;

@@ -5,11 +5,11 @@
 
 namespace platform::net {
 
-/// Receives the 802.11 kernel events of all interfaces from its construction on, each as one message: a
-/// `drvbus::KernelEventHeader` and the payload. Events that find it full are lost.
+/// Receives the 802.11 kernel events of all interfaces from its construction on. Each message is a
+/// `drvbus::KernelEventHeader` and the payload. Events that find the socket full are dropped and counted.
 class EventSocket {
  public:
-  /// For `read`.
+  /// The owner of this kind of socket fetches messages with `read`.
   EventSocket();
   /// Hands each message to `handler` on `queue`. Once the socket is destroyed no further call begins, and one that is
   /// under way may finish.
@@ -18,7 +18,7 @@ class EventSocket {
   EventSocket(EventSocket&&) = default;
   EventSocket& operator=(EventSocket&&) = default;
 
-  /// Waits for the next message; none when the deadline comes first.
+  /// Waits for the next message, and returns none if the deadline comes first.
   std::optional<ByteString> read(TimePoint deadline);
 
  private:

@@ -34,7 +34,7 @@ enum : std::uint32_t {
   setFlags = 0x80206910,           ///< `InterfaceRequest<std::uint16_t>`
   setLinkAddress = 0x8020693C,     ///< `InterfaceRequest<BareLinkAddress>`
   setIPv4Address = 0x8020690C,     ///< `InterfaceRequest<IPv4SocketAddress>`
-  deleteIPv4Address = 0x80206919,  ///< The same; only the name counts.
+  deleteIPv4Address = 0x80206919,  ///< The same record, of which only the name counts.
   startLinkLocal = 0xC0806982,     ///< `IPv6AliasRequest`
   stopLinkLocal = 0xC1206983,      ///< `IPv6Request`
   addMulticast = 0x80206931,       ///< `InterfaceRequest<MulticastAddress>`
@@ -60,7 +60,7 @@ struct BasicLinkSocketAddress {
   std::array<std::uint8_t, room> data{};  ///< The name, then the address.
 };
 using LinkSocketAddress = BasicLinkSocketAddress<12>;
-using MulticastAddress = BasicLinkSocketAddress<8>;  ///< As much of one as an `InterfaceRequest` has room for.
+using MulticastAddress = BasicLinkSocketAddress<8>;  ///< It is shortened to fit an `InterfaceRequest`.
 
 struct IPv4SocketAddress {
   std::uint8_t length = 16;
@@ -104,7 +104,7 @@ struct IPv6AliasRequest {
 };
 static_assert(sizeof(MediaRequest) == 44 && sizeof(IPv6Request) == 288 && sizeof(IPv6AliasRequest) == 128);
 
-/// A routing message about one neighbour entry. It starts out with all that is the same in every one.
+/// A routing message about one neighbour entry. The members' defaults are the values that every such message has.
 struct NeighborMessage {
   enum class Type : std::uint8_t { add = 1, remove = 2 };
 
@@ -119,7 +119,7 @@ struct NeighborMessage {
   std::int32_t sequenceNumber = 0;
   std::int32_t error = 0;
   std::int32_t use = 0;
-  std::uint32_t metricsToInitialise = 4;  ///< The expiry.
+  std::uint32_t metricsToInitialise = 4;  ///< This bit selects the expiry time.
   std::uint8_t metrics[56]{};
   IPv6SocketAddress destination;  ///< Bytes 2 and 3 of its address hold the link index, big-endian.
   LinkSocketAddress gateway;

@@ -7,8 +7,8 @@ namespace platform::net {
 
 BOOST_DEFINE_ENUM_CLASS(PathStatus, invalid, satisfied, unsatisfied, satisfiable)
 
-/// Tells whether traffic could leave through one interface, which it can while that is up. Whether the interface has
-/// an address to send from is the owner's to check.
+/// Tells whether traffic could leave through an interface, which is so while the interface is up. The caller must check
+/// by itself whether the interface has an address to send from.
 class PathEvaluator {
  public:
   /// `onUpdate` runs on `queue` whenever the status or the addresses may have changed, until the evaluator goes.

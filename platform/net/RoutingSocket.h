@@ -6,13 +6,13 @@
 
 namespace platform::net {
 
-/// Adds and deletes neighbour entries by routing messages, each of which is answered with a copy that holds the
-/// outcome. It never blocks. Its owner keeps other threads away from it.
+/// Adds and deletes neighbour entries by routing messages. Each message is answered with a copy that holds the outcome,
+/// and `read` never blocks. Only one thread may use a socket at a time.
 class RoutingSocket {
  public:
-  /// 0, or why not: `errors::exists` for an entry that is there, `errors::noSuchProcess` for one that is not.
+  /// Returns 0 or an error: `errors::exists` when adding an entry twice, `errors::noSuchProcess` for a missing one.
   std::int32_t write(const NeighborMessage& message);
-  /// The oldest answer, while there is one.
+  /// Returns the oldest unread answer, if there is one.
   std::optional<NeighborMessage> read();
 
  private:

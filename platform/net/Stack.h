@@ -51,7 +51,7 @@ struct Interface {
   std::optional<IPv6Bytes> linkLocalAddress;
   std::vector<IPv6Bytes> routableAddresses;
   std::multiset<MACAddress> multicastAddresses;
-  std::map<IPv6Bytes, MACAddress> neighbors;  ///< By plain address, without the link index in it.
+  std::map<IPv6Bytes, MACAddress> neighbors;  ///< The keys lack the link index that routing messages embed.
 };
 
 /// The network interfaces as this process sees them, with their addresses and neighbour entries. The host's interfaces
@@ -59,12 +59,12 @@ struct Interface {
 /// `errors`.
 class Stack {
  public:
-  /// Once it is destroyed no further call begins, and one that is under way may finish.
+  /// Once a watch is destroyed no further call begins, but one that is under way may finish.
   using Watch = std::shared_ptr<const std::function<void()>>;
 
   Stack();
 
-  /// With the drivers up.
+  /// Returns the stack of this process, after connecting to the driver if that has not happened yet.
   static Stack& current();
 
   /// Performs one of `ioctls`, or an 802.11 ioctl on a `drvbus::RequestRecord`.
@@ -79,19 +79,19 @@ class Stack {
   std::vector<InterfaceAddress> addresses() const;
   std::uint32_t indexForName(std::string_view name) const;  ///< 0 when there is no such interface.
   std::optional<std::string> nameForIndex(std::uint32_t index) const;
-  /// A copy of all that is known of it.
+  /// Returns a copy of the interface's state.
   std::optional<Interface> interface(std::string_view name) const;
-  /// The link address of an interface, whether that is up or not.
+  /// Returns the link address of an interface, whether the interface is up or not.
   std::optional<MACAddress> macAddress(std::string_view name) const;
   bool isUp(std::string_view name) const;
 
-  /// Calls `handler` on `queue` after an interface came or went, or its flags or addresses were set.
+  /// Calls `handler` on `queue` after an interface has come or gone, or its flags or addresses have changed.
   Watch watch(SerialQueue queue, std::function<void()> handler);
 
   /// Gives an interface that has no owner the addresses that it would learn from its network.
   void assignAddresses(std::string_view name, std::optional<IPv4Bytes> ipv4, std::vector<IPv6Bytes> routable);
 
-  /// All routes, as one routing message after the other.
+  /// Returns all routes as a series of routing messages.
   ByteString routeDump() const;
 
   // The rest is for drivers, which may hold their own lock.

@@ -7,17 +7,17 @@
 
 namespace standins::radio {
 
-/// One radio's place on the air. It hears every frame of the others, and none of its own, on the queue that it was
-/// given; that queue's process must have ended before it is destroyed.
+/// An antenna connects one radio to the air. It hears every frame of the other radios, on the queue that it was given.
+/// That queue's process must have ended before the antenna is destroyed.
 class Antenna {
  public:
   using Receiver = std::function<void(const Frame&)>;
 
-  /// On the air of the current world.
+  /// Connects to the air of the current world.
   static std::unique_ptr<Antenna> raise(const SerialQueue& queue, Receiver receiver);
 
   virtual ~Antenna() = default;
-  /// Never waits. The frame may be lost.
+  /// This never waits, and the frame may be lost.
   virtual void transmit(Frame frame) = 0;
 };
 
@@ -29,10 +29,10 @@ class SimulatedAir {
   TimeInterval delay = 2ms;
   /// The share of the frames, 0 to 1, that a radio misses. The seed decides which.
   double loss = 0;
-  /// Sees each frame as it is sent.
+  /// This handler sees each frame as it is sent.
   Antenna::Receiver tap;
 
-  /// Sends a frame from no radio at all.
+  /// Sends a frame that comes from no radio.
   void inject(Frame frame) { carry(std::move(frame), nullptr); }
 
  private:

@@ -4,12 +4,12 @@
 
 #include "standins/radio/Base/Writer.h"
 
-// Members lie in their order, a list behind its 16-bit count, an alternative behind its 8-bit index.
+// A datagram holds the members in their order. A 16-bit count precedes a list, and an 8-bit index an alternative.
 namespace standins::radio {
 namespace {
 
 constexpr std::uint32_t magic = 0x3152'4941;  // "AIR1"
-constexpr std::size_t longestList = 256;      // of anything but bytes
+constexpr std::size_t longestList = 256;      // Lists of bytes may be longer.
 
 template <class T>
 void write(Writer& out, const T& value) {
@@ -28,7 +28,7 @@ void write(Writer& out, const T& value) {
   }
 }
 
-/// After its first failure it reads only zeros.
+/// After its first failure, the reader returns only zeros.
 class Reader {
  public:
   explicit Reader(ByteView bytes) : rest_{bytes} {}

@@ -4,7 +4,7 @@
 #include "platform/drvbus/NANRequestRecords.h"
 #include "standins/radio/Configuration/RadioConfiguration.h"
 
-// What virtual radios say to each other. No frame holds a key.
+// These are the frames that virtual radios exchange. No frame holds a key.
 namespace standins::radio {
 
 using ServiceID = drvbus::nan_service_hash;
@@ -32,11 +32,11 @@ BOOST_DESCRIBE_STRUCT(MasterRank, (), (preference, randomFactor, address))
 struct Beacon {
   MasterRank rank;
   MACAddress clusterID{};
-  ByteString bytes;  ///< As the host gets them.
+  ByteString bytes;  ///< The beacon as the receiving host gets it.
 };
 BOOST_DESCRIBE_STRUCT(Beacon, (), (rank, clusterID, bytes))
 
-/// Says which publishers shall answer a subscribe. Without bits, all.
+/// The service response filter (SRF) says which publishers shall answer a subscribe. An empty one admits all.
 struct ResponseFilter {
   ByteString bits;
   std::uint8_t index = 0;
@@ -44,18 +44,18 @@ struct ResponseFilter {
 };
 BOOST_DESCRIBE_STRUCT(ResponseFilter, (), (bits, index, excludes))
 
-/// A publish or a subscribe as others hear it.
+/// A publish or subscribe message, which stands for a service descriptor attribute (SDA) and its extension (SDEA).
 struct ServiceMessage {
   bool isPublish = false;
   ServiceID serviceID{};
   std::uint8_t instanceID = 0;
   std::uint8_t requestorID = 0;  ///< The subscribe that a publish answers; 0 when it is unsolicited.
-  std::uint16_t control = 0;     ///< Of the descriptor extension.
+  std::uint16_t control = 0;     ///< The control field of the SDEA.
   std::uint8_t updateIndicator = 0;
   MatchingFilter matchingFilter;
   ResponseFilter responseFilter;
   ByteString info;
-  std::uint32_t edition = 0;  ///< Drawn anew whenever it has something else to say.
+  std::uint32_t edition = 0;  ///< A random number that changes whenever the message does.
 };
 BOOST_DESCRIBE_STRUCT(ServiceMessage, (),
                       (isPublish, serviceID, instanceID, requestorID, control, updateIndicator, matchingFilter,
@@ -66,12 +66,12 @@ struct ServiceMessages {
 };
 BOOST_DESCRIBE_STRUCT(ServiceMessages, (), (messages))
 
-/// Asks the other side of some services to speak now and not at its next turn. It stands for the discovery windows, in
-/// which a real radio would have heard it within half a second.
+/// Asks the peers of some services to send their messages now. It stands for the discovery windows, in which a real
+/// radio would have heard them within half a second.
 struct ServiceProbe {
   struct Service {
     ServiceID serviceID{};
-    std::uint32_t edition = 0;  ///< Whoever has heard it need not answer.
+    std::uint32_t edition = 0;  ///< A peer that has heard this edition need not answer.
   };
 
   std::vector<Service> services;
@@ -94,10 +94,10 @@ struct OutOfBandFrame {
 };
 BOOST_DESCRIBE_STRUCT(OutOfBandFrame, (), (bssid, bytes))
 
-/// Tells one attempt at a datapath from the next, which the hosts give the same name.
+/// Tells one attempt at a NAN data path (NDP) from the next, for which the hosts may use the same identifier.
 using SessionID = std::uint64_t;
 
-/// Shows that the sender has the key of a datapath. Its digest is empty unless the suite is one of a shared key.
+/// Shows that the sender has the key of a datapath. The digest is empty unless the cipher suite uses a shared key.
 struct KeyProof {
   std::uint8_t cipherSuite = 0;  ///< 0 for an open datapath.
   ByteString digest;
@@ -139,7 +139,7 @@ struct DatapathsAlive {
 BOOST_DESCRIBE_STRUCT(DatapathsAlive, (), (sessions))
 
 struct FennelFrame {
-  ByteString bytes;  ///< As the host gets them.
+  ByteString bytes;  ///< The action frame as the receiving host gets it.
 };
 BOOST_DESCRIBE_STRUCT(FennelFrame, (), (bytes))
 
@@ -154,10 +154,10 @@ struct Frame {
   MACAddress source{};
   MACAddress destination{};
   std::int8_t rssi = 0;
-  std::uint32_t sequence = 0;  ///< 0 when it wants no acknowledgement.
+  std::uint32_t sequence = 0;  ///< It is 0 in a frame that needs no acknowledgement.
   Body body;
 
-  /// The form in which it passes between processes.
+  /// Returns the bytes in which the frame passes between processes.
   ByteString datagram() const;
   static std::optional<Frame> fromDatagram(ByteView datagram);
 };

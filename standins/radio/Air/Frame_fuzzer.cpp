@@ -7,7 +7,7 @@ using namespace platform;
 using namespace standins::radio;
 using drvbus::Request;
 
-/// The input is datagrams without their mark, each behind a byte of length.
+/// The input is a series of datagrams without their magic number, each behind a length byte.
 static std::vector<Frame> framesIn(ByteView input) {
   std::vector<Frame> frames;
   while (!input.empty()) {
@@ -23,7 +23,7 @@ static std::vector<Frame> framesIn(ByteView input) {
 /// Plays the frames to a radio with services on both links.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   auto frames = framesIn({data, size});
-  if (frames.empty()) return 0;  // a simulation costs a thousand times as much
+  if (frames.empty()) return 0;  // A simulation costs a thousand times as much as the parsing.
 
   using Publish = drvbus::morvane80211_nan_publish_data;
   Simulation simulation;

@@ -24,7 +24,7 @@ Path newSocketPath() {
 
 Descriptor newSocket() { return Descriptor{socket(AF_UNIX, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)}; }
 
-/// Calls `use(address, size)` for the socket at `path`, and gives 0 or the error number.
+/// Calls `use(address, size)` for the socket at `path`, and returns 0 or the error number.
 template <class F>
 std::int32_t withAddress(const Path& path, F use) {
   sockaddr_un address{.sun_family = AF_UNIX};
@@ -66,7 +66,8 @@ HostAntenna::~HostAntenna() {
 
 void HostAntenna::transmit(Frame frame) {
   const auto datagram = frame.datagram();
-  // What a stopped radio leaves unread counts against the socket that sent it, which would soon reach nobody.
+  // Unread datagrams count against the socket that sent them. With one lasting socket, a single stopped radio would
+  // soon keep this one from reaching anybody.
   const auto sender = newSocket();
   const auto send = [&](auto... address) {
     return sendto(sender.get(), datagram.data(), datagram.size(), MSG_NOSIGNAL, address...);

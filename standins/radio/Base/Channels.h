@@ -6,7 +6,7 @@
 
 namespace standins::radio {
 
-/// Where peers meet. The air itself has no channels: every radio hears every frame.
+/// Peers report that they meet on these channels. The air itself has none: every radio hears every frame.
 inline constexpr std::uint8_t socialChannel2_4GHz = 6;
 inline constexpr std::uint8_t socialChannel5GHz = 44;
 inline constexpr std::uint8_t secondSocialChannel5GHz = 149;
@@ -20,7 +20,7 @@ inline constexpr std::int16_t noiseFloor = -92;  ///< In dBm, on every channel.
 constexpr bool is2_4GHz(std::uint32_t channel) { return channel <= drvbus::last2_4GHzChannel; }
 constexpr bool isDFS(std::uint32_t channel) { return channel >= 52 && channel <= 144; }
 
-/// A channel of 20 MHz; all zero for channel 0, which is none.
+/// Returns the record of a 20 MHz channel, or all zeros for channel 0, which means no channel.
 constexpr drvbus::morvane80211_channel channelRecord(std::uint32_t channel) {
   using enum drvbus::ChannelFlag;
   if (channel == 0) return {};

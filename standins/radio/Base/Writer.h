@@ -21,7 +21,7 @@ class Writer {
     return *this;
   }
 
-  /// An attribute of either link: type, 16-bit length, body.
+  /// Writes an attribute of NAN or Fennel: type, 16-bit length and body.
   Writer& attribute(std::uint8_t type, const Writer& body) { return u8(type).u16(body.size()).bytes(body.view()); }
 
   std::size_t size() const { return bytes_.size(); }

@@ -124,7 +124,7 @@ void Chip::publishInterfaces() {
 
 std::int32_t Chip::perform(Call& call) {
   if (!hasInterface(call.interface)) return errors::deviceNotConfigured;
-  // The driver holds the settings of the other links itself; NAN lives in the firmware, which is away.
+  // NAN lives in the firmware, which is away during a reset. The driver itself holds the settings of the other links.
   if (endOfReset_ && call.interface == Role::nan && call.direction == Direction::set) return errors::busy;
   return requests.perform(call);
 }

@@ -23,7 +23,7 @@ RequestTable::Handler answerWithText(std::string_view text) {
   return [text](Call& call) { return call.answer(asBytes(std::string{text} + '\0')); };
 }
 
-/// Gives a record back with a name written into it, to a caller that has room for it.
+/// Answers with the caller's record and the interface's name in it, as far as the caller's buffer reaches.
 template <class Record>
 void answerWithName(Call& call, Record& record, std::span<char> field, Role role) {
   setFixedFieldText(field, interfaceName(role));
@@ -78,7 +78,7 @@ std::int32_t Housekeeping::createInterface(Call& call) {
   const auto* kind = std::ranges::find(creatables, record->role, &Creatable::code);
   if (kind == std::end(creatables) || !chip_.has(kind->needs)) return errors::operationNotSupported;
 
-  // One that exists is no failure: the caller may just not have been told of it yet.
+  // Creating an interface that exists is no failure, because the caller may not have been told of it yet.
   chip_.addInterface(kind->role, record->mac);
   answerWithName(call, *record, record->name, kind->role);
   return 0;

@@ -5,8 +5,8 @@
 
 namespace standins::radio {
 
-/// The requests about the radio as a whole: what it is and can do, its power, its virtual interfaces, its debug
-/// console and its reset.
+/// Answers the requests about the radio as a whole: its versions and capabilities, its power, its virtual interfaces,
+/// its debug console and its reset.
 class Housekeeping final : public Subject {
  public:
   explicit Housekeeping(Chip& chip);

@@ -14,7 +14,7 @@ constexpr std::size_t mostPeers = 256;
 
 void Link::open() {
   chip_.raiseAntenna();
-  // Peers may remember the numbers of an earlier life under the same address.
+  // Peers may still remember the sequence numbers that this address used before.
   lastSequence_ = randomInFullRange<std::uint32_t>();
   isOpen_ = true;
 }

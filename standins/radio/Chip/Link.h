@@ -6,7 +6,7 @@
 
 namespace standins::radio {
 
-/// What has passed between this radio and others.
+/// Counts the frames between this radio and others.
 struct Traffic {
   std::uint64_t sentFrames = 0;
   std::uint64_t failedFrames = 0;  ///< Not acknowledged after all attempts.
@@ -15,8 +15,8 @@ struct Traffic {
   std::int8_t lastRSSI = 0;
 };
 
-/// The medium access of NAN or of Fennel. It passes up the frames that are meant for its interface, and repeats a
-/// frame to a single peer until that acknowledges it; such frames arrive in order and at most once.
+/// The medium access layer of NAN or Fennel. It passes up the frames that are meant for its interface, and repeats a
+/// unicast frame until the peer acknowledges it. Unicast frames arrive in order and at most once.
 class Link {
  public:
   enum class Outcome { accepted, refused, unanswered };
@@ -24,7 +24,7 @@ class Link {
 
   Link(Chip& chip, Role role) : chip_{chip}, role_{role} {}
 
-  /// `receive(frame, body)` may say whether it accepts the frame, which the sender then learns.
+  /// `receive(frame, body)` may return whether it accepts the frame, and the acknowledgement tells the sender.
   template <class Body, class F>
   void on(F receive) {
     receivers_[Frame::Body{Body{}}.index()] = [receive](const Frame& frame) {
@@ -40,16 +40,16 @@ class Link {
 
   bool isOpen() const { return isOpen_; }
   void open();
-  /// It passes nothing up any more, but what it has taken is still sent.
+  /// A closed link passes no frames up, but still sends those that it has queued.
   void close() { isOpen_ = false; }
-  /// Closes it and drops all that it holds, without a completion.
+  /// Closes the link and drops its queued frames without calling their completions.
   void clear();
 
   MACAddress address() const { return chip_.address(role_); }
 
-  /// Once, without an acknowledgement.
+  /// Sends a frame once and expects no acknowledgement.
   void announce(Frame::Body body, const MACAddress& destination = broadcastAddress);
-  /// Whether the host should be told to try again later.
+  /// Tells whether so many frames are queued that the host should try again later.
   bool isCongested() const;
   /// `completion` runs later, exactly once.
   void send(const MACAddress& destination, Frame::Body body, Completion completion = {});

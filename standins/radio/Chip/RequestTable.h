@@ -25,7 +25,7 @@ struct Call {
   std::size_t outputSize = 0;  ///< This many bytes of `output` go back to the caller.
   ClientID client = 0;
 
-  /// Gives the status of the call: a failure when the caller has left too little room.
+  /// Sets the output and returns the status of the call, which is a failure if the caller's buffer is too small.
   std::int32_t answer(ByteView bytes);
 };
 
@@ -34,12 +34,12 @@ struct ReceivedRequest {
   Role interface {};
   drvbus::Request number{};
   Direction direction{};
-  ByteString data;  ///< As it came in.
+  ByteString data;  ///< The input of the request.
   std::int32_t status = 0;
 };
 
-/// Who answers which request, and which requests are to fail. A handler gives 0 or a status. One that is entered for
-/// a role answers only on the interface of that role.
+/// Holds the handler of each request, and the refusals that a test has ordered. A handler returns 0 or a status. A
+/// handler that is entered for a role answers only on the interface of that role.
 class RequestTable {
  public:
   using Handler = std::function<std::int32_t(Call&)>;
@@ -49,13 +49,13 @@ class RequestTable {
     entries_[{number, direction}] = {role, std::move(handler)};
   }
 
-  /// `read()` gives the record.
+  /// `read()` returns the record.
   template <class F>
   void onGet(Request number, std::optional<Role> role, F read) {
     on(number, Direction::get, role, [read](Call& call) { return call.answer(bytesOf(read())); });
   }
 
-  /// `write(record)` gives the status.
+  /// `write(record)` returns the status.
   template <PlainData Record, class F>
   void onSet(Request number, std::optional<Role> role, F write) {
     on(number, Direction::set, role, [write](Call& call) -> std::int32_t {
@@ -65,7 +65,7 @@ class RequestTable {
     });
   }
 
-  /// A record that reads back as it was written.
+  /// Enters a get and a set, so that the record reads back as it was written.
   template <PlainData Record>
   void store(Request number, std::optional<Role> role, Record& stored) {
     onGet(number, role, [&stored] { return stored; });
@@ -75,7 +75,7 @@ class RequestTable {
     });
   }
 
-  /// A set that tunes what a virtual radio does not have, such as its schedule or its power saving.
+  /// Accepts and ignores a set that tunes what a virtual radio does not have, such as a schedule or power saving.
   template <PlainData Record>
   void accept(Request number, std::optional<Role> role) {
     on(number, Direction::set, role,
@@ -84,10 +84,10 @@ class RequestTable {
 
   struct Refusal {
     std::int32_t status = errors::inputOutput;
-    std::optional<Request> number;       ///< Any when absent.
-    std::optional<Direction> direction;  ///< Either when absent.
-    std::optional<Role> interface;       ///< Any when absent.
-    std::size_t every = 1;               ///< Of the requests that match, only each such one fails.
+    std::optional<Request> number;       ///< Without it, all requests match.
+    std::optional<Direction> direction;  ///< Without it, gets and sets match.
+    std::optional<Role> interface;       ///< Without it, all interfaces match.
+    std::size_t every = 1;               ///< With 3, every third matching request fails.
     std::size_t times = SIZE_MAX;
   };
   void refuse(const Refusal& refusal) { refusals_.push_back({refusal}); }
@@ -95,7 +95,7 @@ class RequestTable {
 
   std::int32_t perform(Call& call);
 
-  /// Absent unless a test wants it: requests hold keys.
+  /// Requests hold keys, so there is no history unless a test asks for one.
   std::optional<std::vector<ReceivedRequest>> history;
 
  private:

@@ -34,7 +34,7 @@ struct Network {
   bool isClosed = false;             ///< Its beacons hide its SSID.
   std::vector<std::uint8_t> furtherElements{};
   std::vector<ANQPElement> anqpElements{};
-  std::optional<float> distance{};  ///< In metres; absent when it takes no part in ranging.
+  std::optional<float> distance{};  ///< In metres. A network without it does not support ranging.
 
   /// Takes over the keys that `settings` has, and keeps its other values. Throws `SettingError`.
   void read(const Setting& settings);
@@ -53,10 +53,10 @@ struct RadioConfiguration {
   ///     {"Networks": [{"SSID": "Attic", "Channel": 36, "Password": "optional", "RSSI": -50, "Hidden": false}]}
   static RadioConfiguration fromFile();
 
-  // These count when the radio is plugged in.
+  // These four are read only when the radio starts or is plugged in.
   bool isPluggedIn = true;
-  std::optional<MACAddress> macAddress;  ///< Of the infrastructure interface; a random one when absent.
-  bool hasFennelInterface = true;        ///< From the start, without being asked for one.
+  std::optional<MACAddress> macAddress;  ///< The station's address; random when absent.
+  bool hasFennelInterface = true;        ///< The interface exists before anybody asks for it.
   std::string countryCode = "US";
 
   std::vector<drvbus::Capability> capabilities{drvbus::Capability::simultaneousDualBand,
@@ -76,9 +76,9 @@ struct RadioConfiguration {
   std::uint32_t eventRingSize = 1 << 20;  ///< A multiple of four.
   TimeInterval resetDuration = 500ms;
 
-  bool isInRange = true;             ///< Of all other radios.
-  std::int8_t signalStrength = -45;  ///< At which they hear this one, in dBm.
-  std::vector<Network> networks;     ///< Those in range.
+  bool isInRange = true;             ///< When false, no frame passes to or from other radios.
+  std::int8_t signalStrength = -45;  ///< Other radios hear this one at this level, in dBm.
+  std::vector<Network> networks;     ///< The access points in range.
 };
 
 }  // namespace standins::radio

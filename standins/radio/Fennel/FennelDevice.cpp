@@ -13,11 +13,11 @@ namespace {
 constexpr std::uint32_t suspendedMode = 2;
 constexpr auto period = 1s;
 constexpr auto longestSilence = 10s;
-constexpr auto idleTime = 5s;  // also gives peers the time to learn that the last service has gone
+constexpr auto idleTime = 5s;  // This also gives peers time to learn that the last service has gone.
 constexpr std::size_t mostPeers = 128;
 constexpr std::size_t mostRegistrations = 256;
 
-/// A service that the peer is told of, with the options of its master indications.
+/// A service whose start and stop the peer is told of, by these options in a unicast master indication.
 struct IndicatedService {
   std::string_view name;
   std::uint32_t start;
@@ -79,7 +79,7 @@ void FennelDevice::enterQueries() {
     return morvane80211_fennel_preferred_channels{1, socialChannel5GHz, socialChannel2_4GHz, secondSocialChannel5GHz};
   });
   onGet(Request::fennelStrategy, [this] {
-    const std::uint32_t strategy = link_.isOpen() + state_.isRealTime;  // off, discovering, real time
+    const std::uint32_t strategy = link_.isOpen() + state_.isRealTime;  // 0 is off, 1 discovering, 2 real time.
     return morvane80211_fennel_strategy{1, strategy, strategy, 0, state_.lastSwitched.nanoseconds};
   });
   onGet(Request::fennelLowLatencyStatistics, [this] {
@@ -144,7 +144,7 @@ std::int32_t FennelDevice::changeRegistration(const Call& call) {
     registrations.erase(known);
   }
   update();
-  // A peer that this does not reach asks for it when they meet again.
+  // If this indication is lost, the peer asks for it when the two meet again.
   if (service != nullptr) indicate(registration.peer, record.active != 0 ? service->start : service->stop);
   return 0;
 }
@@ -163,7 +163,7 @@ std::int32_t FennelDevice::indicate(const MACAddress& peer, std::uint32_t option
   if (!link_.isOpen()) return errors::networkDown;
   if (link_.isCongested()) return errors::noBufferSpace;
 
-  // Without the services, which would be stale when the frame is repeated.
+  // The frame carries no services, because they would be stale when it is repeated.
   auto sender = node();
   sender.unicastOption = option;
   auto bytes = masterIndication(sender).take();
@@ -218,7 +218,8 @@ void FennelDevice::updateChannels() {
     chip_.post(Role::fennel, isRealTime ? Event::fennelRealtimeModeStart : Event::fennelRealtimeModeEnd);
   }
 
-  // Peers meet at the start of each half. The other slots are the stream's, or else the station's.
+  // Peers meet on the social channels at the start of each half of the sequence. The other slots go to the channel of
+  // the real-time stream, or else to the station's.
   ChannelSequence channels{};
   if (link_.isOpen()) {
     channels.fill(!isRealTime ? station_.channel() : stream->channel != 0 ? stream->channel : socialChannel5GHz);
@@ -246,7 +247,7 @@ void FennelDevice::announce() {
 }
 
 void FennelDevice::announceSoon() {
-  constexpr auto delay = 10ms;  // the records of one service come in several requests
+  constexpr auto delay = 10ms;  // The records of one service come in several requests.
   if (!link_.isOpen() || state_.nextAnnouncement) return;
   state_.nextAnnouncement = chip_.after(delay, [this] {
     state_.nextAnnouncement = {};

@@ -11,8 +11,8 @@ namespace standins::radio {
 class Station;
 
 /// The Fennel side of the chip. It is on the air while its interface is up and the host has a service or a traffic
-/// registration for it, and for a few seconds more. Then it tells all of its services every second and after each
-/// change, and tells a single peer when traffic to it starts or stops. It keeps all that across a reset.
+/// registration, and for a few seconds more. Meanwhile it broadcasts its services every second and after each change,
+/// and tells a peer when traffic to that peer starts or stops. A chip reset changes none of this.
 class FennelDevice final : public Subject {
  public:
   FennelDevice(Chip& chip, const Station& station);
@@ -34,11 +34,11 @@ class FennelDevice final : public Subject {
     TimePoint started = now();
   };
 
-  /// What goes with the interface.
+  /// This state is lost when the interface is removed.
   struct State {
     std::uint32_t mode = 0;
     std::vector<Registration> registrations;
-    std::map<MACAddress, TimePoint> peers;  ///< When each was last heard.
+    std::map<MACAddress, TimePoint> peers;  ///< The time at which each peer was last heard.
     ChannelSequence channels{};
     bool isRealTime = false;
     TimePoint lastSwitched;

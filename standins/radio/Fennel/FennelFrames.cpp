@@ -6,10 +6,10 @@
 namespace standins::radio {
 namespace {
 
-constexpr std::uint16_t windowLength = 16;  // time units of 1024 microseconds
+constexpr std::uint16_t windowLength = 16;  // In time units (TU) of 1024 microseconds.
 
 Writer synchronizationParameter(const FennelNode& node) {
-  constexpr std::uint16_t actionFramePeriod = 976;  // a second
+  constexpr std::uint16_t actionFramePeriod = 976;  // That many TU are one second.
   constexpr std::uint8_t extensions = 3, presenceMode = 4, plainChannelNumbers = 0;
   const auto timeUnits = node.time / 1024;
   const auto remaining = windowLength - timeUnits % windowLength;

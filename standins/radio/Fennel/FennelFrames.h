@@ -3,7 +3,7 @@
 #include "standins/radio/Base/Writer.h"
 #include "standins/radio/Configuration/RadioConfiguration.h"
 
-// The Fennel action frames that the host reads, laid out as they would be on a real air.
+// These functions write the Fennel action frames that the host reads, laid out as a real radio would receive them.
 namespace standins::radio {
 
 namespace fennelAttributes {
@@ -21,7 +21,7 @@ enum : std::uint8_t {
 
 inline constexpr std::uint8_t fennelVersion = 0xA0;
 
-/// One channel for each slot; 0 where the link rests.
+/// The channel of each slot, or 0 for a slot in which the link is not on the air.
 using ChannelSequence = std::array<std::uint8_t, 16>;
 
 /// What a node says about itself in each frame.
@@ -32,12 +32,12 @@ struct FennelNode {
   ChannelSequence channels{};
   ByteView countryCode;
   std::optional<Network> network;
-  MACAddress infrastructureAddress{};  ///< Or the hash of the SSID that stands in for it.
+  MACAddress infrastructureAddress{};  ///< The hash of an SSID may stand in for it.
   bool isSimultaneousDualBand = false;
-  std::uint32_t unicastOption = 0;  ///< 0 in a frame to all.
+  std::uint32_t unicastOption = 0;  ///< It is 0 in a broadcast frame.
 };
 
-/// A master indication with all but its service attributes.
+/// Writes a master indication frame without its service attributes.
 Writer masterIndication(const FennelNode& node);
 
 }  // namespace standins::radio

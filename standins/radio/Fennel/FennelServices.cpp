@@ -8,14 +8,14 @@ namespace standins::radio {
 namespace {
 
 constexpr std::size_t mostEntries = 1024;
-constexpr std::size_t roomForResponses = 3500;  // of the largest event, beside the other attributes
+constexpr std::size_t roomForResponses = 3500;  // The largest event must also hold the other attributes.
 
 constexpr std::uint8_t pointerType = 12, textType = 16, serviceType = 33;
-constexpr std::size_t keyTrailerSize = 3;  // the type, big-endian, and a version
+constexpr std::size_t keyTrailerSize = 3;  // A key ends in its big-endian type and a version.
 
 bool endsWith(ByteView bytes, std::string_view end) { return asText(bytes).ends_with(end); }
 
-/// The first label of a name with its length byte; empty when it is cut off.
+/// Returns the first label of a name with its length byte, or nothing if the label is cut off.
 ByteView firstLabel(ByteView name) {
   return !name.empty() && name[0] < name.size() ? name.first(name[0] + 1) : ByteView{};
 }
@@ -46,7 +46,7 @@ std::optional<ByteView> takeCounted(ByteView& rest, std::size_t gap) {
 
 void FennelServices::clear() {
   *this = {};
-  updateIndicator_ = randomInFullRange<std::uint16_t>();  // peers may remember the one of an earlier life
+  updateIndicator_ = randomInFullRange<std::uint16_t>();  // Peers may still remember the previous value.
 }
 
 std::int32_t FennelServices::change(ByteView element, bool removes) {
@@ -85,7 +85,7 @@ std::int32_t FennelServices::changeRecord(ByteView key, ByteView value, bool rem
     return 0;
   }
 
-  // The instances of a service share the key of their pointers; any other key has one value.
+  // The instances of a service share the key of their PTR records. Any other key has one value.
   Record record{copyOf(key), copyOf(value), type == pointerType, responseAttribute(name, type, value)};
   const auto known = std::ranges::find_if(records_, [&](const Record& one) {
     return one.key == record.key && (!one.isPointer || one.value == record.value);
@@ -106,7 +106,7 @@ std::size_t FennelServices::attributeSize(bool withPointers) const {
 }
 
 void FennelServices::writeAttributes(Writer& frame) const {
-  // Pointers tell a peer nothing that the other records do not, so they are the first to go.
+  // PTR records tell a peer nothing that the other records do not, so they are left out first.
   const bool withPointers = attributeSize(true) <= roomForResponses;
 
   // Only an empty service hash tells a peer that nothing is advertised.

@@ -6,20 +6,21 @@
 
 namespace standins::radio {
 
-/// The DNS-SD questions and records that the host has handed to the Fennel link, and the attributes in which peers get
-/// them. The host writes owner names with pointers into a DNS message; on the air they end in codes of their own.
+/// Holds the DNS-SD questions and records that the host has handed to the Fennel link, and writes the attributes in
+/// which peers get them. The host writes owner names with DNS compression pointers; on the air, Fennel's own codes
+/// replace those.
 class FennelServices {
  public:
-  /// Takes the element of a service request. Gives 0, `invalidArgument`, or `noSpace` when the records would not fit
-  /// into one frame any more.
+  /// Takes the element of a service request. Returns 0, `invalidArgument`, or `noSpace` if the records would no longer
+  /// fit into one frame.
   std::int32_t change(ByteView element, bool removes);
   void clear();
 
-  /// Whether anything is browsed for or advertised. The host's own name alone is no reason to be on the air.
+  /// Tells whether anything is browsed for or advertised. The host's own name alone is no reason to be on the air.
   bool needLink() const { return !questions_.empty() || !records_.empty(); }
   std::size_t count() const { return questions_.size() + records_.size(); }
 
-  /// The service parameter, then all service responses, then the host name.
+  /// Writes the service parameter, then all service responses, then the host name.
   void writeAttributes(Writer& frame) const;
 
  private:

@@ -55,7 +55,7 @@ void NANCluster::tick() {
 
 void NANCluster::sendBeacon() {
   auto services = discovery_.publishedServices();
-  if (services.size() > mostServicesInBeacon) {  // they take turns
+  if (services.size() > mostServicesInBeacon) {  // The services take turns in the beacon.
     nextService_ = (nextService_ + mostServicesInBeacon) % services.size();
     std::ranges::rotate(services, services.begin() + static_cast<std::ptrdiff_t>(nextService_));
     services.resize(mostServicesInBeacon);

@@ -7,13 +7,13 @@ namespace standins::radio {
 class NANDiscovery;
 class Station;
 
-/// Beacons, and the election that they carry: the radio with the highest rank is the anchor master, and all that hear
-/// it take its cluster identifier. It also holds the settings of the cluster.
+/// Sends the NAN beacons, runs the election that they carry and holds the cluster's settings. The radio with the
+/// highest master rank is the anchor master, and all that hear it take over its cluster ID.
 class NANCluster {
  public:
   NANCluster(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery);
 
-  /// As a cluster of its own.
+  /// The radio starts as a cluster of its own.
   void start();
   void tick();
   void forgetSettings() { settings_ = {}; }
@@ -44,7 +44,7 @@ class NANCluster {
   const Station& station_;
   const NANDiscovery& discovery_;
   Settings settings_;
-  std::optional<AnchorMaster> anchorMaster_;  ///< Absent while this radio is it.
+  std::optional<AnchorMaster> anchorMaster_;  ///< It is absent while this radio is the anchor master.
   std::size_t nextService_ = 0;
 };
 

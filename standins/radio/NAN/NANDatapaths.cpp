@@ -15,8 +15,8 @@ using Status = morvane80211_nan_dp_status;
 
 namespace {
 
-constexpr auto longestNegotiationStep = 8s;  // the host gives up after ten
-constexpr auto longestSilence = 15s;         // leaves the hosts time to recover from a reset by themselves
+constexpr auto longestNegotiationStep = 8s;  // The host gives up after ten seconds.
+constexpr auto longestSilence = 15s;         // This leaves the hosts time to recover from a reset.
 
 namespace reasons {
 enum : std::uint8_t { securityPolicy = 8, datapathRejected = 10 };
@@ -32,7 +32,7 @@ KeyProof prove(Side side, SessionID session, std::uint8_t cipherSuite, ByteView 
   return {cipherSuite, copyOf(digest.bytes())};
 }
 
-/// Whether the other side, which sent `proof`, wants the same protection with the same key.
+/// Tells whether the peer that sent `proof` uses the same cipher suite and the same key.
 bool holds(const KeyProof& proof, Side other, SessionID session, std::uint8_t cipherSuite, ByteView key) {
   return (proof.cipherSuite == 0) == (cipherSuite == 0) &&
          crypto::constantTimeEqual(proof.digest, prove(other, session, cipherSuite, key).digest);
@@ -50,7 +50,7 @@ NANDatapaths::NANDatapaths(Chip& chip, Link& link, const Station& station, const
   requests.onSet<morvane80211_nan_dp_terminate>(Request::nanDatapathTerminate, Role::nan, [this](const auto& record) {
     return terminate(record.dp_id, record.initiator_data_address);
   });
-  // The radio confirms by itself, so all that a host can add is its refusal.
+  // The radio sends the NDP confirm by itself, so the host's confirm matters only if it refuses.
   requests.onSet<morvane80211_nan_dp_confirm>(Request::nanDatapathConfirm, Role::nan, [this](const auto& record) {
     return record.status == Status::rejected ? terminate(record.dp_id, record.initiator_data_address) : 0;
   });
@@ -95,7 +95,7 @@ std::int32_t NANDatapaths::request(const morvane80211_nan_dp_request& record) {
   if (!info || isGroupAddress(record.responder_nan_addr)) return errors::invalidArgument;
   if (!link_.isOpen()) return errors::networkDown;
   if (link_.isCongested()) return errors::noBufferSpace;
-  // A new attempt takes the place of the old one, here and when it reaches the responder.
+  // A new attempt replaces the old one, both here and at the responder.
   if (const auto* earlier = find(record.dp_id, record.initiator_data_address))
     datapaths_.erase(SessionID{earlier->session});
   if (datapaths_.size() >= chip_.configuration.mostDatapaths) return errors::noSpace;
@@ -151,7 +151,7 @@ bool NANDatapaths::receiveRequest(const Frame& frame, const DatapathRequest& req
 std::int32_t NANDatapaths::respond(const morvane80211_nan_dp_response& record) {
   auto* datapath = find(record.dp_id, record.initiator_data_address);
   if (datapath == nullptr || datapath->isInitiator) return errors::noSuchEntry;
-  if (datapath->state != State::awaitingHost) return 0;  // the host has answered an earlier attempt late
+  if (datapath->state != State::awaitingHost) return 0;  // This is a late answer to an earlier attempt.
 
   DatapathResponse response{.session = datapath->session, .responderDataAddress = record.responder_data_address};
   if (record.status == Status::rejected) {
@@ -216,7 +216,7 @@ DatapathStep NANDatapaths::stepOf(const Datapath& datapath, DatapathStep::Type t
   return {.type = type,
           .status = refusal != 0 ? Status::rejected : progress,
           .reason = refusal,
-          .dialogToken = static_cast<std::uint8_t>(datapath.session | 1),  // never 0
+          .dialogToken = static_cast<std::uint8_t>(datapath.session | 1),  // A dialog token is never 0.
           .datapathID = datapath.id,
           .publishID = datapath.publishID,
           .initiatorDataAddress = datapath.initiatorDataAddress,
@@ -226,13 +226,14 @@ DatapathStep NANDatapaths::stepOf(const Datapath& datapath, DatapathStep::Type t
 }
 
 void NANDatapaths::sendStep(const Datapath& datapath, Frame::Body step) {
-  // A neighbour can make this side send faster than it acknowledges. Its datapaths then time out.
+  // A neighbour can make this radio send faster than that neighbour acknowledges. Such frames are dropped, and their
+  // datapaths time out.
   if (link_.isCongested()) return;
   link_.send(datapath.peer, std::move(step),
              [this, peer = datapath.peer, session = datapath.session, state = datapath.state](Link::Outcome outcome) {
                const auto* stalled = find(peer, session);
                if (stalled == nullptr || outcome == Link::Outcome::accepted) return;
-               // When it has gone on since, only the acknowledgement was lost.
+               // If the datapath has advanced since, the frame arrived and only its acknowledgement was lost.
                if (outcome == Link::Outcome::unanswered && stalled->state != state) return;
                tellPeerOfEnd(*stalled);
                end(*stalled, outcome == Link::Outcome::refused ? EndReason::failure : EndReason::timeout);
@@ -259,7 +260,7 @@ std::int32_t NANDatapaths::terminate(std::uint8_t id, const MACAddress& initiato
   if (const auto* datapath = find(id, initiatorDataAddress)) {
     tellPeerOfEnd(*datapath);
     end(*datapath, EndReason::userRequest);
-  } else {  // the host waits for the event all the same
+  } else {  // The host waits for the event even if the datapath is unknown.
     chip_.post(Role::nan, Event::nanDatapathEnded,
                bytesOf(morvane80211_nan_data_path_end_event_data{.dp_id = id,
                                                                  .initiator_data_address = initiatorDataAddress}));
@@ -316,7 +317,7 @@ void NANDatapaths::forgetSecure() {
 std::int32_t NANDatapaths::answerStatistics(Call& call) const {
   const auto asked = loadPrefix<MACAddress>(call.input);
   if (!asked) return errors::invalidArgument;
-  auto peer = *asked;  // either of its addresses
+  auto peer = *asked;  // The host may name the peer by its NMI or its NDI address.
   for (const auto& [session, datapath] : datapaths_) {
     if ((datapath.isInitiator ? datapath.responderDataAddress : datapath.initiatorDataAddress) == *asked)
       peer = datapath.peer;

@@ -9,17 +9,18 @@ namespace standins::radio {
 class NANDiscovery;
 class Station;
 
-/// Sets up and ends datapaths: request, response by the responder's host, confirmation by the initiator's radio. Both
-/// ends then say every second that they still hold it. A datapath that stalls at any step ends with an event.
+/// Sets up and ends NAN data paths (NDP). The initiator sends a request, the responder's host answers it, and the
+/// initiator's radio confirms. Both ends then send a keep-alive every second. A datapath that stalls at any step ends
+/// with an event.
 class NANDatapaths {
  public:
   NANDatapaths(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery);
 
   void tick();
-  /// Tells the peers and the host.
+  /// Ends all datapaths, and tells the peers and the host.
   void endAll();
   void endThoseWith(const MACAddress& peer);
-  /// These two tell nobody: the host learns of the reset or the removal, and recovers by itself.
+  /// These two send no frame and no event. The host learns of the reset or the removal, and recovers by itself.
   void forgetSecure();
   void forgetAll() { datapaths_.clear(); }
 
@@ -34,13 +35,13 @@ class NANDatapaths {
     std::uint8_t id = 0;
     MACAddress initiatorDataAddress{};
     std::uint8_t publishID = 0;
-    MACAddress peer{};  ///< Its management address.
+    MACAddress peer{};  ///< The peer's management (NMI) address.
     bool isInitiator = false;
     bool isLowLatency = false;
     std::uint8_t cipherSuite = 0;
     MACAddress responderDataAddress{};
-    Key key;         ///< At the initiator, until the response has come.
-    KeyProof proof;  ///< The initiator's, at the responder.
+    Key key;         ///< The initiator holds it until the response has come.
+    KeyProof proof;  ///< The responder keeps the initiator's proof here.
     TimePoint lastHeard = now();
   };
 
@@ -55,7 +56,7 @@ class NANDatapaths {
 
   Datapath* find(std::uint8_t id, const MACAddress& initiatorDataAddress);
   Datapath* find(const MACAddress& peer, SessionID session);
-  /// The datapath ends when the peer does not take the frame.
+  /// The datapath ends if the peer refuses the frame or does not acknowledge it.
   void sendStep(const Datapath& datapath, Frame::Body step);
   void tellPeerOfEnd(const Datapath& datapath);
   void establish(Datapath& datapath);

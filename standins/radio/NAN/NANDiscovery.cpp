@@ -13,12 +13,13 @@ using namespace drvbus;
 namespace {
 
 constexpr std::uint64_t ticksBetweenTurns = 4;
-// The first frames of a new service may be lost, so it speaks at every tick for a moment. A solicited publish also goes
-// on probing: a subscriber that knows this radio already has shut it out with its filter, and would never ask.
+// The first frames of a new service may be lost, so the service is sent at every tick for a moment. A solicited publish
+// also keeps probing: a subscriber that already knows this radio excludes it by its service response filter (SRF), and
+// would never ask.
 constexpr std::uint64_t ticksOfHaste = 2;
 constexpr std::uint64_t ticksOfProbing = 20;
 constexpr std::size_t mostHeardEditions = 256;
-constexpr std::size_t mostMessagesInFrame = 16;  // the largest ones still fit into a datagram
+constexpr std::size_t mostMessagesInFrame = 16;  // That many of the largest messages fit into a datagram.
 
 std::optional<MatchingFilter> filterOf(const nan_matching_filter_list& list, std::size_t count) {
   if (count > list.size()) return std::nullopt;
@@ -30,7 +31,8 @@ std::optional<MatchingFilter> filterOf(const nan_matching_filter_list& list, std
   return filter;
 }
 
-/// Element by element, where an empty one matches anything. The publisher may have more than the subscriber asks for.
+/// Compares two matching filters entry by entry. An empty entry matches anything, and the publisher may have more
+/// entries than the subscriber.
 bool matches(const MatchingFilter& subscriber, const MatchingFilter& publisher) {
   for (std::size_t i = 0; i < subscriber.size(); ++i) {
     if (subscriber[i].empty()) continue;
@@ -39,7 +41,7 @@ bool matches(const MatchingFilter& subscriber, const MatchingFilter& publisher) 
   return true;
 }
 
-/// The bits are a Bloom filter over addresses, with one of four sets of hash functions.
+/// The SRF is a Bloom filter over addresses, with one of four sets of hash functions.
 bool invites(const ResponseFilter& filter, const MACAddress& address) {
   constexpr unsigned functionsInSet = 4;
   if (filter.bits.empty()) return true;
@@ -50,7 +52,7 @@ bool invites(const ResponseFilter& filter, const MACAddress& address) {
   return !filter.excludes;
 }
 
-/// A subscriber changes its response filter with each result, which is nothing to tell anybody at once.
+/// The SRF does not count: a subscriber changes it with each result, and peers need not hear that at once.
 bool saysTheSame(const ServiceMessage& first, const ServiceMessage& second) {
   const auto content = [](const ServiceMessage& one) {
     return std::tie(one.serviceID, one.control, one.updateIndicator, one.matchingFilter, one.info);
@@ -74,7 +76,7 @@ NANDiscovery::NANDiscovery(Chip& chip, Link& link) : chip_{chip}, link_{link} {
   requests.onSet<morvane80211_nan_follow_up_transmit_data>(Request::nanFollowUp, Role::nan,
                                                            std::bind_front(&NANDiscovery::sendFollowUp, this));
 
-  // Also one that a reset has taken away is reported as ended: the host waits for that.
+  // A service that a reset has taken away is reported as ended too, because the host waits for that event.
   using Reason = morvane80211_nan_termination_reason;
   requests.onSet<morvane80211_nan_cancel_publish_data>(Request::nanCancelPublish, Role::nan, [this](auto record) {
     publishes_.erase(record.publish_id);
@@ -153,7 +155,8 @@ std::int32_t NANDiscovery::start(Instances& instances, std::size_t room, Instanc
   if (isNews && listens) {
     link_.announce(ServiceProbe{{{instance.message.serviceID, instance.message.edition}}, instance.message.isPublish});
   }
-  if (isNews && instance.speaks) say({instance.message});  // after the probe, which would count as heard
+  // It must follow the probe, or peers would take its edition for one that they have heard.
+  if (isNews && instance.speaks) say({instance.message});
   const auto instanceID = instance.message.instanceID;
   instances[instanceID] = std::move(instance);
   return 0;
@@ -253,7 +256,7 @@ void NANDiscovery::receiveProbe(const Frame& frame, const ServiceProbe& probe) {
     };
     if (!instance.speaks || std::ranges::none_of(probe.services, isNews)) continue;
     auto& filter = messages.emplace_back(instance.message).responseFilter;
-    if (filter.excludes) filter = {};  // it lists those that have nothing new to say, and this one has
+    if (filter.excludes) filter = {};  // The SRF lists peers with nothing new to say, but this peer has a new publish.
   }
   say(std::move(messages), frame.source);
 }

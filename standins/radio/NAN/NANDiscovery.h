@@ -4,18 +4,19 @@
 
 namespace standins::radio {
 
-/// The publishes and subscribes of the radio, and the follow-ups between them. An unsolicited publish and an active
-/// subscribe speak when they begin or change, and then every few seconds; the other two kinds wait to be spoken to.
+/// Holds the radio's publishes and subscribes, and carries their follow-up messages. An unsolicited publish and an
+/// active subscribe send a service discovery frame (SDF) when they begin or change, and then every few seconds. A
+/// solicited publish only answers, and a passive subscribe only listens.
 class NANDiscovery {
  public:
   NANDiscovery(Chip& chip, Link& link);
 
   void tick();
-  /// Without an event.
+  /// Drops all services without posting an event.
   void forgetServices();
 
   std::vector<ServiceID> publishedServices() const;
-  /// What a publish tells the initiator of a datapath.
+  /// Returns the service information that a publish gives to the initiator of a datapath.
   ByteString datapathInfo(std::uint8_t publishID) const;
 
  private:
@@ -23,11 +24,11 @@ class NANDiscovery {
     ServiceMessage message;
     MatchingFilter receiveFilter;
     bool speaks = false;
-    bool answers = false;       ///< A solicited publish.
-    bool echoesFilter = false;  ///< Its answers carry the filter of the subscribe.
+    bool answers = false;       ///< It is true for a solicited publish.
+    bool echoesFilter = false;  ///< Answers carry the subscribe's matching filter.
     ByteString datapathInfo;
-    std::uint64_t age = 0;                  ///< In ticks since it began or changed.
-    std::set<std::uint32_t> heardEditions;  ///< Of the publishes that a subscribe has found since then.
+    std::uint64_t age = 0;                  ///< Ticks since the service began or changed.
+    std::set<std::uint32_t> heardEditions;  ///< The publishes that a subscribe has found since then.
   };
   using Instances = std::map<std::uint8_t, Instance>;
 

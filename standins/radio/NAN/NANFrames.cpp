@@ -31,7 +31,7 @@ ByteString descriptorAndExtension(MessageType type, const ServiceMessage& messag
 
   Writer filter;
   for (const auto& element : message.matchingFilter) filter.u8(element.size()).bytes(element);
-  // The descriptor has one byte for the length; the radio has matched a longer filter all the same.
+  // The SDA has one byte for the filter's length, so a longer filter is left out. The radio has matched it already.
   const bool hasFilter = filter.size() > 0 && filter.size() <= UINT8_MAX;
 
   Writer descriptor;
@@ -50,7 +50,7 @@ ByteString descriptorAndExtension(MessageType type, const ServiceMessage& messag
       .take();
 }
 
-/// The modified EUI-64.
+/// Returns the modified EUI-64 interface identifier (RFC 4291).
 std::array<std::uint8_t, 8> interfaceIdentifierOf(const MACAddress& mac) {
   return {static_cast<std::uint8_t>(mac[0] ^ 0x02), mac[1], mac[2], 0xFF, 0xFE, mac[3], mac[4], mac[5]};
 }

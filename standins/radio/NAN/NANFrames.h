@@ -3,7 +3,7 @@
 #include "platform/drvbus/NANEventRecords.h"
 #include "standins/radio/Air/Frame.h"
 
-// The NAN frames and attributes that the host reads, laid out as they would be on a real air.
+// These functions write the NAN frames and attributes that the host reads, laid out as a real radio would receive them.
 namespace standins::radio {
 
 struct BeaconContent {
@@ -15,11 +15,11 @@ struct BeaconContent {
   std::span<const ServiceID> services;
 };
 
-/// What fits into the one element of a beacon beside its other attributes.
+/// That many service IDs fit into a beacon's one NAN element beside its other attributes.
 inline constexpr std::size_t mostServicesInBeacon = 37;
 ByteString beaconBytes(const BeaconContent& content);
 
-/// A service descriptor and its extension, which holds the service information.
+/// Writes a service descriptor attribute (SDA) and its extension (SDEA), which holds the service information.
 ByteString serviceAttributes(const ServiceMessage& message);
 ByteString followUpAttributes(const FollowUp& followUp);
 
@@ -38,10 +38,10 @@ struct DatapathStep {
   ByteView info;
 };
 
-/// The datapath extension attribute, with the IPv6 interface identifier of the side that takes the step.
+/// Writes the NDP extension attribute (NDPE), with the IPv6 interface identifier of the side that sends it.
 ByteString datapathAttribute(const DatapathStep& step);
 
-/// An event header with a tail behind it, and the length of that filled in.
+/// Returns an event header followed by `tail`, with the tail's length filled in.
 template <drvbus::HeaderWithTail Header>
 ByteString withTail(const Header& header, ByteView tail) {
   const auto length = static_cast<std::uint16_t>(tail.size());
@@ -51,7 +51,7 @@ ByteString withTail(const Header& header, ByteView tail) {
   return payload;
 }
 
-/// The bytes in a service-information field; none when its length is more than its room.
+/// Returns the bytes of a service-information field, or none if its length exceeds its capacity.
 std::optional<ByteString> infoOf(const drvbus::morvane80211_nan_service_info& field);
 
 }  // namespace standins::radio

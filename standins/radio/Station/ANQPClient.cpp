@@ -15,7 +15,7 @@ struct ElementHeader {
   std::uint16_t length;
 };
 constexpr std::uint16_t vendorSpecific = 0xDDDD;
-/// Within the body of a Hotspot 2.0 element.
+/// This is a position within the body of a Hotspot 2.0 element.
 constexpr std::size_t subtypeOffset = 4;
 constexpr std::size_t payloadOffset = 6;
 

@@ -21,7 +21,7 @@ class ANQPClient final : public Subject {
   std::int32_t answerWithNextResult(Call& call);
 
   Chip& chip_;
-  Chip::Job end_;  ///< Of the query under way.
+  Chip::Job end_;  ///< It is set while a query runs.
   std::deque<drvbus::morvane80211_gas_result> results_;
 };
 

@@ -20,7 +20,7 @@ std::optional<Network> findNetwork(const std::vector<Network>& networks, const m
   return found != networks.end() ? std::optional{*found} : std::nullopt;
 }
 
-/// What the access point makes of the station's security.
+/// Returns the access point's verdict on the station's key management and key.
 AssociationResult admission(const Network& network, const morvane80211_assoc_data& record) {
   using enum AssociationResult;
   const bool isOpen = network.password.empty();
@@ -78,7 +78,7 @@ void Associator::finish(const std::optional<Network>& network, AssociationResult
              bytesOf(joinStatus(isHeard ? network->bssid : MACAddress{}, isAdmitted)));
 }
 
-/// A network that the radio has started is its link, with its own address as the BSSID. Nobody ever joins it.
+/// A network that the radio starts becomes its link, with its own address as the BSSID. No station ever joins it.
 std::int32_t Associator::changeOwnNetwork(const Call& call) {
   const auto address = chip_.address(Role::infrastructure);
   if (call.value == morvane80211_apmode_data::stop) {

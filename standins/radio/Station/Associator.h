@@ -20,7 +20,7 @@ class Associator final : public Subject {
 
   Chip& chip_;
   Station& station_;
-  Chip::Job end_;  ///< Of the join under way.
+  Chip::Job end_;  ///< It is set while a join runs.
   drvbus::AssociationResult result_ = drvbus::AssociationResult::pending;
 };
 

@@ -109,7 +109,7 @@ void Diagnostics::enterDumps() {
   requests.on(Request::legendQuery, Direction::get, {}, answerLegendQuery);
 }
 
-/// Blocks of tag, length and content, ended by an empty one.
+/// The dump consists of blocks of tag, length and content, and ends with an empty block.
 ByteString Diagnostics::trapDump() const {
   constexpr std::uint32_t textTag = 0, recordTag = 1;
   Writer dump;

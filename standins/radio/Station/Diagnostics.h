@@ -4,9 +4,8 @@
 
 namespace standins::radio {
 
-/// What the radio tells those who watch over it: the state and quality of the station's link, and the dumps of its
-/// firmware. The link is as good as its network's signal strength and carries no traffic; a reset counts as a
-/// trap.
+/// Answers the requests for the state and quality of the station's link, and for the firmware's dumps. The link's
+/// quality follows from its network's signal strength, and it carries no traffic. A reset counts as a firmware trap.
 class Diagnostics final : public Subject {
  public:
   Diagnostics(Chip& chip, const Station& station);
@@ -17,7 +16,7 @@ class Diagnostics final : public Subject {
   void enterLinkState();
   void enterRates();
   void enterDumps();
-  /// `read()` gives the word or the bytes; it is asked only while the station has joined a network.
+  /// `read()` returns a word or bytes. It is called only while the station has joined a network.
   template <class F>
   void answerAboutLink(drvbus::Request number, F read);
   ByteString trapDump() const;

@@ -22,7 +22,7 @@ struct Measurement {
   std::uint8_t unused4[8]{};
 };
 
-/// A request has its token and address in the same places, and settings in those of the rest.
+/// In a request, the token and the address lie at the same offsets, and settings take the place of the other fields.
 struct Peer {
   std::uint8_t unused1[26]{};
   MACAddress address{};
@@ -77,7 +77,7 @@ Ranger::Ranger(Chip& chip) : chip_{chip} {
               [this](Call& call) { return end_ ? errors::busy : call.answer(results()); });
 }
 
-/// The call's value is the timeout, and 0 stops.
+/// The call's value is the timeout. A value of 0 stops the run.
 std::int32_t Ranger::startOrStop(const Call& call) {
   const auto list = loadPrefix<PeerList>(call.input);
   if (!list || list->count > list->peers.size()) return errors::invalidArgument;

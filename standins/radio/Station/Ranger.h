@@ -19,7 +19,7 @@ class Ranger final : public Subject {
   ByteString results() const;
 
   Chip& chip_;
-  Chip::Job end_;  ///< Of the run under way.
+  Chip::Job end_;  ///< It is set while a run goes on.
   std::vector<MACAddress> peers_;
 };
 

@@ -19,10 +19,10 @@ namespace element {
 enum : std::uint8_t { ssid = 0, rates = 1, dsParameters = 3, htCapabilities = 45, rsn = 48, htOperation = 61 };
 }
 
-/// CCMP with a pre-shared key.
+/// This RSN element body offers CCMP with a pre-shared key.
 constexpr std::uint8_t wpa2Personal[] = {1,    0, 0x00, 0x0F, 0xAC, 4,    1,    0, 0x00, 0x0F,
                                          0xAC, 4, 1,    0,    0x00, 0x0F, 0xAC, 2, 0,    0};
-/// 20 MHz, two streams.
+/// These HT capabilities offer 20 MHz and two streams.
 constexpr std::array<std::uint8_t, 26> htCapabilities{0x2C, 0x00, 0x1B, 0xFF, 0xFF};
 
 ByteString elementsOf(const Network& network, ByteView ssid) {

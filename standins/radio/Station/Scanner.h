@@ -7,7 +7,7 @@
 
 namespace standins::radio {
 
-/// What the radio hears of an access point: a beacon or, when it was asked for by name, a probe response.
+/// Returns what the radio hears of an access point: a beacon or, if the scan named the network, a probe response.
 drvbus::morvane80211_scan_result scanResultOf(const Network& network, bool isProbed = false);
 
 /// Answers the scan requests with the networks of the configuration. One scan runs at a time, and its results are
@@ -30,7 +30,7 @@ class Scanner final : public Subject {
 
   Chip& chip_;
   Station& station_;
-  Chip::Job end_;  ///< Of the scan under way.
+  Chip::Job end_;  ///< It is set while a scan runs.
   std::deque<drvbus::morvane80211_scan_result> results_;
 };
 

@@ -8,7 +8,7 @@ using namespace drvbus;
 
 namespace {
 
-constexpr std::uint32_t unspecifiedFailure = 1;  // an 802.11 status
+constexpr std::uint32_t unspecifiedFailure = 1;  // This is an 802.11 status code.
 
 struct PHYModes {
   static constexpr std::uint32_t ax = 0x100;

@@ -20,14 +20,14 @@ class Station final : public Subject {
 
   explicit Station(Chip& chip);
 
-  /// Nothing while the radio is off.
+  /// Returns no networks while the radio is off.
   std::vector<Network> scan();
-  /// 0, `poweredOff`, `networkUnreachable` for a network that is not in range, or `accessDenied`.
+  /// Returns 0, `poweredOff`, `networkUnreachable` for a network that is not in range, or `accessDenied`.
   std::int32_t join(std::string_view ssid, std::string_view password);
-  /// The end of a join whose outcome the caller has decided.
+  /// Posts the events of a join whose outcome the caller has decided, and takes the network if it was admitted.
   void finishJoin(const Network& network, bool isAdmitted);
   void leave();
-  /// Tells the host of the change, whatever has led to it.
+  /// Changes the joined network and tells the host.
   void setNetwork(std::optional<Network> network);
 
   /// Adds an access point or changes the one with that BSSID. A link to it follows a new channel and ends with a new
