@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include "PeerFabric/Driver/DriverEvent.h"
+#include "PeerFabric/Fennel/FennelPeer.h"
 #include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
 #include "PeerFabric/Queues/MainQueues.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
@@ -233,17 +234,17 @@ void converse(Node& publisher, Node& subscriber) {
   EXPECT_EQ(subscriber.next<NANSubscribeTerminatedEvent>().subscribeID, subscribeID);
 }
 
-/// The seed decides the order of the tasks, the loss on the air, and the roads of requests and events.
+/// The seed decides the order of the tasks, the loss on the air, and the paths of requests and events.
 class RadioScenario : public testing::TestWithParam<std::uint64_t> {
  protected:
   RadioScenario() { SimulatedAir::current().loss = 0.05 * static_cast<double>(seed % 3); }
 
   Node& add(WiFiInterfaceRole role = WiFiInterfaceRole::nanManagement) {
-    const auto roads = seed + nodes.size();
+    const auto paths = seed + nodes.size();
     return nodes.emplace_back(simulation, role,
-                              RadioConfiguration{.hasFennelInterface = (roads & 1) != 0,
-                                                 .prefersUserClient = (roads & 2) != 0,
-                                                 .offersEventPipe = (roads & 4) != 0});
+                              RadioConfiguration{.hasFennelInterface = (paths & 1) != 0,
+                                                 .prefersUserClient = (paths & 2) != 0,
+                                                 .offersEventPipe = (paths & 4) != 0});
   }
 
   void TearDown() override {
@@ -328,6 +329,8 @@ TEST_P(RadioScenario, AChipResetsInTheMiddleOfADatapath) {
   auto &alice = add(), &bob = add();
   bob.requestDatapath(alice, 1);
   for (auto* node : {&alice, &bob}) node->next<NANDataEstablishedEvent>();
+  simulation.runFor(
+      1s);  // A frame that is still being repeated would hold the next request back until after the reset.
 
   auto& victim = seed % 2 == 0 ? alice : bob;
   auto& other = seed % 2 == 0 ? bob : alice;
