@@ -13,9 +13,8 @@ namespace platform::drvbus::statistics {
 /// The properties of a service that has channels. Its `keys::countertapLegend` holds its whole legend as the bytes of a
 /// property list, or no bytes where the legend is too large and `Request::legendQuery` gives it in parts.
 namespace properties {
-inline constexpr std::string_view registryName = "DrvRegistryName";  ///< A text.
 inline constexpr std::string_view entryID = keys::entryID;
-/// A text that contains the registry name, and "WLAN" for the radio or "LSPipe" for its log pipe.
+/// A text that contains "WLAN" for the radio or "LSPipe" for its log pipe.
 inline constexpr std::string_view driverName = "CountertapDriverName";
 /// A log pipe, or one of its parents, has one of these two texts: "wlan0" or "morvanesys.driver.Halyard".
 inline constexpr std::string_view logIdentifier = "LogIdentifier";

@@ -60,15 +60,15 @@ class Populator : public std::enable_shared_from_this<Populator> {
 
   /// Runs `work(State&)` on the queue and gives its result.
   auto perform(auto work);
-  void build(State& state, bool isRescan);
-  bool takeSample(State& state);
-  void rescan(State& state, bool refreshesSamples);
-  void persist(State& state, bool isTerminating);
-  void arm(std::optional<Timer>& timer, TimeInterval delay, void (*handler)(Populator&, State&));
+  State& loadedState();
+  void afterWork();
+  /// Starts `timer`, which runs `work` once, unless it is running already.
+  void schedule(Timer State::*timer, std::uint64_t seconds, void (*work)(State&));
 
   const std::shared_ptr<StatisticsDriver> driver_;
   const SerialQueue queue_{"morvanesys.wifi.analytics.CountertaperQ"};
   std::unique_ptr<State> state_;  ///< Made at the first use, from the cache files.
+  // These are copies of what the state holds, for `archived()`.
   std::atomic<bool> isAvailable_ = false;
   std::atomic<std::uint32_t> mostChannels_ = 0;
 };

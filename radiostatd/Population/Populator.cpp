@@ -1,0 +1,244 @@
+#include "radiostatd/Population/Populator.h"
+
+#include "radiostatd/Population/CacheFile.h"
+#include "radiostatd/Population/ChannelDiscovery.h"
+#include "radiostatd/Population/Fills/Population.h"
+#include "radiostatd/Population/RescanBudget.h"
+#include "radiostatd/Population/StatisticsDriver.h"
+#include "radiostatd/Recovery/Tunables.h"
+
+namespace radiostatd {
+namespace {
+
+constexpr CacheFile usageFile{"usage.out", Value::Kind::dictionary, UsageLedger::storedKinds};
+
+constexpr auto availabilityKey = "_cachedAvailabilityStatusPerCTPPopulatable";
+constexpr auto mostChannelsKey = "_cachedChannelsCountPerCTPPopulatable";
+
+const Populatable* findPopulatable(const Message& message) {
+  const auto* found = std::ranges::find_if(populatables, [&](const auto& each) { return message.is(each.record); });
+  return found != std::end(populatables) ? found : nullptr;
+}
+
+}  // namespace
+
+/// All that belongs to the populator's queue.
+struct Populator::State {
+  State(StatisticsDriver& driver, bool wasAvailable, std::uint32_t mostChannels)
+      : discovery{driver, sampler, usage, wasAvailable, mostChannels} {}
+
+  bool prepare() {
+    if (discovery.isAvailable()) return sampler.prepare(discovery.channels());
+    logger.log("No Channels to build into subscriptions, find channels first");
+    return false;
+  }
+
+  /// A subscription fails when the channels are those of a driver that has gone, so it gets a second try with new ones.
+  bool prepareOrTearDown() {
+    discovery.isAvailable() ? discovery.retryFailedQueries() : discovery.build();
+    if (prepare()) return true;
+
+    usage.count("CTP Full Teardown Count");
+    usage.stamp("CTP Full Teardown Date");
+    ChannelDiscovery::removeCacheFiles();
+    discovery.free();
+    discovery.build();
+    const bool isRecovered = prepare();
+    usage.count(isRecovered ? "CTP Full Teardown Recovered Count" : "CTP Full Teardown Failed Count");
+    if (!isRecovered) logger.logError("Failed second to _prepopulateMessage, bailing");
+    return isRecovered;
+  }
+
+  /// A refresh that fails is followed by one resubscription, from a new search for channels.
+  bool takeSample() {
+    for (const bool isResubscription : {false, true}) {
+      usage.count("Populate Countertaper Calls");
+      if (!prepareOrTearDown()) return false;
+      if (sampler.refresh()) {
+        usage.count("UpdateSamples Calls");
+        return true;
+      }
+      ChannelDiscovery::removeCacheFiles();
+      discovery.clear();
+      logger.logError("{}", isResubscription ? "Already attempted a resubscription - returning without success"
+                                             : "Will attempt a resubscription");
+    }
+    return false;
+  }
+
+  void rescan(RescanBudget::Reason reason) {
+    budget.count(reason);
+    if (discovery.isAvailable()) {
+      discovery.scan(ChannelDiscovery::Search::unfoundAndMutable);
+    } else {
+      discovery.build();
+    }
+    if (reason == RescanBudget::Reason::exploration && sampler.isPrepared()) {
+      usage.count("UpdateSamples Calls");
+      sampler.refresh();
+    } else {
+      prepare();
+    }
+  }
+
+  void persist() {
+    persistTimer = {};
+    usage.notePersist(!usageFile.exists());
+    usageFile.write(usage.entries());
+    discovery.writeCacheFiles();
+  }
+
+  UsageLedger usage{usageFile.read().as<Dictionary>().value_or(Dictionary{})};
+  Sampler sampler{usage};
+  ChannelDiscovery discovery;
+  RescanBudget budget{usage};
+  Timer rescanTimer;
+  Timer persistTimer;
+  bool allowsTimers = true;
+};
+
+Populator::Populator() : Populator{StatisticsDriver::infrastructure()} {}
+Populator::Populator(std::shared_ptr<StatisticsDriver> driver) : driver_{std::move(driver)} {}
+Populator::~Populator() = default;
+
+auto Populator::perform(auto work) {
+  return queue_.runAndWait([&] {
+    if constexpr (std::is_void_v<decltype(work(*state_))>) {
+      work(loadedState());
+      afterWork();
+    } else {
+      auto result = work(loadedState());
+      afterWork();
+      return result;
+    }
+  });
+}
+
+Populator::State& Populator::loadedState() {
+  if (!state_) state_ = std::make_unique<State>(*driver_, isAvailable_, mostChannels_);
+  return *state_;
+}
+
+void Populator::afterWork() {
+  isAvailable_ = state_->discovery.isAvailable();
+  mostChannels_ = state_->discovery.mostChannels();
+  if (!state_->discovery.takeHasSearched()) return;
+  schedule(&State::persistTimer, RecommendationPreferences::sharedObject().ctp_persist_delay_seconds(),
+           [](State& state) { state.persist(); });
+}
+
+void Populator::schedule(Timer State::*timer, std::uint64_t seconds, void (*work)(State&)) {
+  if (!state_->allowsTimers || (*state_).*timer) return;
+  (*state_).*timer = Timer{std::chrono::duration<std::uint64_t>{seconds}, queue_,
+                           weakly(weak_from_this(), [timer, work](Populator& self) {
+                             const auto fired = std::exchange((*self.state_).*timer, {});
+                             work(*self.state_);
+                             self.afterWork();
+                           })};
+}
+
+Value Populator::archived() const {
+  return Dictionary{{availabilityKey, isAvailable_.load()}, {mostChannelsKey, mostChannels_.load()}};
+}
+
+bool Populator::restore(const Value& archived) {
+  const auto isAvailable = archived[availabilityKey].as<bool>();
+  const auto mostChannels = archived[mostChannelsKey].integer<std::uint32_t>();
+  if (!isAvailable || !mostChannels) return false;
+  isAvailable_ = *isAvailable;
+  mostChannels_ = *mostChannels;
+  return true;
+}
+
+bool Populator::doesMessageNeedPrepopulation(const Message& message) { return findPopulatable(message) != nullptr; }
+
+Outcome<Message> Populator::populate(Message message) {
+  const auto error = perform([&](State& state) -> std::optional<RSError> {
+    const auto* populatable = findPopulatable(message);
+    if (!populatable) {
+      logger.logError(
+          "RSMessageTelem with original classname: {} and key: {} doesn't appear to be setup to be prepopulated. "
+          "Sending it back as received.",
+          message.originalClassName(), message.key());
+      return ErrorCode::internalError;
+    }
+    const auto interfaceName = state.takeSample() ? driver_->interfaceName() : std::nullopt;
+    if (!interfaceName) return ErrorCode::internalError;
+
+    Population population{state.sampler.samples(), state.sampler.index(), *interfaceName};
+    populatable->populate(message, population);
+    state.usage.count(populatable->style == Populatable::viaIndex ? "CTP Population via Dict"
+                                                                  : "CTP Population via Iterate");
+    if (populatable->style == Populatable::viaTwoWalks) state.usage.count("CTP Population via Iterate");
+    return population.error;
+  });
+  return {std::move(message), error};
+}
+
+void Populator::determineChannels(Asker asker) {
+  perform([asker](State& state) {
+    state.usage.count(asker == Asker::networkActivityQuery ? "External: Determine Channels Within Blocks Calls"
+                                                           : "External: Determine Channels Calls");
+    state.discovery.build();
+  });
+}
+
+void Populator::scanPredicatesNotYetFoundAndMutable() {
+  perform([](State& state) { state.discovery.scan(ChannelDiscovery::Search::unfoundAndMutable); });
+}
+
+void Populator::signalPotentialNewCTPChannels() {
+  perform([this](State& state) {
+    if (state.rescanTimer) return logger.log("Ignoring, waiting for _rescanTimerRunning to run");
+    const bool areChannelsMissing = state.discovery.mostChannels() > state.discovery.channels().size();
+    const auto reason = state.budget.request(driver_->phyMode(), areChannelsMissing);
+    if (reason == RescanBudget::Reason::newPHY) {
+      // The driver publishes the counters of a PHY mode only once they have been used.
+      schedule(&State::rescanTimer, RecommendationPreferences::sharedObject().ctp_rescan_new_phy_delay_seconds(),
+               [](State& later) { later.rescan(RescanBudget::Reason::newPHY); });
+    } else if (reason) {
+      state.rescan(*reason);
+    }
+  });
+}
+
+bool Populator::runIOLegendTest() {
+  return perform([](State& state) { return state.discovery.runLegendTest(); });
+}
+
+void Populator::injectErrorOnNextCreateOrUpdateSample() {
+  perform([](State& state) { state.sampler.injectError(); });
+}
+
+void Populator::freeCTPCaches() {
+  perform([](State& state) { state.discovery.free(); });
+}
+
+Dictionary Populator::getCachedUsage() {
+  return perform([](State& state) {
+    state.usage.refreshUptime();
+    return state.usage.entries();
+  });
+}
+
+void Populator::persistCTPObjects(bool isTerminating) {
+  perform([isTerminating](State& state) {
+    if (isTerminating) state.usage.noteGracefulTermination();
+    state.persist();
+  });
+}
+
+void Populator::removeCacheFiles() {
+  ChannelDiscovery::removeCacheFiles();
+  usageFile.remove();
+}
+
+void Populator::cancelTimers() {
+  perform([](State& state) {
+    state.allowsTimers = false;
+    state.rescanTimer = {};
+    state.persistTimer = {};
+  });
+}
+
+}  // namespace radiostatd
