@@ -24,7 +24,7 @@ function(add_module name)
   set(tests ${sources})
   set(fuzzers ${sources})
   compile_by_folder(${sources})
-  list(FILTER sources EXCLUDE REGEX "_(test|fuzzer)\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "(_test|_fuzzer|/main)\\.cpp$")
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   list(FILTER fuzzers INCLUDE REGEX "_fuzzer\\.cpp$")
 
