@@ -8,7 +8,7 @@
 namespace radiostatd {
 
 /// The number on the last "chipnum" line of a hardware version, in decimal digits; empty when there is none. Chips are
-/// named after their hexadecimal digits where those hold no letter: 0x4387 is the 4387, and 0xa886 the 43142.
+/// named after their hexadecimal digits where those hold no letter: 0x7100 is the 7100, and 0x1a00 the 6656.
 std::string chipNumberIn(const std::string& hardwareVersion);
 
 /// None, with the reason in the log, when the reply is empty, longer than its buffer or no list.

@@ -52,7 +52,7 @@ class RSMorvane80211 {
   /// These two repeat their last outcome, also a failure, for 2 s.
   std::optional<drvbus::morvane80211_channel> currentChannelInfo();
   std::optional<Network> currentBSSIDandSSID();
-  /// The chip's number, as in "4387"; empty when it is unknown.
+  /// The chip's number, as in "7100"; empty when it is unknown.
   std::string getChipSet();
 
   /// The registry's number for the service that carries the statistics legend; 0 when there is none.

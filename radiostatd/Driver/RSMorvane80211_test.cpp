@@ -22,14 +22,13 @@ using LegendRecord = drvbus::morvane80211_ctp_legend_query_t;
 struct DriverAccessTest : testing::Test, TestMachine {
   DriverAccessTest() : TestMachine{true} {}
 
-  static auto infrastructure() { return RSMorvane80211Manager::sharedObject().getInfraMorvane80211(); }
   static std::string newestLog(std::string_view name) {
     const auto logs = logsForSubmission(name);
     return logs.empty() ? "" : std::string{asText(*Files::current().read(logs.back()))};
   }
 
   VirtualRadio& radio = VirtualRadio::start({.networks = {{.ssid = "Attic", .channel = 36}}});
-  const std::shared_ptr<RSMorvane80211> driver = infrastructure();
+  const std::shared_ptr<RSMorvane80211> driver = RSMorvane80211Manager::sharedObject().getInfraMorvane80211();
 };
 
 TEST_F(DriverAccessTest, ReadsTheLink) {
@@ -39,7 +38,7 @@ TEST_F(DriverAccessTest, ReadsTheLink) {
   EXPECT_TRUE(driver->isAXAssociation());
   EXPECT_EQ(driver->currentChannelInfo().value().channel, 36);
   EXPECT_EQ(driver->currentBSSIDandSSID().value().ssid, "Attic");
-  EXPECT_NE(driver->getChipSet(), "");
+  EXPECT_EQ(driver->getChipSet(), "7100");
   EXPECT_TRUE(driver->triggerReassociation("ReassociateOnDNSSymptoms"));
 
   radio.leave();
@@ -126,8 +125,8 @@ TEST_F(DriverAccessTest, ADumpCountsOnlyWhenItsLogsAreWritten) {
 }
 
 TEST(DriverAnswers, ChipNumbers) {
-  const std::pair<const char*, const char*> cases[] = {{"vendor 0x14\nchipnum\t0x4387\nchiprev 0x7", "4387"},
-                                                       {"chipnum 0x4387\nchipnum 0xa886\nchipnum", "43142"},
+  const std::pair<const char*, const char*> cases[] = {{"vendor 0x14\nchipnum\t0x7100\nchiprev 0x7", "7100"},
+                                                       {"chipnum 0x7100\nchipnum 0x1a00\nchipnum", "6656"},
                                                        {"chipnum 0", ""},
                                                        {"Virtual radio", ""}};
   for (const auto& [version, number] : cases) EXPECT_EQ(chipNumberIn(version), number);

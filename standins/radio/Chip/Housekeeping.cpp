@@ -43,7 +43,7 @@ std::int32_t runConsoleCommand(Call& call) {
 Housekeeping::Housekeeping(Chip& chip) : chip_{chip} {
   auto& requests = chip.requests;
   requests.on(Request::driverVersion, Direction::get, {}, answerWithText("Virtual radio driver 1.0"));
-  requests.on(Request::hardwareVersion, Direction::get, {}, answerWithText("Virtual radio"));
+  requests.on(Request::hardwareVersion, Direction::get, {}, answerWithText("Virtual radio\nchipnum 0x7100"));
   requests.onGet(Request::cardCapabilities, {}, [&chip] {
     std::array<std::uint8_t, 13> bits{};
     for (const auto capability : chip.configuration.capabilities) setBitInBytes(bits, rawValue(capability));
