@@ -1,6 +1,9 @@
 #pragma once
 
+#include <set>
+
 #include "PeerFabric/Preferences/SystemPreferences.h"
+#include "frameworks/hopkit/WiFiAwareDatapath.h"
 #include "frameworks/hopkit/WiFiAwarePublisher.h"
 #include "frameworks/hopkit/WiFiAwareSubscriber.h"
 #include "peerlinkdCore/Controller/P2PMain.h"
@@ -28,9 +31,12 @@ struct Publication : ServiceRecord {
                   queue,
                   {.started = [this](std::uint8_t id) { instanceID = id; },
                    .receivedMessage = [this](const auto& message) { messages.push_back(message); },
+                   .dataConfirmed = [this](const auto& handle, auto, const auto&) { dataSessions.insert(handle); },
+                   .dataTerminated = [this](const auto& handle, auto) { dataSessions.erase(handle); },
                    .ended = [this](const auto& error) { ending = error; }}} {}
   Publication(Publication&&) = delete;
 
+  std::multiset<hopkit::WiFiAwarePublisher::Handle> dataSessions;  ///< These are confirmed and have not ended.
   hopkit::WiFiAwarePublisher publisher;
 };
 
@@ -48,6 +54,33 @@ struct Subscription : ServiceRecord {
   std::vector<hopkit::WiFiAwareDiscoveryResult> found;
   std::vector<hopkit::WiFiAwarePeer> lost;
   hopkit::WiFiAwareSubscriber subscriber;
+};
+
+/// What a client has been told about its datapath. Destroying it ends the datapath.
+struct DataLink {
+  DataLink(hopkit::WiFiAwareDatapathConfiguration configuration, const SerialQueue& queue)
+      : datapath{std::move(configuration),
+                 queue,
+                 {.started =
+                      [this](auto, const auto& address, std::uint32_t index) {
+                        ownAddress = address;
+                        interfaceIndex = index;
+                      },
+                  .confirmed =
+                      [this](const auto& address, const auto& info) {
+                        peerAddress = address;
+                        peerInfo = info;
+                      },
+                  .ended = [this](const auto& error) { ending = error; }}} {}
+  DataLink(DataLink&&) = delete;
+
+  bool isUp() const { return peerAddress && !ending; }
+
+  std::optional<hopkit::WiFiMACAddress> ownAddress, peerAddress;
+  std::uint32_t interfaceIndex = 0;
+  hopkit::WiFiAwareDatapath::ServiceInfo peerInfo;
+  std::optional<hopkit::Error> ending;
+  hopkit::WiFiAwareDatapath datapath;
 };
 
 /// A simulated machine with its radio and the real daemon, which its clients reach through the message service. All

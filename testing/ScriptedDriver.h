@@ -24,8 +24,10 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   std::map<std::string_view, int> refusals;  ///< How many more times each operation fails.
 
   WiFiDriverCapabilities features{WiFiDriverCapability::flag01, WiFiDriverCapability::flag08};
-  NANDriverCapabilities limits{
-      .supportedCipherSuites = {NANCipherSuite::skCCM128}, .maximumPublisherCount = 255, .maximumSubscriberCount = 255};
+  NANDriverCapabilities limits{.supportedCipherSuites = {NANCipherSuite::skCCM128},
+                               .maximumPublisherCount = 255,
+                               .maximumSubscriberCount = 255,
+                               .maximumDatapathSessionCount = 8};
   std::optional<bool> isOn = false;
   std::optional<WiFiInterfaceLinkState> link = WiFiInterfaceLinkState::linkDown;
   std::optional<WiFiAddress> address = WiFiAddress{{2, 0, 0, 0, 0, 1}};
@@ -36,6 +38,10 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   std::optional<NANPublish::Configuration> lastPublish;
   std::optional<NANSubscribe::Configuration> lastSubscribe;
   std::vector<FollowUp> followUps;
+  std::optional<NANDatapath::Configuration> lastRequest;
+  std::optional<NANDatapath::ResponseConfiguration> lastResponse;
+  std::map<IPv6Address, WiFiAddress> neighbors;
+  hopkit::WiFiAwareDataSessionStatisticsReport sessionTotals;
   std::function<void(const std::optional<WiFiNetwork>&)> networkHandler;
 
   WiFiDriverCapabilities capabilities() const override { return features; }
@@ -60,9 +66,18 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   std::optional<CountryCode> countryCode() const override { return country; }
   std::vector<ChannelInformation> supportedChannels() const override { return {}; }
   void setCountryCode(CountryCode code) override { store(__func__, country, code); }
-  void postPeerPresence(WiFiAddress, const IPv6Address&) override { note(__func__); }
-  void postPeerAbsence(WiFiAddress, const IPv6Address&) override { note(__func__); }
-  void removeAllNeighborEntries() override { note(__func__); }
+  void postPeerPresence(WiFiAddress peer, const IPv6Address& linkLocal) override {
+    note(__func__);
+    neighbors[linkLocal] = peer;
+  }
+  void postPeerAbsence(WiFiAddress, const IPv6Address& linkLocal) override {
+    note(__func__);
+    neighbors.erase(linkLocal);
+  }
+  void removeAllNeighborEntries() override {
+    note(__func__);
+    neighbors.clear();
+  }
   void writeDriverLogMessage(std::string_view) override { note(__func__); }
 
   void setNetworkChangeHandler(std::function<void(const std::optional<WiFiNetwork>&)> handler) override {
@@ -112,14 +127,19 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
                                     NANBitmap::Band) override {
     note(__func__);
   }
-  void requestDatapath(const NANDatapath::Configuration&) override { note(__func__); }
-  void respondToDatapath(const NANDatapath::ResponseConfiguration&) override { note(__func__); }
+  void requestDatapath(const NANDatapath::Configuration& value) override { store(__func__, lastRequest, value); }
+  void respondToDatapath(const NANDatapath::ResponseConfiguration& value) override {
+    store(__func__, lastResponse, value);
+  }
   void confirmDatapath(const NANDatapath::ConfirmationConfiguration&) override { note(__func__); }
   void terminateDatapath(std::uint8_t, WiFiAddress) override { note(__func__); }
   void setAvailability(const std::vector<NANAttribute::Availability>&) override { note(__func__); }
   void forceDiscoveryBeaconTransmission(
       const std::optional<NANDiscoveryBeaconTransmissionSchedule>& schedule) override {
     store(__func__, beaconSchedule, schedule);
+  }
+  hopkit::WiFiAwareDataSessionStatisticsReport dataSessionStatistics(WiFiAddress) const override {
+    return sessionTotals;
   }
   NANQoSType nanQoSType() const override { return {}; }
 

@@ -9,6 +9,8 @@
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/queue/Simulation.h"
+#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Directories.h"
 #include "testing/ScriptedDriver.h"
 
 namespace peerlink {
@@ -124,10 +126,16 @@ class ScriptedNAN {
   platform::Simulation simulation;
   const std::shared_ptr<ScriptedDriver> driver = std::make_shared<ScriptedDriver>();
   const std::shared_ptr<ScriptedDriver> infraDriver = std::make_shared<ScriptedDriver>();
-  const std::shared_ptr<Components> components =
-      std::make_shared<Components>(Preferences{std::make_shared<InMemoryPreferenceStorage>()});
+  const std::shared_ptr<Components> components = makeComponents();
 
  private:
+  /// A test may set every preference, also those that weaken security.
+  static std::shared_ptr<Components> makeComponents() {
+    platform::writeConfigurationFile(platform::configurationDirectory() / "system.json",
+                                     {{"AllowsSecuritySensitivePreferences", true}});
+    return std::make_shared<Components>(Preferences{std::make_shared<InMemoryPreferenceStorage>()});
+  }
+
   static NANServiceInfo wrap(const NANGenericServiceProtocol& info) {
     return NANServiceInfo::fromGenericServiceProtocol(info, NANGenericServiceProtocol::AttributeFilter::all);
   }

@@ -77,6 +77,28 @@ std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapat
   return info;
 }
 
+std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapathInfo(
+    const std::optional<NANServiceInfo>& info) {
+  const auto attributes = info ? info->genericServiceProtocol() : std::nullopt;
+  return attributes ? clientDatapathInfo(*attributes) : std::nullopt;
+}
+
+hopkit::PeerlinkInternetSharingPolicy clientPolicy(InternetSharingPolicyChannelState state) {
+  using Policy = hopkit::PeerlinkInternetSharingPolicy;
+  switch (state) {
+    case InternetSharingPolicyChannelState::on2_4GHz:
+      return Policy::for2_4GHz;
+    case InternetSharingPolicyChannelState::differentChannel:
+      return Policy::forMultiple5GHz;
+    case InternetSharingPolicyChannelState::dfsChannel:
+      return Policy::forDFS;
+    case InternetSharingPolicyChannelState::noInfrastructure:
+    case InternetSharingPolicyChannelState::sameChannel:
+      break;
+  }
+  return Policy::off;
+}
+
 std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo> clientServiceInfo(
     const NANGenericServiceProtocol& attributes) {
   hopkit::WiFiAwarePublishServiceSpecificInfo info{attributes.instanceName, attributes.textInfo, attributes.blob};

@@ -4,6 +4,7 @@
 #include "PeerFabric/NANAttribute/ServiceDescriptorExtension.h"
 #include "PeerFabric/NANService/NANDatapathConfiguration.h"
 #include "PeerFabric/NANService/NANPublishConfiguration.h"
+#include "frameworks/hopkit/PeerlinkInternetSharingPolicy.h"
 #include "frameworks/hopkit/WiFiAwareConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareDataSession.h"
 
@@ -35,6 +36,9 @@ std::optional<InternetSharingConfiguration> internetSharingFromClient(
 
 }  // namespace NANDatapath
 
+/// The result is `off` when the requester has no need of a peer's internet.
+hopkit::PeerlinkInternetSharingPolicy clientPolicy(InternetSharingPolicyChannelState state);
+
 Layer3Protocol protocolTypeFromClient(hopkit::WiFiAwareProtocolType type);
 hopkit::WiFiAwareProtocolType clientProtocolType(Layer3Protocol protocol);
 
@@ -43,6 +47,8 @@ NANGenericServiceProtocol attributesFromClient(const hopkit::WiFiAwarePublishDat
 /// Gives none unless the attributes have both a transport protocol and a port.
 std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapathInfo(
     const NANGenericServiceProtocol& attributes);
+std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapathInfo(
+    const std::optional<NANServiceInfo>& info);
 /// Another vendor's data is reported as the blob when there is no blob. Gives none when there is nothing to report.
 std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo> clientServiceInfo(
     const NANGenericServiceProtocol& attributes);

@@ -19,7 +19,7 @@ namespace {
 
 using platform::Process;
 
-constexpr auto logger = loggerFor(LogCategory::initialization);
+constexpr auto startLogger = loggerFor(LogCategory::initialization);
 constexpr std::string_view sandboxProfile = "morvanesys.peerlinkd";
 
 /// Waits for the radio's infrastructure interface, then brings the daemon up and holds it.
@@ -42,7 +42,7 @@ class Launcher {
   void addedWiFiInterface() {
     if (!std::exchange(watch_, nullptr)) return;  // A second match was already on its way.
     if (!makeMain()) {
-      logger.logError("P2PMain initialization failed");
+      startLogger.logError("P2PMain initialization failed");
       Process::current().exit(EXIT_FAILURE);
     }
     main_->start();
@@ -55,7 +55,7 @@ class Launcher {
     try {
       main_.emplace(std::move(driver), std::move(factories_));
     } catch (const std::system_error& error) {
-      logger.logError("Cannot offer the service {}: {}", hopkit::peerlinkServiceName, error.what());
+      startLogger.logError("Cannot offer the service {}: {}", hopkit::peerlinkServiceName, error.what());
     }
     return main_.has_value();
   }
@@ -70,7 +70,7 @@ class Launcher {
 void P2PMain::launch(P2PController::Factories factories) {
   platform::msgport::prepareForSandbox();
   if (!Sandbox::enter(sandboxProfile) || !Sandbox::check()) Process::current().exit(EXIT_FAILURE);
-  logger.log("Peerlink version: Peerlink-{} {} {}", PEERLINK_VERSION, __DATE__, __TIME__);
+  startLogger.log("Peerlink version: Peerlink-{} {} {}", PEERLINK_VERSION, __DATE__, __TIME__);
 
   const auto launcher = std::make_shared<Launcher>(std::move(factories));
   Process::current().keep(launcher);
@@ -99,7 +99,7 @@ void P2PMain::start() {
 
 /// Ending the activities posts work to the links' queues. Each link is switched off after that work, on its own queue.
 void P2PMain::handleTerminateSignal() {
-  logger.log("Received a terminate signal, will disable all interfaces");
+  startLogger.log("Received a terminate signal, will disable all interfaces");
   controller_.components().activityCoordinator->deactivateAllActivities();
 
   const auto linkIsOff = [linksLeft = std::make_shared<int>(2)] {

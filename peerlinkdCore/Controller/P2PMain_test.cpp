@@ -42,6 +42,18 @@ TEST_F(Daemon, ClientsOfTwoMachinesFindEachOtherAndTalk) {
   EXPECT_EQ(chat.ending, Error{WiFiAwareTerminationReason::userRequested});
 }
 
+TEST_F(Daemon, EndsThePublishThatAKilledDaemonLeftInTheRadio) {
+  Node alice{simulation, "alice"}, bob{simulation, "bob"};
+  const Publication chat{{"chat"}, alice.client.queue};
+  simulation.runFor(1s);
+  ASSERT_TRUE(chat.isRunning());
+  alice.startDaemon();
+  const Subscription search{{"chat"}, bob.client.queue};
+  simulation.runFor(10s);
+  EXPECT_TRUE(search.isRunning());
+  EXPECT_TRUE(search.found.empty());
+}
+
 TEST_F(Daemon, WaitsForTheRadioAndThenAnnouncesItself) {
   Node node{simulation, "alice", {.radio = {.isPluggedIn = false}}};
   int announcements = 0;

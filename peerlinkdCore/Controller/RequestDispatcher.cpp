@@ -20,7 +20,7 @@ namespace {
 
 using hopkit::WiFiAwareServiceType, platform::Dictionary;
 
-constexpr auto logger = loggerFor(LogCategory::controller);
+constexpr auto dispatchLogger = loggerFor(LogCategory::controller);
 
 hopkit::WiFiAwareDeviceCapabilities capabilitiesOf(NANInterface& nan) {
   // An operating class can be looked up only for a channel with a width.
@@ -41,7 +41,7 @@ hopkit::WiFiAwareDeviceCapabilities capabilitiesOf(NANInterface& nan) {
 void RequestDispatcher::accept(P2PController& controller, const std::shared_ptr<MsgportSession>& session) {
   session->setExportedObject<PeerlinkMsgportProtocol>(std::make_shared<RequestDispatcher>(controller, session));
   session->setInvalidationHandler([session] {
-    logger.logError("The invalidation handler was called for {} before we could process its request", *session);
+    dispatchLogger.logError("The invalidation handler was called for {} before we could process its request", *session);
   });
   session->resume();
 }
@@ -55,7 +55,7 @@ template <class Interface>
 PeerlinkError RequestDispatcher::use(Interface* interface, std::string_view link,
                                      const std::function<void(Interface&)>& body) const {
   if (interface == nullptr) {
-    logger.logError("Failed to accept {} because there is no {} interface", *session_, link);
+    dispatchLogger.logError("Failed to accept {} because there is no {} interface", *session_, link);
     return PeerlinkError::unavailable;
   }
   try {

@@ -8,7 +8,7 @@ namespace {
 
 using platform::msgport::Connection;
 
-constexpr auto logger = loggerFor(LogCategory::msgport);
+constexpr auto sessionLogger = loggerFor(LogCategory::msgport);
 
 }  // namespace
 
@@ -29,7 +29,7 @@ std::shared_ptr<MsgportSession> MsgportSession::internal(std::string_view name, 
       new MsgportSession{nullptr, std::move(queue), fmt::format("peerlinkd.{}", name)}};
 }
 
-MsgportSession::~MsgportSession() { logger.log("{} was destroyed", *this); }
+MsgportSession::~MsgportSession() { sessionLogger.log("{} was destroyed", *this); }
 
 bool MsgportSession::isEntitled(std::string_view entitlement) const {
   return connection_ && platform::msgport::isEntitled(connection_->peer(), entitlement);
@@ -49,7 +49,7 @@ void MsgportSession::setInvalidationHandler(platform::Task handler) {
       [self = shared_from_this(), handler = std::move(handler)](platform::msgport::Failure) {
         if (!handler) return;
         self->queue_.assertCurrent();
-        logger.log("{} was invalidated", *self);
+        sessionLogger.log("{} was invalidated", *self);
         handler();
       });
 }

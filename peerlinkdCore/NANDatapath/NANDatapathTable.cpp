@@ -1,46 +1,79 @@
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
 
 #include "PeerFabric/Driver/NANWiFiDriver.h"
-#include "peerlinkdCore/Msgport/MsgportSession.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathResponderInstance.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
-#include "peerlinkdCore/NANService/NANEngineLog.h"
+#include "peerlinkdCore/NANService/ServiceTakeOver.h"
 
 namespace peerlink {
 
-std::shared_ptr<NANDatapathInstance> NANDatapathTable::find(const NANPeerServiceIdentifier& identifier) const {
-  auto initiator = datapathInitiators_.find(identifier);
-  return initiator ? initiator : datapathResponders_.find(identifier);
+using NANDatapath::InitiatorInstance, NANDatapath::ResponderInstance;
+
+// Creation and termination
+
+std::shared_ptr<InitiatorInstance> NANDatapathTable::join(const Client& client,
+                                                          const NANDatapath::Configuration& request) {
+  const auto initiators = datapathInitiators_.snapshot();
+  const auto found = std::ranges::find_if(initiators, [&](const auto& each) { return each->canServe(request); });
+  if (found == initiators.end()) return nullptr;
+  const auto& initiator = *found;
+  const auto proxy = proxyFor(client);
+  if (!proxy) throw WiFiError{PeerlinkError::invalidRequest};
+  engineLogger.log("Attached this datapath request to the matching existing {}", *initiator);
+  if (const auto* session = std::get_if<0>(&client)) {
+    (*session)->setExportedObject<InitiatorInstance::Protocol>(initiator);
+    (*session)->setInvalidationHandler(weakly(std::weak_ptr{initiator}, [](InitiatorInstance& shared) {
+      engineLogger.log("Terminating {} because an attached client was invalidated", shared);
+      shared.stop();
+    }));
+    datapathInitiators_.attach(initiator->identifier(), *session);
+  }
+  initiator->attach(proxy);
+  return initiator;
 }
 
-std::vector<std::shared_ptr<NANDatapathInstance>> NANDatapathTable::snapshot() const {
-  auto datapaths = datapathInitiators_.snapshot();
-  std::ranges::copy(datapathResponders_.snapshot(), std::back_inserter(datapaths));
-  return datapaths;
-}
-
-bool NANDatapathTable::hasResponder(const NANPeerServiceIdentifier& identifier) const {
-  return datapathResponders_.find(identifier) != nullptr;
-}
-
-bool NANDatapathTable::hasDatapath(const WiFiAddress& peerManagementAddress) const {
-  return count([&](const NANDatapathInstance& datapath) {
-           return datapath.isNegotiating() && datapath.peerManagementAddress() == peerManagementAddress;
-         }) > 0;
-}
-
-bool NANDatapathTable::file(Side side, std::shared_ptr<NANDatapathInstance> datapath) {
-  nanMain().assertCurrent();
-  auto& table = side == Side::initiator ? datapathInitiators_ : datapathResponders_;
-  const auto identifier = datapath->identifier();
-  if (!table.insert(identifier, std::move(datapath), {})) return false;
+std::shared_ptr<InitiatorInstance> NANDatapathTable::createInitiator(const Client& client,
+                                                                     NANDatapath::Configuration request) {
+  const auto instanceID = datapathInstanceIDPool_.allocate();
+  if (!instanceID) {
+    engineLogger.logError("No more instance IDs were available for the new datapath");
+    throw WiFiError{PeerlinkError::noInstanceIDsAvailable};
+  }
+  request.instanceID = *instanceID;
+  const auto initiator = std::make_shared<InitiatorInstance>(*this, std::move(request));
+  datapathInitiators_.insert(initiator->identifier(), initiator, takeOver(client, initiator));
   owner_.datapathCountDidChange();
-  return true;
+  initiator->msgportClientProxy = proxyFor(client);
+  try {
+    initiator->start();
+  } catch (const WiFiError& error) {
+    engineLogger.logError("Attempt to create service {} failed because of {}", *initiator, error);
+    terminated(*initiator);
+    throw;
+  }
+  owner_.datapathStateDidChange();
+  return initiator;
+}
+
+std::optional<std::string_view> NANDatapathTable::obstacleToResponder(
+    const NANPeerServiceIdentifier& identifier) const {
+  if (find(identifier)) return "its address belongs to another datapath";
+  if (datapathResponders_.size() >= mostResponders) return "there are too many datapaths";
+  return std::nullopt;
+}
+
+void NANDatapathTable::fileResponder(const std::shared_ptr<ResponderInstance>& responder) {
+  datapathResponders_.insert(responder->identifier(), responder, {});
+  owner_.datapathCountDidChange();
 }
 
 void NANDatapathTable::terminated(const NANDatapathInstance& datapath) {
   nanMain().assertCurrent();
   const auto identifier = datapath.identifier();
-  if (!datapathInitiators_.erase(identifier, datapath) && !datapathResponders_.erase(identifier, datapath)) {
+  if (datapathInitiators_.erase(identifier, datapath)) {
+    datapathInstanceIDPool_.release(identifier.instanceID);
+  } else if (!datapathResponders_.erase(identifier, datapath)) {
     return logMissingFromEngine(datapath.description());
   }
   owner_.datapathCountDidChange();
@@ -49,7 +82,10 @@ void NANDatapathTable::terminated(const NANDatapathInstance& datapath) {
 void NANDatapathTable::clear() {
   datapathInitiators_.clear();
   datapathResponders_.clear();
+  datapathInstanceIDPool_.releaseAll();
 }
+
+// Events
 
 void NANDatapathTable::handle(const NANDatapathEvent& event) {
   const auto identifier = std::visit(
@@ -57,8 +93,7 @@ void NANDatapathTable::handle(const NANDatapathEvent& event) {
         return NANPeerServiceIdentifier{typed.datapathID, typed.initiatorDataAddress};
       },
       event);
-  const bool isRequest = std::holds_alternative<NANDataRequestReceivedEvent>(event);
-  if (const auto datapath = isRequest ? datapathResponders_.find(identifier) : find(identifier)) {
+  if (const auto datapath = find(identifier)) {
     datapath->handle(event);
   } else if (const auto* request = std::get_if<NANDataHostAssistRequest>(&event)) {
     return forceTerminateDatapathNegotiation(identifier, request->initiatorManagementAddress,
@@ -67,23 +102,70 @@ void NANDatapathTable::handle(const NANDatapathEvent& event) {
   owner_.datapathStateDidChange();
 }
 
+void NANDatapathTable::unsatisfiablePolicy(const NANPeerServiceIdentifier& datapath, std::string_view reason) {
+  nanMain().assertCurrent();
+  if (const auto found = find(datapath)) found->unsatisfiablePolicy(reason);
+}
+
+// Termination at the driver
+
+void NANDatapathTable::terminateAtDriver(const NANPeerServiceIdentifier& datapath) {
+  link_.driver().terminateDatapath(datapath.instanceID, datapath.peerAddress);
+}
+
 void NANDatapathTable::forceTerminateDatapathNegotiation(const NANPeerServiceIdentifier& datapath,
                                                          const WiFiAddress& peerManagementAddress,
                                                          std::string_view reason) {
   const NANPeerServiceIdentifier peer{datapath.instanceID, peerManagementAddress};
   try {
-    link_.driver().terminateDatapath(datapath.instanceID, datapath.peerAddress);
+    terminateAtDriver(datapath);
     engineLogger.log("Terminated datapath request from {} because {}", peer, reason);
   } catch (const WiFiError& error) {
     engineLogger.logError("Terminating datapath request from {} because {} failed: {}", peer, reason, error);
   }
 }
 
-void NANDatapathTable::unsatisfiablePolicy(const NANPeerServiceIdentifier& datapath, std::string_view reason) {
-  nanMain().assertCurrent();
-  for (const auto* table : {&datapathInitiators_, &datapathResponders_}) {
-    if (const auto found = table->find(datapath)) found->unsatisfiablePolicy(reason);
+void NANDatapathTable::terminateAfterReset(const NANPeerServiceIdentifier& datapath) {
+  if (abandoned_.size() >= mostAbandoned) abandoned_.erase(abandoned_.begin());
+  abandoned_.push_back(datapath);
+}
+
+void NANDatapathTable::terminateAbandonedDatapaths() {
+  for (const auto& datapath : std::exchange(abandoned_, {})) {
+    try {
+      if (link_.isUsable() && !find(datapath)) terminateAtDriver(datapath);
+    } catch (const WiFiError& error) {
+      engineLogger.logError("Failed to terminate the abandoned datapath {} because {}", datapath, error);
+    }
   }
+}
+
+// Questions about the datapaths
+
+std::shared_ptr<NANDatapathInstance> NANDatapathTable::find(const NANPeerServiceIdentifier& identifier) const {
+  if (auto initiator = datapathInitiators_.find(identifier)) return initiator;
+  return findResponder(identifier);
+}
+
+std::shared_ptr<ResponderInstance> NANDatapathTable::findResponder(const NANPeerServiceIdentifier& identifier) const {
+  return datapathResponders_.find(identifier);
+}
+
+std::vector<std::shared_ptr<NANDatapathInstance>> NANDatapathTable::snapshot() const {
+  std::vector<std::shared_ptr<NANDatapathInstance>> datapaths;
+  std::ranges::copy(datapathInitiators_.snapshot(), std::back_inserter(datapaths));
+  std::ranges::copy(datapathResponders_.snapshot(), std::back_inserter(datapaths));
+  return datapaths;
+}
+
+std::size_t NANDatapathTable::count(const std::function<bool(const NANDatapathInstance&)>& holds) const {
+  return datapathInitiators_.count(std::cref(holds)) + datapathResponders_.count(std::cref(holds));
+}
+
+bool NANDatapathTable::hasDatapath(const WiFiAddress& peerManagementAddress) const {
+  return count([&](const NANDatapathInstance& datapath) {
+           return datapath.isNegotiating() && datapath.peerManagementAddress() == peerManagementAddress;
+         }) > 0;
 }
 
 }  // namespace peerlink

@@ -1,16 +1,30 @@
 #pragma once
 
+#include "PeerFabric/Identifiers/IDPool.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathInstance.h"
+#include "peerlinkdCore/NANService/ClientReference.h"
 #include "peerlinkdCore/NANService/ServiceTable.h"
+
+namespace hopkit {
+struct WiFiAwareDatapathMsgportDelegate;
+}
 
 namespace peerlink {
 
-class NANLink;
+namespace NANDatapath {
+class InitiatorInstance;
+class ResponderInstance;
+struct Configuration;
+}  // namespace NANDatapath
 
-/// The datapaths of the discovery engine. It passes each datapath event to the initiator or responder that it concerns.
+/// The datapaths of the discovery engine. It creates the initiators, files the responders that the publishes create,
+/// and passes each datapath event to the one that it concerns. Every filed datapath keeps NAN on.
 class NANDatapathTable {
  public:
-  enum class Side { initiator, responder };
+  using Client = ClientReference<hopkit::WiFiAwareDatapathMsgportDelegate>;
+
+  /// Any neighbour can send requests, and a responder may outlive its place in the driver by some seconds.
+  static constexpr std::size_t mostResponders = 256;
 
   class Owner {
    public:
@@ -25,35 +39,53 @@ class NANDatapathTable {
 
   NANDatapathTable(NANLink& link, Owner& owner) : link_{link}, owner_{owner} {}
 
-  /// A filed datapath gets its events and keeps NAN on. Gives false when that side already has its identifier.
-  bool file(Side side, std::shared_ptr<NANDatapathInstance> datapath);
+  /// Attaches the client to an established datapath that serves the request. Gives null when there is none.
+  std::shared_ptr<NANDatapath::InitiatorInstance> join(const Client& client, const NANDatapath::Configuration& request);
+  /// Gives the request an instance ID and starts it, or throws `WiFiError` and leaves nothing behind.
+  std::shared_ptr<NANDatapath::InitiatorInstance> createInitiator(const Client& client,
+                                                                  NANDatapath::Configuration request);
+  /// Tells why no responder can be filed under this identifier, or gives none when one can.
+  std::optional<std::string_view> obstacleToResponder(const NANPeerServiceIdentifier& identifier) const;
+  void fileResponder(const std::shared_ptr<NANDatapath::ResponderInstance>& responder);
   /// A datapath that ends calls this to leave the table.
   void terminated(const NANDatapathInstance& datapath);
   /// Forgets all datapaths without telling them or the owner.
   void clear();
 
   void handle(const NANDatapathEvent& event);
+  void unsatisfiablePolicy(const NANPeerServiceIdentifier& datapath, std::string_view reason);
+
+  /// Throws what the driver throws.
+  void terminateAtDriver(const NANPeerServiceIdentifier& datapath);
   /// Tells the driver to end a request that nobody will answer.
   void forceTerminateDatapathNegotiation(const NANPeerServiceIdentifier& datapath,
                                          const WiFiAddress& peerManagementAddress, std::string_view reason);
-  void unsatisfiablePolicy(const NANPeerServiceIdentifier& datapath, std::string_view reason);
+  /// A chip that is resetting refuses to end a datapath, and an open one survives the reset. Such a datapath is noted
+  /// here and ended by `terminateAbandonedDatapaths`, or the peer would keep it for good.
+  void terminateAfterReset(const NANPeerServiceIdentifier& datapath);
+  void terminateAbandonedDatapaths();
 
+  NANLink& discoveryInterface() const { return link_; }
+  std::shared_ptr<NANDatapathInstance> find(const NANPeerServiceIdentifier& identifier) const;
+  std::shared_ptr<NANDatapath::ResponderInstance> findResponder(const NANPeerServiceIdentifier& identifier) const;
   /// The initiators come first. Walk this copy: a datapath may end while it is called.
   std::vector<std::shared_ptr<NANDatapathInstance>> snapshot() const;
-  bool hasResponder(const NANPeerServiceIdentifier& identifier) const;
   /// Tells whether a datapath with that peer is negotiating.
   bool hasDatapath(const WiFiAddress& peerManagementAddress) const;
+  std::size_t count(const std::function<bool(const NANDatapathInstance&)>& holds) const;
   std::size_t activeDatapathCount() const { return datapathInitiators_.size() + datapathResponders_.size(); }
   std::size_t establishedDatapathCount() const { return count(&NANDatapathInstance::isEstablished); }
-  std::size_t count(auto holds) const { return datapathInitiators_.count(holds) + datapathResponders_.count(holds); }
+  std::size_t instanceIDCount() const { return datapathInstanceIDPool_.usedIDs().size(); }
 
  private:
-  std::shared_ptr<NANDatapathInstance> find(const NANPeerServiceIdentifier& identifier) const;
+  static constexpr std::size_t mostAbandoned = 256;
 
   NANLink& link_;
   Owner& owner_;
-  ServiceTable<NANPeerServiceIdentifier, NANDatapathInstance> datapathInitiators_;
-  ServiceTable<NANPeerServiceIdentifier, NANDatapathInstance> datapathResponders_;
+  ServiceTable<NANPeerServiceIdentifier, NANDatapath::InitiatorInstance> datapathInitiators_;
+  ServiceTable<NANPeerServiceIdentifier, NANDatapath::ResponderInstance> datapathResponders_;
+  IDPool<std::uint8_t> datapathInstanceIDPool_{std::set<std::uint8_t>{0}};
+  std::vector<NANPeerServiceIdentifier> abandoned_;
 };
 
 }  // namespace peerlink

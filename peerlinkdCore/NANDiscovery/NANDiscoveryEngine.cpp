@@ -2,6 +2,8 @@
 
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "frameworks/hopkit/WiFiAwareConfiguration.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANDatapathRequest.h"
 #include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
@@ -85,12 +87,32 @@ std::shared_ptr<NANPublish::Instance> NANDiscoveryEngine::createPublish(
   return create(publishes_, client, std::move(configuration));
 }
 
-std::shared_ptr<NANDatapathInstance> NANDiscoveryEngine::createDatapath(
-    const ClientReference<hopkit::WiFiAwareDatapathMsgportDelegate>&,
-    const hopkit::WiFiAwareDatapathConfiguration& request) {
-  const auto name = serviceNameFromClient(request.discoveryResult.serviceName);
-  engineLogger.logError("Cannot create new datapath {} because datapaths are unavailable", name);
-  throw WiFiError{PeerlinkError::unavailable};
+std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapath(
+    const NANDatapathTable::Client& client, const hopkit::WiFiAwareDatapathConfiguration& request) {
+  nanMain().assertCurrent();
+  const auto& result = request.discoveryResult;
+  const auto name = serviceNameFromClient(result.serviceName);
+  const auto route =
+      fmt::format("{}[{}] to {}[{}]", name, result.subscribeID, result.publisherAddress, result.publishID);
+  const auto running = datapaths_.activeDatapathCount();
+  if (running >= discoveryInterface_.nanCapabilities.maximumDatapathSessionCount) {
+    engineLogger.logError("Cannot create new datapath {} because already exceeded maximum active count {}", route,
+                          running);
+    throw WiFiError{PeerlinkError::insufficientResources};
+  }
+  engineLogger.log("New client requesting a datapath for the service {}", route);
+  const auto subscribe = subscribes_.find(result.subscribeID);
+  if (!subscribe || !subscribe->isActive()) {
+    engineLogger.logError("Unable to find a matching subscribe with instance ID {}", result.subscribeID);
+    throw WiFiError{PeerlinkError::invalidHandle};
+  }
+
+  auto configuration = configurationFromClient(request, name, *subscribe, discoveryInterface_);
+  if (auto joined = datapaths_.join(client, configuration)) return joined;
+  auto initiator = datapaths_.createInitiator(client, std::move(configuration));
+  initiator->disableSubscriberFastDiscovery =
+      weakly(std::weak_ptr{subscribe}, &NANSubscribe::Instance::disableFastDiscovery);
+  return initiator;
 }
 
 void NANDiscoveryEngine::terminated(const NANDiscoveryInstance& service) {
@@ -113,6 +135,7 @@ void NANDiscoveryEngine::reset(hopkit::WiFiAwareTerminationReason reason) {
   preferredChannels_.clear();
   followUpTransmitter_.reset();
   stateMachine_.reset();
+  supervisor_.updateDatapathMonitor();
   updateDataCluster();
   for (const auto& service : services) service->release(reason);
 }
@@ -148,9 +171,11 @@ void NANDiscoveryEngine::handle(const NANPreferredChannelsEvent& preferred) {
 
 void NANDiscoveryEngine::handle(const NANDataRequestReceivedEvent& request) {
   const NANPeerServiceIdentifier identifier{request.datapathID, request.initiatorDataAddress};
-  if (datapaths_.hasResponder(identifier)) return datapaths_.handle(request);
-  if (const auto publish = publishes_.find(request.publishID)) {
-    publish->handle(request);
+  const auto publish = publishes_.find(request.publishID);
+  const auto responder = datapaths_.findResponder(identifier);
+  if (responder && !(publish && publish->dataSessions().isRepetition(request))) responder->supersede();
+  if (publish) {
+    publish->dataSessions().handle(request);
   } else {
     datapaths_.forceTerminateDatapathNegotiation(identifier, request.initiatorManagementAddress,
                                                  fmt::format("no publish with {}", request.publishID));
@@ -160,6 +185,7 @@ void NANDiscoveryEngine::handle(const NANDataRequestReceivedEvent& request) {
 
 void NANDiscoveryEngine::watchdogResetCompleted() {
   followUpTransmitter_.reset();
+  datapaths_.terminateAbandonedDatapaths();
   for (const auto& service : allServices()) service->watchdogResetCompleted();
   servicesDidChange();
   stateMachine_.updateBeaconSchedule();  // The chip refused every change of the schedule during the reset.
@@ -197,9 +223,10 @@ NANCensus NANDiscoveryEngine::census() const {
   return {.subscribes = subscribes_.size(),
           .publishes = publishes_.size(),
           .datapaths = datapaths_.activeDatapathCount(),
-          .instanceIDs = serviceInstanceIDPool_.usedIDs().size(),
+          .instanceIDs = serviceInstanceIDPool_.usedIDs().size() + datapaths_.instanceIDCount(),
           .followUps = followUpTransmitter_.size(),
-          .timers = std::size_t{stateMachine_.hasTimer()} + std::size_t{followUpTransmitter_.hasTimer()}};
+          .timers = std::size_t{stateMachine_.hasTimer()} + std::size_t{supervisor_.hasTimer()} +
+                    std::size_t{followUpTransmitter_.hasTimer()}};
 }
 
 // The radio policy that follows from the services
@@ -234,6 +261,7 @@ void NANDiscoveryEngine::servicesDidChange() {
   constexpr auto needsIt = &NANServiceInstance::needsDataLink;
   discoveryInterface_.secondaryInterfaces().setWantsDataLink(publishes_.count(needsIt) + datapaths_.count(needsIt) > 0);
   stateMachine_.update();
+  supervisor_.updateDatapathMonitor();
   updateDataCluster();
 }
 

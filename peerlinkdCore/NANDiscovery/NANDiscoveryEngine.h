@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PeerFabric/Identifiers/IDPool.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathSupervisor.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryStateMachine.h"
 #include "peerlinkdCore/NANDiscovery/NANFollowUpTransmitter.h"
@@ -9,7 +10,6 @@
 
 namespace hopkit {
 struct WiFiAwareDatapathConfiguration;
-struct WiFiAwareDatapathMsgportDelegate;
 struct WiFiAwarePublishConfiguration;
 struct WiFiAwarePublisherMsgportDelegate;
 struct WiFiAwareSubscribeConfiguration;
@@ -40,10 +40,9 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
   std::shared_ptr<NANPublish::Instance> createPublish(
       const ClientReference<hopkit::WiFiAwarePublisherMsgportDelegate>& client,
       const hopkit::WiFiAwarePublishConfiguration& request);
-  /// Always throws `unavailable`: this daemon sets up no datapaths.
-  std::shared_ptr<NANDatapathInstance> createDatapath(
-      const ClientReference<hopkit::WiFiAwareDatapathMsgportDelegate>& client,
-      const hopkit::WiFiAwareDatapathConfiguration& request);
+  /// The client may be attached to a datapath that is already established.
+  std::shared_ptr<NANDatapath::InitiatorInstance> createDatapath(const NANDatapathTable::Client& client,
+                                                                 const hopkit::WiFiAwareDatapathConfiguration& request);
 
   /// A publish or subscribe that ends calls this to leave the engine.
   void terminated(const NANDiscoveryInstance& service);
@@ -99,6 +98,7 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
   Table<NANPublish::Instance> publishes_;
   IDPool<std::uint8_t> serviceInstanceIDPool_{std::set<std::uint8_t>{0}};  // Subscribes and publishes share it.
   NANDatapathTable datapaths_{discoveryInterface_, *this};
+  NANDatapathSupervisor supervisor_{datapaths_};
   std::vector<Channel> preferredChannels_;
   NANDiscoveryStateMachine stateMachine_{*this};
   NANFollowUpTransmitter followUpTransmitter_{*this};

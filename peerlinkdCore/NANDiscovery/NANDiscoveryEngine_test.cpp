@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "platform/log/Log.h"
 #include "testing/Failures.h"
 #include "testing/ScriptedNAN.h"
@@ -44,7 +43,8 @@ TEST_F(NANDiscoveryEngineTest, ARefusedRequestLeavesNothingBehind) {
   EXPECT_THAT([&] { subscribe({"chat", ByteString(70'000)}); }, failsWith(PeerlinkError::invalidRequest));
   EXPECT_THAT([&] { publish({.serviceName = "chat", .datapathConfiguration = lowLatency}); },
               failsWith(ScriptedDriver::refusal));
-  EXPECT_THAT([&] { engine().createDatapath({}, {{"chat"}}); }, failsWith(PeerlinkError::unavailable));
+  EXPECT_THAT([&] { onQueue([&] { engine().createDatapath({}, {{"chat"}}); }); },
+              failsWith(PeerlinkError::invalidHandle));
 
   driver->refusals["publish"] = 1;
   const auto client = std::make_shared<ToldClient>();
@@ -154,51 +154,6 @@ TEST_F(NANDiscoveryEngineTest, DatapathRequestsThatNobodyAnswersAreEndedAtTheDri
   EXPECT_EQ(driver->count("terminateDatapath"), 3U);
   EXPECT_TRUE(log.contains("Terminated datapath request from 06:00:00:00:00:01[3] because no publish with 7"));
   EXPECT_TRUE(log.contains("because no datapath with 06:00:00:00:00:02[3]"));
-}
-
-/// Negotiates until it is told that it is established.
-struct PlainDatapath : NANDatapathInstance {
-  void stop() override {}
-  void release(Reason) override {}
-  void watchdogResetCompleted() override {}
-  void handle(const NANDatapathEvent& event) override {
-    established |= holds_alternative<NANDataEstablishedEvent>(event);
-  }
-  std::string description() const override { return "datapath"; }
-  NANPeerServiceIdentifier identifier() const override { return {3, ScriptedNAN::peerAddress(2)}; }
-  WiFiAddress peerManagementAddress() const override { return ScriptedNAN::peerAddress(1); }
-  NANDatapath::ServiceType serviceType() const override { return NANDatapath::ServiceType::lowLatency; }
-  bool isNegotiating() const override { return !established; }
-  bool isEstablished() const override { return established; }
-  void unsatisfiablePolicy(std::string_view) override {}
-
-  bool established = false;
-};
-
-TEST_F(NANDiscoveryEngineTest, ADatapathGetsItsEventsAndHoldsMessagesBackWhileItNegotiates) {
-  const auto slots = [&] {
-    const auto& entry = nan().settings().dataCluster.get().scheduleEntries.at(0);
-    return fmt::format("{} {}", entry.mapID, entry.timeBitmap);
-  };
-  subscribe();
-  EXPECT_EQ(slots(), "0 00");
-  const auto service = publish();
-  EXPECT_EQ(slots(), "0 02");
-  const auto datapath = std::make_shared<PlainDatapath>();
-  const auto file = [&] { return engine().datapaths().file(NANDatapathTable::Side::responder, datapath); };
-  EXPECT_TRUE(onQueue(file));
-  EXPECT_FALSE(onQueue(file));
-  EXPECT_EQ(slots(), "1 0002");
-
-  report(NANPublishRepliedEvent{2, 7, peerAddress(1)});
-  answerTo([&](auto reply) { service.instance->sendMessage({1}, peerAddress(1).macAddressObject(), 7, reply); });
-  report(NANDataEstablishedEvent{4, peerAddress(2)});
-  EXPECT_THAT(driver->followUps, IsEmpty());
-  report(NANDataEstablishedEvent{3, peerAddress(2)});
-  EXPECT_EQ(driver->followUps.size(), 1U);
-  EXPECT_EQ(engine().datapaths().establishedDatapathCount(), 1U);
-  onQueue([&] { engine().datapaths().terminated(*datapath); });
-  EXPECT_EQ(slots(), "0 02");
 }
 
 struct DiscoveryStateTest : NANDiscoveryEngineTest {

@@ -26,7 +26,8 @@ Instance::Instance(NANDiscoveryEngine& engine, Configuration configuration)
     : NANDiscoveryInstance{engine, LogCategory::publish,
                            fmt::format("NANPublish [{}] {}", configuration.instanceID, configuration.serviceName),
                            configuration},
-      configuration_{std::move(configuration)} {}
+      configuration_{std::move(configuration)},
+      dataSessions_{*this, engine.datapaths()} {}
 
 void Instance::prepare() {
   for (auto& security : configuration_.datapathConfiguration.securityConfiguration) {
@@ -53,6 +54,7 @@ void Instance::didStart() { msgportClientProxy.call<&Delegate::publishStarted>(i
 void Instance::didEnd(hopkit::WiFiAwareTerminationReason reason) {
   unsolicitedPublishTimer_ = {};
   std::exchange(msgportClientProxy, {}).call<&Delegate::publishTerminated>(reason);
+  dataSessions_.forgetAll();
 }
 
 void Instance::updateFurtherServiceDiscoveryFunction() {
@@ -110,13 +112,21 @@ void Instance::updateDatapathServiceSpecificInfo(
   }));
 }
 
+void Instance::terminateDataSession(const Handle& handle, Reply<PeerlinkError> reply) {
+  dataSessions_.terminate(handle, std::move(reply));
+}
+
+void Instance::reportIssue(const hopkit::WiFiAwareDataSessionIssueReport& report, const Handle& handle) {
+  dataSessions_.reportIssue(report, handle);
+}
+
+void Instance::updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status, const Handle& handle) {
+  dataSessions_.updateLinkStatus(status, handle);
+}
+
 void Instance::generateStatisticsReport(const Handle& handle,
                                         Reply<hopkit::CodeAnd<hopkit::WiFiAwareDataSessionStatisticsReport>> reply) {
-  logger.logError(
-      "Unable to generate data session statistics for {} because the publish or datapath responder referenced doesn't "
-      "exist",
-      NANDatapath::identifierFromClient(handle));
-  reply({PeerlinkError::invalidHandle, std::nullopt});
+  reply(dataSessions_.generateStatisticsReport(handle));
 }
 
 void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
@@ -133,10 +143,23 @@ void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
   }
 }
 
-void Instance::handle(const NANDataRequestReceivedEvent& request) {
-  engine_.datapaths().forceTerminateDatapathNegotiation(
-      {request.datapathID, request.initiatorDataAddress}, request.initiatorManagementAddress,
-      isActive() ? "datapaths are unavailable" : description() + " is inactive");
+std::optional<NANPMK> Instance::pmk(const WiFiAddress& initiator,
+                                    const std::optional<NANServiceInfo>& serviceInfo) const {
+  const auto reject = [&](std::string_view reason) {
+    logger.logError("Rejecting datapath request from {} because {}", initiator, reason);
+    return std::nullopt;
+  };
+  const auto info = serviceInfo ? serviceInfo->genericServiceProtocol() : std::nullopt;
+  if (!info || !info->customAttributes().datapathSubscribeID) {
+    return reject("invalid service specific info was provided in the datapath request");
+  }
+  if (configuration_.hasAuthenticationType()) {
+    return reject("no authenticated PMK was found for the subscribe but authentication is required");
+  }
+  const auto& publicKey = info->customAttributes().publicKey;
+  if (!publicKey) return reject("no OWE public key was found in the service specific info");
+  if (auto key = configuration_.oweKeys().pmk(*publicKey, OWEKeys::Role::publisher)) return key;
+  return reject("of a failure to generate the PMK using the OWE keys");
 }
 
 }  // namespace peerlink::NANPublish

@@ -4,6 +4,7 @@
 #include "PeerFabric/NANService/NANPublishConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareMsgport.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
+#include "peerlinkdCore/NANDiscovery/NANDataSessions.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
 
 namespace peerlink::NANPublish {
@@ -11,7 +12,7 @@ namespace peerlink::NANPublish {
 NDIKind ndiKindOf(const Configuration& configuration);
 
 /// One client's running publish. For some seconds after its start and after each change it is an unsolicited publish;
-/// then it only answers subscribers. It takes no datapaths, and so knows no data session.
+/// then it only answers subscribers.
 class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePublisherMsgport {
  public:
   using Protocol = hopkit::WiFiAwarePublisherMsgport;
@@ -22,6 +23,7 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
   Instance(NANDiscoveryEngine& engine, Configuration configuration);
 
   const Configuration& configuration() const { return configuration_; }
+  DataSessions& dataSessions() { return dataSessions_; }
   bool wantsFastDiscovery() const override { return configuration_.enableFastDiscovery; }
   void disableFastDiscovery() override { configuration_.enableFastDiscovery = false; }
   bool needsDataLink() const override { return providesInternet(configuration_.internetSharingConfiguration); }
@@ -29,7 +31,9 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
   void handle(const NANPublishRepliedEvent&) {}
   void handle(const NANPublishTerminatedEvent& end) { terminatedByDriver(end.reason); }
   void handle(const NANFollowUpReceivedEvent& followUp) override;
-  void handle(const NANDataRequestReceivedEvent& request);
+
+  /// Gives the key for a datapath whose request carried `serviceInfo`, or logs why there is none.
+  std::optional<NANPMK> pmk(const WiFiAddress& initiator, const std::optional<NANServiceInfo>& serviceInfo) const;
 
   void cancel() override { stop(); }
   void sendMessage(const ByteString& message, const hopkit::WiFiMACAddress& subscriberAddress,
@@ -38,9 +42,9 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
                                  Reply<PeerlinkError> reply) override;
   void updateDatapathServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo>& info,
                                          Reply<PeerlinkError> reply) override;
-  void terminateDataSession(const Handle&, Reply<PeerlinkError> reply) override { reply(PeerlinkError::invalidHandle); }
-  void reportIssue(const hopkit::WiFiAwareDataSessionIssueReport&, const Handle&) override {}
-  void updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus, const Handle&) override {}
+  void terminateDataSession(const Handle& handle, Reply<PeerlinkError> reply) override;
+  void reportIssue(const hopkit::WiFiAwareDataSessionIssueReport& report, const Handle& handle) override;
+  void updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status, const Handle& handle) override;
   void generateStatisticsReport(const Handle& handle,
                                 Reply<hopkit::CodeAnd<hopkit::WiFiAwareDataSessionStatisticsReport>> reply) override;
 
@@ -59,6 +63,7 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
   void endUnsolicitedWindow();
 
   Configuration configuration_;
+  DataSessions dataSessions_;
   P2PTimer unsolicitedPublishTimer_;
 };
 

@@ -101,6 +101,13 @@ void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& 
   msgportClientProxy.call<&Delegate::subscribeReceivedDiscoveryResult>(result);
 }
 
+std::optional<NANPMK> Instance::authenticatedPMK(const NANPeerServiceIdentifier& publisher) const {
+  const auto& statuses = publishers_.publishersAuthenticationStatus;
+  const auto status = statuses.find(publisher);
+  const auto* paired = status != statuses.end() ? std::get_if<Status::Authenticated>(&status->second.state) : nullptr;
+  return paired != nullptr ? std::optional{paired->pmk} : std::nullopt;
+}
+
 void Instance::setBloomFilter(const std::optional<NANBloomFilter>& filter) {
   update(configuration_, [&] { configuration_.bloomFilter = filter; });
 }

@@ -25,6 +25,10 @@ NANLink::NANLink(const std::shared_ptr<NANWiFiDriver>& driver, std::shared_ptr<C
       driver_{*driver},
       settings_{std::make_unique<NANDriverSettings>(*driver)},
       peers_{std::make_unique<NANPeerTable>()} {
+  clearNeighbors();
+}
+
+void NANLink::clearNeighbors() {
   try {
     neighborDiscoveryTable.removeAll();
   } catch (const WiFiError& error) {
@@ -34,11 +38,9 @@ NANLink::NANLink(const std::shared_ptr<NANWiFiDriver>& driver, std::shared_ptr<C
 
 NANLink::~NANLink() { linkLogger.logInfo("Destroyed {}", *this); }
 
-bool NANLink::supportsDataTransfer() const { return driver_.capabilities().contains(WiFiDriverCapability::flag04); }
+bool NANLink::supportsDataTransfer() const { return driver_.capabilities().supportsNANDataTransfer(); }
 
-bool NANLink::supportsSimultaneousDualBand() const {
-  return driver_.capabilities().contains(WiFiDriverCapability::flag08);
-}
+bool NANLink::supportsSimultaneousDualBand() const { return driver_.capabilities().supportsSimultaneousDualBand(); }
 
 std::size_t NANLink::timerCount() const {
   return std::ranges::count(
@@ -123,7 +125,9 @@ void NANLink::restoreInterfaces() {
   linkState.reapply();
   macAddress.reapply();
   ipv6Addresses.reapply();
+  clearNeighbors();
   secondaryInterfaces_.recreate();
+  ++interfaceGeneration_;
 }
 
 void NANLink::restoreAfterReset() {

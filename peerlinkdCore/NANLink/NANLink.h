@@ -40,6 +40,9 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   /// Throws `unavailable` unless the link is usable.
   void ensureEnabled() const;
 
+  /// Counts how often the driver has re-created the interfaces, which loses all datapaths and neighbour entries.
+  std::size_t interfaceGeneration() const { return interfaceGeneration_; }
+
   /// The device has no role in a cluster while NAN is off.
   std::optional<NANRole> deviceRole() const { return deviceRole_; }
   bool supportsDataTransfer() const;
@@ -79,6 +82,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   bool switchDriver();
   void followDriver();
   void updateLinks();
+  void clearNeighbors();
 
   NANWiFiDriver& driver_;
   const std::unique_ptr<NANDriverSettings> settings_;
@@ -90,6 +94,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   TimePoint lastUpdatedStateAt_ = now();
   std::optional<platform::ActivityTransaction> transaction_;
   P2PTimer switchOffRetryTimer_;
+  std::size_t interfaceGeneration_ = 0;
   std::optional<NANRole> deviceRole_;
   std::optional<TimePoint> lastHostTriggeredLogsnare_;
 };

@@ -17,9 +17,14 @@ class ServiceTable {
  public:
   using Sessions = std::vector<std::shared_ptr<MsgportSession>>;
 
-  /// Gives false when the key is taken.
-  bool insert(const Key& key, std::shared_ptr<Instance> service, Sessions sessions) {
-    return entries_.try_emplace(key, ServiceSession{std::move(service), std::move(sessions)}).second;
+  /// The key must be free.
+  void insert(const Key& key, std::shared_ptr<Instance> service, Sessions sessions) {
+    entries_.emplace(key, ServiceSession{std::move(service), std::move(sessions)});
+  }
+
+  /// Adds the session of a further client to an entry that exists.
+  void attach(const Key& key, std::shared_ptr<MsgportSession> session) {
+    entries_.at(key).sessions.push_back(std::move(session));
   }
 
   /// Erases the entry only if it holds this very object: another instance may have the key by now.

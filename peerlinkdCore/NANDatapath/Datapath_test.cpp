@@ -1,0 +1,180 @@
+// Whole daemons on virtual radios, driven by their clients.
+
+#include <gmock/gmock.h>
+
+#include "platform/log/Log.h"
+#include "platform/net/Stack.h"
+#include "testing/Node.h"
+
+namespace peerlink {
+namespace {
+
+struct Datapaths : testing::Test {
+  using Reason = hopkit::WiFiAwareTerminationReason;
+  using Secret = platform::crypto::SecretBytes;
+  using PortInfo = hopkit::WiFiAwarePublishDatapathServiceSpecificInfo;
+  using Offer = hopkit::WiFiAwarePublishDatapathConfiguration;
+  using Wish = hopkit::WiFiAwareDatapathConfiguration;
+
+  /// Alice publishes and Bob finds her.
+  void meet(const Offer& offer = {}) {
+    search.reset();
+    chat.emplace(hopkit::WiFiAwarePublishConfiguration{.serviceName = "chat", .datapathConfiguration = offer},
+                 alice.client.queue);
+    simulation.runFor(1s);
+    search.emplace(hopkit::WiFiAwareSubscribeConfiguration{"chat"}, bob.client.queue);
+    ASSERT_TRUE(simulation.runUntil([&] { return !search->found.empty(); }, 15s));
+  }
+
+  std::unique_ptr<DataLink> connect(Wish wish = {}) {
+    wish.discoveryResult = search->found.back();
+    auto link = std::make_unique<DataLink>(std::move(wish), bob.client.queue);
+    simulation.runFor(1s);
+    return link;
+  }
+
+  static std::size_t neighborCount(Node& node) {
+    return node.daemon().run([] {
+      std::size_t count = 0;
+      for (const auto* name : {"nan0", "lowlat1"}) {
+        if (const auto interface = platform::net::Stack::current().interface(name))
+          count += interface->neighbors.size();
+      }
+      return count;
+    });
+  }
+
+  void expectNoDatapath() {
+    simulation.runFor(1s);
+    EXPECT_THAT(chat->dataSessions, testing::IsEmpty());
+    for (auto* node : {&alice, &bob}) {
+      EXPECT_EQ(node->census().datapaths, 0U) << node->machine.name;
+      EXPECT_EQ(neighborCount(*node), 0U) << node->machine.name;
+    }
+  }
+
+  platform::Simulation simulation;
+  platform::LogCapture log;
+  Node alice{simulation, "alice"}, bob{simulation, "bob"};
+  std::optional<Publication> chat;
+  std::optional<Subscription> search;
+};
+
+TEST_F(Datapaths, ComesUpWithAnAgreedKeyAndLeavesNothingBehind) {
+  const PortInfo port{.servicePort = 8080, .hostname = "alice"};
+  meet({.serviceSpecificInfo = port});
+  const auto link = connect();
+  simulation.runFor(60s);
+  ASSERT_TRUE(link->isUp());
+  EXPECT_EQ(link->peerAddress, search->found[0].publisherAddress);
+  EXPECT_EQ(link->peerInfo, port);
+  EXPECT_NE(link->interfaceIndex, 0U);
+  EXPECT_THAT(chat->dataSessions, testing::ElementsAre(hopkit::WiFiAwarePublisher::Handle{1, *link->ownAddress}));
+  EXPECT_EQ(neighborCount(alice), 1U);
+  EXPECT_EQ(neighborCount(bob), 1U);
+  for (const auto& entry : log.entries()) EXPECT_LT(entry.level, platform::LogLevel::error) << entry.message;
+
+  link->datapath.cancel();
+  expectNoDatapath();
+  EXPECT_EQ(link->ending, hopkit::Error{Reason::userRequested});
+  chat.reset();
+  search.reset();
+  simulation.runFor(1s);
+  EXPECT_EQ(alice.census(), NANCensus{});
+  EXPECT_EQ(bob.census(), NANCensus{});
+}
+
+TEST_F(Datapaths, ComesUpExactlyWhenBothEndsHoldTheSameKey) {
+  const Secret key{ByteString(32, 7)}, otherKey{ByteString(32, 8)}, sesame{asBytes("sesame")};
+  const ByteString id(16, 9);
+  const struct {
+    std::string_view name;
+    hopkit::WiFiAwarePublishDatapathSecurityConfiguration offered;
+    Wish wish;
+    bool connects;
+  } cases[] = {
+      {"passphrase", {.passphraseList = {sesame}}, {.passphrase = sesame}, true},
+      {"wrong passphrase", {.passphraseList = {sesame}}, {.passphrase = Secret{asBytes("barley")}}, false},
+      {"no passphrase", {.passphraseList = {sesame}}, {}, false},
+      {"key", {.pmkList = {key}}, {.pmk = key}, true},
+      {"second key", {.pmkList = {otherKey, key}}, {.pmk = key}, false},
+      {"named key", {.pmkList = {key}, .pmkID = id}, {.pmk = key, .pmkID = id}, true},
+      {"zero key", {}, {.pmk = Secret{ByteString(32, 0)}}, false},
+  };
+  for (const auto& [name, offered, wish, connects] : cases) {
+    SCOPED_TRACE(name);
+    meet({.securityConfiguration = offered});
+    auto link = connect(wish);
+    EXPECT_EQ(link->isUp(), connects);
+    EXPECT_EQ(link->ending.has_value(), !connects);
+    EXPECT_EQ(chat->dataSessions.size(), connects ? 1U : 0U);
+    link.reset();
+    expectNoDatapath();
+  }
+}
+
+TEST_F(Datapaths, IsSharedByClientsThatAskForNoMoreAndEndsForAllOfThem) {
+  meet({hopkit::WiFiAwareServiceType::lowLatency});
+  const auto first = connect();
+  auto joined = connect();
+  EXPECT_TRUE(joined->isUp());
+  EXPECT_EQ(chat->dataSessions.size(), 1U);
+  auto stronger = connect({.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
+  EXPECT_EQ(chat->dataSessions.size(), 2U);
+  EXPECT_NE(stronger->interfaceIndex, first->interfaceIndex);
+
+  joined.reset();
+  simulation.runFor(1s);
+  EXPECT_EQ(first->ending, hopkit::Error{Reason::userRequested});
+  EXPECT_TRUE(stronger->isUp());
+  EXPECT_EQ(neighborCount(bob), 2U);  // The peer of the companion is entered on the discovery interface too.
+  stronger.reset();
+  expectNoDatapath();
+}
+
+TEST_F(Datapaths, EveryRequestOfThePublisherToEndItIsAnswered) {
+  meet();
+  const auto link = connect();
+  const auto handle = *chat->dataSessions.begin();
+  std::vector<std::optional<hopkit::Error>> answers;
+  const auto terminate = [&] {
+    chat->publisher.terminateDataSession(handle, [&](auto error) { answers.push_back(error); });
+  };
+  terminate();
+  expectNoDatapath();
+  terminate();
+  simulation.runFor(1s);
+  EXPECT_TRUE(answers == (decltype(answers){std::nullopt, hopkit::Error{PeerlinkError::invalidHandle}}));
+  EXPECT_EQ(link->ending, hopkit::Error{Reason::userRequested});
+}
+
+TEST_F(Datapaths, OutlivesThePublishAndTheSubscribe) {
+  meet();
+  auto link = connect();
+  chat->publisher.cancel();
+  search.reset();
+  simulation.runFor(60s);
+  EXPECT_TRUE(link->isUp());
+  link.reset();
+  simulation.runFor(1s);
+  EXPECT_EQ(alice.census(), NANCensus{});
+  EXPECT_EQ(bob.census(), NANCensus{});
+}
+
+TEST_F(Datapaths, TheInitiatorBringsItBackAfterAResetAndAfterTheLossOfItsInterface) {
+  meet();
+  const auto link = connect();
+  bob.radio().reset();
+  simulation.runFor(30s);
+  bob.radio().removeInterface(standins::radio::Role::nan);
+  simulation.runFor(1s);
+  bob.radio().restoreInterface(standins::radio::Role::nan);
+  simulation.runFor(30s);
+  EXPECT_TRUE(link->isUp());
+  EXPECT_EQ(chat->dataSessions.size(), 1U);
+  EXPECT_EQ(neighborCount(bob), 1U);
+  EXPECT_EQ(log.count("datapath established with"), 6U);
+}
+
+}  // namespace
+}  // namespace peerlink

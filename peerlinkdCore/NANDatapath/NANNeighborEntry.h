@@ -1,0 +1,34 @@
+#pragma once
+
+#include "PeerFabric/Addresses/WiFiAddress.h"
+#include "peerlinkdCore/NANLink/NANSecondaryInterfaces.h"
+
+namespace peerlink {
+
+/// The IPv6 neighbour entry for the peer of one datapath. NAN runs no neighbour discovery, so the daemon enters the
+/// peer by hand. A peer on the companion interface is entered on the discovery interface too.
+class NANNeighborEntry {
+ public:
+  struct Peer {
+    WiFiAddress macAddress;
+    IPv6Address linkLocalAddress;
+
+    bool operator==(const Peer&) const = default;
+  };
+
+  NANNeighborEntry(NANLink& link, NDIKind kind) : link_{link}, kind_{kind} {}
+
+  /// Enters the peer in place of the one before it. A failure of the driver is only logged.
+  void set(const Peer& peer);
+  /// Removes exactly what `set` has entered.
+  void clear();
+
+ private:
+  NANLink& link_;
+  const NDIKind kind_;
+  Peer peer_;
+  std::vector<NDIKind> enteredOn_;
+  std::size_t interfaceGeneration_ = 0;
+};
+
+}  // namespace peerlink

@@ -1,0 +1,157 @@
+#include "peerlinkdCore/NANDiscovery/NANDataSessions.h"
+
+#include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
+#include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
+
+namespace peerlink::NANPublish {
+namespace {
+
+using NANDatapath::ResponderInstance, NANDatapath::SecurityConfiguration, NANDatapath::Status;
+
+constexpr auto dataSessionLogger = loggerFor(LogCategory::publish);
+
+std::string describeInitiator(const NANDataRequestReceivedEvent& request) {
+  if (request.initiatorManagementAddress == request.initiatorDataAddress) return textOf(request.initiatorDataAddress);
+  return fmt::format("{}[NDI: {}]", request.initiatorManagementAddress, request.initiatorDataAddress);
+}
+
+}  // namespace
+
+// Requests from subscribers
+
+bool DataSessions::isRepetition(const NANDataRequestReceivedEvent& request) const {
+  const auto found = datapathResponders_.find({request.datapathID, request.initiatorDataAddress});
+  return found != datapathResponders_.end() &&
+         found->second->peerManagementAddress() == request.initiatorManagementAddress;
+}
+
+void DataSessions::handle(const NANDataRequestReceivedEvent& request) {
+  const NANPeerServiceIdentifier driversIdentifier{request.datapathID, request.initiatorDataAddress};
+  const auto refuse = [&](std::string_view reason) {
+    datapaths_.forceTerminateDatapathNegotiation(driversIdentifier, request.initiatorManagementAddress, reason);
+  };
+  if (!isActive()) return refuse(publish_.description() + " is inactive");
+  dataSessionLogger.log("Received a new datapath request from peer: {}", describeInitiator(request));
+
+  const auto* extension = NANAttribute::first<NANAttribute::DatapathExtension>(request.attributes);
+  const auto* attribute =
+      extension != nullptr ? extension : NANAttribute::first<NANAttribute::Datapath>(request.attributes);
+  if (attribute == nullptr) return refuse("no datapath attribute found in datapath request");
+  if (attribute->initiatorDatapathInterfaceAddress != request.initiatorDataAddress) {
+    dataSessionLogger.logError("{} bad initiator data address in the event {} compared to attributes {}", publish_,
+                               request.initiatorDataAddress, attribute->initiatorDatapathInterfaceAddress);
+  }
+
+  // The peer writes the attribute, so the address in it must never lead to another datapath or rename this one.
+  auto responder = isRepetition(request) ? datapathResponders_.at(driversIdentifier) : nullptr;
+  const auto dataAddress = responder ? request.initiatorDataAddress : attribute->initiatorDatapathInterfaceAddress;
+  const auto obstacle = responder ? std::nullopt : datapaths_.obstacleToResponder({request.datapathID, dataAddress});
+  if (obstacle) return refuse(*obstacle);
+
+  auto [status, security] = judge(request.initiatorManagementAddress, *attribute);
+  dataSessionLogger.log("Configuring datapath responder for peer: {}, with status: {}", describeInitiator(request),
+                        status);
+  if (!security && attribute->control.contains(NANAttribute::Datapath::Control::securityPresent)) {
+    security = SecurityConfiguration{NANCipherSuite::skCCM128, NANPMK::zero()};
+  }
+  const auto& configuration = publish_.configuration();
+  NANDatapath::ResponseConfiguration answer{
+      .instanceID = request.datapathID,
+      .publishID = request.publishID,
+      .initiatorManagementAddress = request.initiatorManagementAddress,
+      .initiatorDataAddress = dataAddress,
+      .initiatorServiceInfo = attribute->serviceInfo,
+      .responderManagementAddress = datapaths_.discoveryInterface().macAddress.get(),
+      .responderDataAddress = configuration.responderAddress,
+      .serviceName = configuration.serviceName,
+      .serviceType = configuration.datapathConfiguration.serviceType,
+      .dialogToken = attribute->dialogToken,
+      .status = status,
+      .securityConfiguration = std::move(security),
+      .internetSharingConfiguration = configuration.internetSharingConfiguration};
+  if (!responder) responder = createDatapathResponder(answer);
+  responder->takeRequest(std::move(answer), extension != nullptr ? extension->interfaceIdentifier : std::nullopt);
+}
+
+/// Only the first of the publish's keys counts. The zero key stands for a key that is agreed with each subscriber.
+auto DataSessions::judge(const WiFiAddress& initiator, const NANAttribute::Datapath& attribute) const -> Verdict {
+  const auto& link = datapaths_.discoveryInterface();
+  const auto& configuration = publish_.configuration();
+  const auto& offered = configuration.datapathConfiguration.securityConfiguration;
+  const auto provider = std::dynamic_pointer_cast<InternetProviderClient>(client().local());
+  if (provider && providesInternet(configuration.internetSharingConfiguration)) {
+    const auto pmk = provider->providerPolicy().pmkForRequester(initiator);
+    const auto suite = preferredSharedKeySuite(link.nanCapabilities.supportedCipherSuites);
+    if (pmk && suite) return {Status::accepted, SecurityConfiguration{*suite, *pmk}};
+  } else if (!offered.empty()) {
+    const auto& first = offered.front();
+    if (!configuration.hasAuthenticationType() && first.key != NANPMK::zero()) {
+      return {Status::accepted, SecurityConfiguration{first.cipherSuite, first.key, first.pmkID}};
+    }
+    const auto pmk = publish_.pmk(initiator, attribute.serviceInfo);
+    return {pmk ? Status::accepted : Status::rejected,
+            SecurityConfiguration{first.cipherSuite, pmk.value_or(NANPMK::zero())}};
+  }
+  const bool mustBeSecure =
+      link.components->preferences.automaticallyUseEncryption.get() || configuration.hasAuthenticationType();
+  return {mustBeSecure ? Status::rejected : Status::accepted, std::nullopt};
+}
+
+std::shared_ptr<ResponderInstance> DataSessions::createDatapathResponder(NANDatapath::ResponseConfiguration answer) {
+  const std::shared_ptr<Publisher> self{publish_.shared_from_this(), static_cast<Publisher*>(this)};
+  auto responder = std::make_shared<ResponderInstance>(datapaths_, std::move(answer), self);
+  datapaths_.fileResponder(responder);
+  datapathResponders_.emplace(responder->identifier(), responder);
+  return responder;
+}
+
+// What the responders ask of their publish
+
+bool DataSessions::isActive() const { return publish_.isActive(); }
+Proxy<hopkit::WiFiAwarePublisherMsgportDelegate> DataSessions::client() const { return publish_.msgportClientProxy; }
+void DataSessions::disableFastDiscovery() { publish_.disableFastDiscovery(); }
+
+void DataSessions::removeDatapathResponder(const NANPeerServiceIdentifier& identifier) {
+  datapathResponders_.erase(identifier);
+}
+
+// The client's calls
+
+std::shared_ptr<ResponderInstance> DataSessions::find(const Handle& handle) const {
+  nanMain().assertCurrent();
+  const auto found = datapathResponders_.find(NANDatapath::identifierFromClient(handle));
+  return found == datapathResponders_.end() ? nullptr : found->second;
+}
+
+void DataSessions::terminate(const Handle& handle, Reply<PeerlinkError> reply) {
+  const auto responder = find(handle);
+  if (!responder || !isActive()) return reply(PeerlinkError::invalidHandle);
+  responder->terminate(std::move(reply));
+}
+
+void DataSessions::reportIssue(const hopkit::WiFiAwareDataSessionIssueReport& report, const Handle& handle) {
+  const auto responder = find(handle);
+  if (!responder || !isActive()) return;
+  dataSessionLogger.logError("{} got an issue report {}", *responder, report);
+  datapaths_.discoveryInterface().triggerLogsnare(
+      fmt::format("{}: Glitch {}", responder->identifier(),
+                  report.rtpSequenceNumber ? std::to_string(*report.rtpSequenceNumber) : ""));
+}
+
+void DataSessions::updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status, const Handle& handle) {
+  if (const auto responder = find(handle)) responder->setLinkStatus(status);
+}
+
+hopkit::CodeAnd<hopkit::WiFiAwareDataSessionStatisticsReport> DataSessions::generateStatisticsReport(
+    const Handle& handle) {
+  if (const auto responder = find(handle)) return responder->statisticsReport(responder->identifier().peerAddress);
+  dataSessionLogger.logError(
+      "Unable to generate data session statistics for {} because the publish or datapath responder referenced doesn't "
+      "exist",
+      NANDatapath::identifierFromClient(handle));
+  return {PeerlinkError::invalidHandle, std::nullopt};
+}
+
+}  // namespace peerlink::NANPublish

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <map>
+
+#include "peerlinkdCore/NANDatapath/NANDatapathResponderInstance.h"
+
+namespace peerlink::NANPublish {
+
+class Instance;
+
+/// A client of a publish that provides internet implements this too if a provider policy stands behind it. The policy
+/// then names the key of each requester.
+struct InternetProviderClient {
+  virtual ~InternetProviderClient() = default;
+  virtual const InternetSharingAutomaticProviderPolicy& providerPolicy() const = 0;
+};
+
+/// The datapath half of a publish. It decides whether a request is accepted and with which key, keeps the responders,
+/// and serves the client's calls about them. To the client, a responder is a data session.
+class DataSessions final : private NANDatapath::ResponderInstance::Publisher {
+ public:
+  using Handle = hopkit::WiFiAwarePublisherDataSessionHandle;
+
+  DataSessions(Instance& publish, NANDatapathTable& datapaths) : publish_{publish}, datapaths_{datapaths} {}
+  DataSessions(const DataSessions&) = delete;
+
+  void handle(const NANDataRequestReceivedEvent& request);
+  /// Tells whether the request repeats the one for which a responder of this publish was made.
+  bool isRepetition(const NANDataRequestReceivedEvent& request) const;
+  /// The publish has ended. Its datapaths run on without it.
+  void forgetAll() { datapathResponders_.clear(); }
+
+  /// Gives null for an unknown handle.
+  std::shared_ptr<NANDatapath::ResponderInstance> find(const Handle& handle) const;
+  void terminate(const Handle& handle, Reply<PeerlinkError> reply);
+  void reportIssue(const hopkit::WiFiAwareDataSessionIssueReport& report, const Handle& handle);
+  void updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status, const Handle& handle);
+  hopkit::CodeAnd<hopkit::WiFiAwareDataSessionStatisticsReport> generateStatisticsReport(const Handle& handle);
+
+ private:
+  struct Verdict {
+    NANDatapath::Status status;
+    std::optional<NANDatapath::SecurityConfiguration> security;
+  };
+
+  Verdict judge(const WiFiAddress& initiator, const NANAttribute::Datapath& attribute) const;
+  std::shared_ptr<NANDatapath::ResponderInstance> createDatapathResponder(NANDatapath::ResponseConfiguration answer);
+
+  bool isActive() const override;
+  Proxy<hopkit::WiFiAwarePublisherMsgportDelegate> client() const override;
+  void disableFastDiscovery() override;
+  void removeDatapathResponder(const NANPeerServiceIdentifier& identifier) override;
+
+  Instance& publish_;
+  NANDatapathTable& datapaths_;
+  std::map<NANPeerServiceIdentifier, std::shared_ptr<NANDatapath::ResponderInstance>> datapathResponders_;
+};
+
+}  // namespace peerlink::NANPublish

@@ -1,0 +1,154 @@
+#include "peerlinkdCore/NANDiscovery/NANDatapathRequest.h"
+
+#include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
+#include "peerlinkdCore/NANService/NANEngineLog.h"
+
+namespace peerlink {
+namespace {
+
+[[noreturn]] void refuseDatapath(PeerlinkError code, std::string_view reason) {
+  engineLogger.logError("{}", reason);
+  throw WiFiError{code};
+}
+
+/// Chooses the key of one datapath. In order of preference it is the client's own, the one that pairing has left, or
+/// one agreed by OWE from the public key that the publisher announces.
+class SecurityChoice {
+ public:
+  using Security = std::optional<NANDatapath::SecurityConfiguration>;
+
+  SecurityChoice(const NANSubscribe::Instance& subscribe, const NANPeerServiceIdentifier& publisher,
+                 const NANLink& link)
+      : subscribe_{subscribe},
+        name_{subscribe.configuration().serviceName},
+        isPaired_{subscribe.configuration().hasAuthenticationType()},
+        publisher_{publisher},
+        suites_{link.nanCapabilities.supportedCipherSuites},
+        mustEncrypt_{link.components->preferences.automaticallyUseEncryption.get()} {}
+
+  /// Gives none for an open datapath.
+  Security choose(const hopkit::WiFiAwareDatapathConfiguration& request) const {
+    const auto* extension = extensionThatRequiresSecurity();
+    if (extension != nullptr) {
+      if (auto security = fromClient(request)) return security;
+      const auto suite = preferredSharedKeySuite(suites_);
+      if (suite && mustEncrypt_) return {{*suite, isPaired_ ? pairedKey() : agreedKey(*extension)}};
+    }
+    if (mustEncrypt_ || isPaired_) {
+      refuse(fmt::format(
+          "Unable to derive a security configuration but encryption required: {}, authentication required: {}",
+          mustEncrypt_, isPaired_));
+    }
+    if (extension != nullptr) {
+      refuse(fmt::format("Publisher {} {} requires security, but no security configuration was provided or derivable",
+                         publisher_, name_));
+    }
+    return std::nullopt;
+  }
+
+ private:
+  using Extension = NANAttribute::ServiceDescriptorExtension;
+
+  [[noreturn]] static void refuse(std::string_view reason) {
+    refuseDatapath(PeerlinkError::invalidSecurityParameters, reason);
+  }
+
+  const Extension* extensionThatRequiresSecurity() const {
+    const auto* service = subscribe_.publishers().service(publisher_);
+    if (service == nullptr || !service->serviceDescriptorExtension) return nullptr;
+    const auto& extension = *service->serviceDescriptorExtension;
+    return extension.control.contains(NANServiceDescriptorExtensionFlag::securityRequired) ? &extension : nullptr;
+  }
+
+  Security fromClient(const hopkit::WiFiAwareDatapathConfiguration& request) const {
+    auto key = request.pmk ? NANPMK::fromData(request.pmk->bytes()) : std::nullopt;
+    const auto pmkID = request.pmkID ? NANPMK::ID::fromData(*request.pmkID) : std::nullopt;
+    if (const auto suite = preferredPublicKeySuite(suites_); suite && key && pmkID) {
+      if (isPaired_) {
+        refuse("Unable to derive security parameters with client-provided PMK and PMKID with authentication type");
+      }
+      return {{*suite, *key, pmkID}};
+    }
+
+    const auto suite = preferredSharedKeySuite(suites_);
+    if (!suite || (!key && !request.passphrase)) return std::nullopt;
+    if (isPaired_) refuse("Unable to derive security parameters with client-provided PMK with authentication type");
+    if (key) return {{*suite, *key}};
+    const auto passphrase = NANPassphrase::make(asText(request.passphrase->bytes()));
+    if (!passphrase) refuse("Unable to derive security parameters from an empty passphrase");
+    return {{*suite, passphrase->pmk(*suite, name_, publisher_.peerAddress)}};
+  }
+
+  NANPMK pairedKey() const {
+    if (auto key = subscribe_.authenticatedPMK(publisher_)) return *key;
+    refuse(fmt::format("Unable to find an authenticated PMK for the discovered publisher {} {}", publisher_, name_));
+  }
+
+  NANPMK agreedKey(const Extension& extension) const {
+    const auto info = extension.serviceInfo ? extension.serviceInfo->genericServiceProtocol() : std::nullopt;
+    const auto publicKey = info ? info->customAttributes().publicKey : std::nullopt;
+    if (!publicKey) {
+      refuse(fmt::format("Unable to find security parameters included for the discovered publisher {} {}", publisher_,
+                         name_));
+    }
+    if (auto key = subscribe_.configuration().oweKeys.pmk(*publicKey, OWEKeys::Role::subscriber)) return *key;
+    refuse(fmt::format("Failed to derive the PMK using the OWE keys for {} and the publisher {} {}", subscribe_,
+                       publisher_, name_));
+  }
+
+  const NANSubscribe::Instance& subscribe_;
+  const NANServiceName& name_;
+  const bool isPaired_;
+  const NANPeerServiceIdentifier publisher_;
+  const std::span<const NANCipherSuite> suites_;
+  const bool mustEncrypt_;
+};
+
+NANDatapath::InitiatorInfo initiatorInfo(const hopkit::WiFiAwareDatapathConfiguration& request,
+                                         const NANSubscribe::Configuration& subscribe) {
+  NANDatapath::InitiatorInfo info;
+  if (!subscribe.hasAuthenticationType()) info.publicKey = subscribe.oweKeys.publicKey();
+  if (const auto& given = request.serviceSpecificInfo) {
+    info.transportProtocol = protocolTypeFromClient(given->protocolType);
+    info.port = given->servicePort;
+    info.hostName = given->hostname;
+  }
+  return info;
+}
+
+}  // namespace
+
+NANDatapath::Configuration configurationFromClient(const hopkit::WiFiAwareDatapathConfiguration& request,
+                                                   const NANServiceName& name, const NANSubscribe::Instance& subscribe,
+                                                   NANLink& link) {
+  const auto& result = request.discoveryResult;
+  const NANPeerServiceIdentifier publisher{result.publishID, WiFiAddress::fromMacAddress(result.publisherAddress)};
+  if (subscribe.configuration().serviceName != name) {
+    refuseDatapath(
+        PeerlinkError::invalidHandle,
+        fmt::format("{} did not match with the service name provided for the datapath: {}", subscribe, name));
+  }
+  if (!subscribe.publishers().isDiscovered(publisher)) {
+    refuseDatapath(PeerlinkError::invalidHandle,
+                   fmt::format("Unable to start datapath because {} has not discovered {}", subscribe, publisher));
+  }
+
+  NANDatapath::Configuration configuration{
+      .instanceID = unassignedInstanceID,
+      .initiatorSubscribeID = subscribe.instanceID(),
+      .serviceName = name,
+      .responderPublishID = publisher.instanceID,
+      .responderManagementAddress = publisher.peerAddress,
+      .serviceType = NANDatapath::serviceTypeFromClient(rawValue(request.serviceType)),
+      .securityConfiguration = SecurityChoice{subscribe, publisher, link}.choose(request)};
+  if (const auto& sharing = request.internetSharingConfiguration) {
+    configuration.internetSharingConfiguration = NANDatapath::internetSharingFromClient(*sharing);
+  }
+  configuration.initiatorDataAddress = link.secondaryInterfaces().ensureNDI(ndiKindOf(configuration)).macAddress.get();
+  return NANDatapath::Configuration::make(std::move(configuration), initiatorInfo(request, subscribe.configuration()));
+}
+
+}  // namespace peerlink
