@@ -16,8 +16,8 @@ endfunction()
 # add_module(<name> [SHARED] [LINK <libraries of its headers>...] [PRIVATE <libraries of its sources>...]
 #            [TEST <further libraries of its tests>...])
 #
-# Makes one library of all sources below the current folder. The X_test.cpp files of each folder become one test
-# program (PeerFabric/Bytes/ gives PeerFabric_Bytes_test), each X_fuzzer.cpp a program of its own.
+# Makes one library of all sources below the current folder but main.cpp. The X_test.cpp files of each folder become one
+# test program (PeerFabric/Bytes/ gives PeerFabric_Bytes_test), each X_fuzzer.cpp a program of its own.
 function(add_module name)
   cmake_parse_arguments(ARG "SHARED" "" "LINK;PRIVATE;TEST" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)

@@ -29,6 +29,19 @@ WireHandler converting(ResponseHandler<T> handler, std::optional<T> (*convert)(c
   };
 }
 
+std::string explanationOf(Failure failure) {
+  switch (failure) {
+    case Failure::noSuchService:
+      return "radiostatd is not running";
+    case Failure::refused:
+      return fmt::format("radiostatd admits only programs with the entitlement {}", entitlements::base);
+    case Failure::unanswered:
+      return "radiostatd has dropped the request, as it does when the program lacks the request's entitlement";
+    default:
+      return fmt::format("The request to radiostatd has failed: {}", platform::textOf(failure));
+  }
+}
+
 std::optional<Dictionary> asItCame(const Dictionary& result) { return result; }
 
 std::optional<std::map<std::string, Message>> templatesIn(const Dictionary& model) {
@@ -43,9 +56,7 @@ std::optional<std::map<std::string, Message>> templatesIn(const Dictionary& mode
 }  // namespace
 
 platform::ErrorObject connectionError(Failure failure) {
-  return {.domain = "morvanesys.msgport",
-          .code = platform::rawValue(failure),
-          .description = fmt::format("No answer from {}: {}", serviceName, platform::textOf(failure))};
+  return {.domain = "morvanesys.msgport", .code = platform::rawValue(failure), .description = explanationOf(failure)};
 }
 
 /// Holds the connection and takes the daemon's calls. Its state belongs to the client's queue.
@@ -170,8 +181,8 @@ void Client::reportNetworkActivity(Completion completion) const {
   session_->request<&Daemon::triggerQueryForNWActivity>(completing(completion), ReplyStyle::atOnce);
 }
 
-void Client::convertWiFiStatsIntoPercentile(Dictionary statistics, ResponseHandler<Dictionary> handler,
-                                            std::int64_t analysisGroup) const {
+void Client::convertWiFiStatsIntoPercentile(Dictionary statistics, std::int64_t analysisGroup,
+                                            ResponseHandler<Dictionary> handler) const {
   session_->request<&Daemon::convertWiFiStatsIntoPercentile>(converting(handler, asItCame), std::move(statistics),
                                                              analysisGroup, Dictionary{});
 }

@@ -92,9 +92,10 @@ class Client {
   void queryNetworkActivity(ResponseHandler<Message> handler) const;
   /// Has the daemon fill and submit that message itself. It registers the group if need be.
   void reportNetworkActivity(Completion completion = {}) const;
-  /// Places each named statistic in the shipped distribution, as a percentile from 1 to 99.
-  void convertWiFiStatsIntoPercentile(Dictionary statistics, ResponseHandler<Dictionary> handler,
-                                      std::int64_t analysisGroup = 0) const;
+  /// Places each named statistic in a reference distribution, as a percentile from 1 to 99. Only analysis group 0 has a
+  /// distribution.
+  void convertWiFiStatsIntoPercentile(Dictionary statistics, std::int64_t analysisGroup,
+                                      ResponseHandler<Dictionary> handler) const;
 
   // Studies
 

@@ -37,7 +37,7 @@ class UsageLedger {
 
  private:
   Dictionary entries_;
-  const TimePoint started_ = now();
+  TimePoint started_ = now();
 };
 
 }  // namespace radiostatd

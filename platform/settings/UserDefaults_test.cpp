@@ -1,0 +1,35 @@
+#include "platform/settings/UserDefaults.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/queue/Simulation.h"
+
+namespace platform {
+namespace {
+
+TEST(UserDefaults, AnObserverFollowsTheValueThatCountsWhoeverChangesIt) {
+  Simulation simulation;
+  const SerialQueue queue{"observer"};
+  UserDefaults own{"program"}, other{"program"};
+  own.registerDefaults({{"limit", 10}});
+  Array seen;
+  auto observation = own.observe("limit", queue, [&](const Value& value) { seen.push_back(value); });
+  const auto change = [&](UserDefaults& defaults, std::string_view key, Value value) {
+    EXPECT_TRUE(defaults.set(key, std::move(value)));
+    simulation.settle();
+  };
+
+  change(other, "unrelated", true);
+  EXPECT_TRUE(other.get("limit").isNull()) << "a registered default is never written";
+  change(other, "limit", 20);
+  change(own, "limit", 30);
+  change(other, "limit", {});
+  observation.reset();
+  change(other, "limit", 40);
+
+  EXPECT_THAT(seen, testing::ElementsAre(10, 20, 30, 10));
+  EXPECT_EQ(own.get("unrelated"), true);
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,46 @@
+#include "radiostatd/Engine/ClientDirectory.h"
+
+#include "frameworks/radiostat/RadiostatMsgport.h"
+#include "platform/msgport/Connection.h"
+#include "platform/notices/Notices.h"
+
+namespace radiostatd {
+
+void ClientDirectory::add(const std::string& token, std::shared_ptr<msgport::Connection> connection) {
+  remove(*connection);
+  connections_[token] = std::move(connection);
+}
+
+void ClientDirectory::remove(const msgport::Connection& connection) {
+  std::erase_if(connections_, [&](const auto& entry) { return entry.second.get() == &connection; });
+}
+
+void ClientDirectory::tellConfiguration(const std::string& token, GroupType group,
+                                        const TelemConfiguration& configuration) const {
+  const auto client = connections_.find(token);
+  if (client == connections_.end()) {
+    return logger.logDebug("Msgport: Couldn't find an established connection matching proc name: {} and group type: {}",
+                           trimTokenForLogging(token), numberOf(group));
+  }
+  client->second->call<&RSMsgportQueryableMessageDelegate::configuredMessagesDidChange>(
+      configuration.configured, configuration.interested, group);
+}
+
+void ClientDirectory::submitQueriedMetric(const std::string& token, const Dictionary& identifier,
+                                          std::function<void(std::optional<std::int64_t>)> answer) {
+  const auto client = connections_.find(token);
+  if (client == connections_.end()) return answer(std::nullopt);
+  client->second->call<&RSMsgportQueryableMessageDelegate::submitQueriedMetricWithIdentifierDict>(
+      identifier, GroupType::metricsService, [answer = std::move(answer)](msgport::Answer<std::int64_t> reply) {
+        if (const auto* number = std::get_if<std::int64_t>(&reply)) return answer(*number);
+        logger.log("Msgport: error on request (_sendMetricQueryForMetricWithID), erroring out due to: {}",
+                   textOf(std::get<msgport::Failure>(reply)));
+        answer(std::nullopt);
+      });
+}
+
+void ClientDirectory::sendWakeUpNotificationForProcessWithName(const std::string& token) {
+  if (!connections_.contains(token)) postNotice(token);
+}
+
+}  // namespace radiostatd

@@ -1,0 +1,99 @@
+#include "radiostatd/Engine/ManagementCommands.h"
+
+#include "radiostatd/Engine/RSEngine.h"
+
+namespace radiostatd {
+namespace {
+
+struct CommandResult {
+  bool isSuccess = false;
+  std::optional<RSError> error;
+  Dictionary more;  ///< Further entries of the answer.
+};
+
+CommandResult failedCommand(ErrorCode code, std::string_view details) {
+  logger.logError("{}", details);
+  return {.error = code, .more = {{"Details", details}}};
+}
+
+CommandResult restoreFromFile(RSEngine& engine, Populator& populator) {
+  const auto content = engine.persistenceFile.read();
+  if (const auto* failure = std::get_if<PersistenceFile::Failure>(&content)) {
+    switch (*failure) {
+      case PersistenceFile::Failure::noFile:
+        return failedCommand(ErrorCode::noPersistenceFile, "No persistence file");
+      case PersistenceFile::Failure::noKey:
+        engine.removePersistenceFiles();
+        return failedCommand(ErrorCode::noObscureKeyFile, "No unobscure persistence file");
+      case PersistenceFile::Failure::cipherFailed:
+        return failedCommand(ErrorCode::internalError, "Cipher failed");
+      case PersistenceFile::Failure::unreadableRoot:
+        return failedCommand(ErrorCode::internalError, "Failed to unarchive root persistence");
+    }
+  }
+  const auto& state = std::get<PersistedState>(content);
+  const auto size = state.sizeOf(persisted::populator);
+  if (!size) return {};
+  auto result = populator.restore(state.get(persisted::populator))
+                    ? CommandResult{.isSuccess = true}
+                    : failedCommand(ErrorCode::internalError, "Failed to unarchive RSCountertaperMessagePopulator");
+  result.more.set("ctpReporterWrapperData size", *size);
+  return result;
+}
+
+/// The engine gets a new populator also when the file has none.
+CommandResult reloadPopulator(RSEngine& engine) {
+  const auto populator = std::make_shared<Populator>();
+  auto result = restoreFromFile(engine, *populator);
+  engine.messages.replacePopulator(populator);
+  return result;
+}
+
+CommandResult carryOut(RSEngine& engine, ManagementCommand command) {
+  const auto populator = engine.messages.populator();
+  switch (command) {
+    case ManagementCommand::reloadViaUnpersist:
+      return reloadPopulator(engine);
+    case ManagementCommand::buildSubscription:
+      populator->determineChannels(Populator::Asker::studyOrCommand);
+      break;
+    case ManagementCommand::errorNextCreateOrUpdateSample:
+      populator->injectErrorOnNextCreateOrUpdateSample();
+      break;
+    case ManagementCommand::persist:
+      engine.persist();
+      populator->persistCTPObjects(/*isTerminating=*/false);
+      break;
+    case ManagementCommand::clearCaches:
+      populator->freeCTPCaches();
+      break;
+    case ManagementCommand::removePersistFiles:
+      engine.removePersistenceFiles();
+      break;
+    case ManagementCommand::runIOLegendTest:
+      if (!populator->runIOLegendTest()) return {.error = ErrorCode::internalError};
+      break;
+    case ManagementCommand::scanPredicatesNotYetFound:
+      populator->scanPredicatesNotYetFoundAndMutable();
+      break;
+    case ManagementCommand::forceStudyErrorFromMsg:
+      engine.messages.forceStudyError();
+      break;
+    default:
+      logger.logError("Unknown command");
+      return {};
+  }
+  return {.isSuccess = true};
+}
+
+}  // namespace
+
+Outcome<Dictionary> runManagementCommand(RSEngine& engine, ManagementCommand command) {
+  auto [isSuccess, error, answer] = carryOut(engine, command);
+  answer.set("Command", rawValue(command));
+  answer.set("Success", isSuccess);
+  logger.log("Replying Now msg {}", answer);
+  return {std::move(answer), error};
+}
+
+}  // namespace radiostatd

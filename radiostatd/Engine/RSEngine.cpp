@@ -1,0 +1,168 @@
+#include "radiostatd/Engine/RSEngine.h"
+
+#include "platform/msgport/Listener.h"
+#include "platform/queue/Process.h"
+#include "platform/sandbox/UserDirectories.h"
+#include "platform/system/ActivityTransaction.h"
+#include "radiostatd/Engine/ClientConnection.h"
+#include "radiostatd/Sampling/NetworkActivityQuery.h"
+#include "radiostatd/Stream/ManagedConfiguration.h"
+
+namespace radiostatd {
+namespace {
+
+/// What a shell reports for a process that SIGTERM has ended.
+constexpr int terminatedStatus = 143;
+
+Path makeMessageFileDirectory() {
+  const auto directory = userTemporaryDirectory(daemonIdentifier) / "radiostat";
+  Files::current().makeDirectories(directory);
+  return directory;
+}
+
+}  // namespace
+
+RSEngine::RSEngine(const Path& persistenceDirectory)
+    : persistenceFile{persistenceDirectory},
+      deviceAnalytics{usage, makeMessageFileDirectory()},
+      listener_{std::make_unique<msgport::Listener>(msgport::Listener::named(
+          serviceName, queue, [this](const auto& connection) { return acceptClient(*this, connection); }))} {}
+
+RSEngine::~RSEngine() = default;
+
+void RSEngine::run() { queue.async(weakly(weak_from_this(), &RSEngine::start)); }
+
+void RSEngine::start() {
+  logger.log("Starting...");
+  unpersist();
+  // Before this point SIGTERM must not save anything: it would replace the stored state with an empty one.
+  terminateSignal_ = {Signal::terminate, queue, [this] { terminate(); }};
+  workReport_.emplace(queue, usage, [this] { return usageSnapshot(); });
+  startMetricStream();
+  listener_->resume();
+}
+
+void RSEngine::terminate() {
+  usage.noteGracefulTermination();
+  persist();
+  messages.populator()->persistCTPObjects(/*isTerminating=*/true);
+  logger.log("Now exit({})", terminatedStatus);
+  Process::current().exit(terminatedStatus);
+}
+
+// Persistence
+
+void RSEngine::persist() {
+  queue.assertCurrent();
+  const ActivityTransaction transaction{"morvanesys.radiostat.persist"};
+  usage.notePersist(/*createsFile=*/!persistenceFile.exists());
+  usage.refresh();
+
+  PersistedState state;
+  state.put(persisted::usage, usage.entries());
+  state.put(persisted::messageStore, store.archived());
+  registrations.save(state);
+  state.put(persisted::populator, messages.populator()->archived());
+  const auto names = radio.names();
+  if (!names.interface.empty()) state.put(persisted::infraInterface, names.interface);
+  state.put(persisted::chipSet, names.chipSet);
+  persistenceFile.write(state);
+}
+
+void RSEngine::unpersist() {
+  const ActivityTransaction transaction{"morvanesys.radiostat.unpersist"};
+  const auto state = readPersistedState();
+
+  usage = EngineUsage{state.get(persisted::usage).as<Dictionary>().value_or(Dictionary{})};
+  logger.logNestedDictionary(LogLevel::debug, "Unpersist engine _cachedUsage", usage.entries());
+  radio.restore({.interface = state.get(persisted::infraInterface).as<std::string>().value_or(""),
+                 .chipSet = state.get(persisted::chipSet).as<std::string>().value_or("")});
+  if (const auto stored = state.get(persisted::messageStore); !stored.isNull() && !store.restore(stored)) {
+    logger.logError("Failed to unarchive RSMessageTelemStore");
+  }
+  if (const auto stored = state.get(persisted::populator); !stored.isNull() && !messages.populator()->restore(stored)) {
+    logger.logError("Failed to unarchive RSCountertaperMessagePopulator");
+  }
+  registrations.restore(state);
+}
+
+/// Gives a state without entries when there is no file that this build can use.
+PersistedState RSEngine::readPersistedState() {
+  using enum PersistenceFile::Failure;
+  auto content = persistenceFile.read();
+  if (auto* state = std::get_if<PersistedState>(&content)) {
+    if (state->isOfThisBuild()) return std::move(*state);
+    logger.log("Detected out of date persistence file, removing it and abandoning unpersist attempt...");
+    removePersistenceFiles();
+  } else if (const auto failure = std::get<PersistenceFile::Failure>(content); failure == noFile) {
+    logger.log("No persistence file, likely first run after boot");
+  } else if (failure == noKey) {
+    logger.logError("Couldn't get key to unobscure persistence file...");
+    removePersistenceFiles();
+  } else {
+    logger.logError("Failed to {}", failure == cipherFailed ? "unobscure" : "unarchive root persistence dict");
+    persistenceFile.setAside();
+  }
+  return {};
+}
+
+void RSEngine::removePersistenceFiles() const {
+  persistenceFile.remove();
+  Populator::removeCacheFiles();
+}
+
+// Memory pressure and usage
+
+void RSEngine::handleMemoryWarning(bool isCritical) {
+  usage.count(isCritical ? "Dispatch: Received Memory Critical" : "Dispatch: Received Memory Warning");
+  isMemoryPressureDeferred_ = isStudyInProgress_;
+  if (isMemoryPressureDeferred_) return logger.log("handleMemoryWarning: deferred, a study is in progress");
+  messages.populator()->freeCTPCaches();
+  logger.log("handleMemoryWarning: caches freed.");
+}
+
+void RSEngine::setStudyInProgress(bool isInProgress) {
+  queue.assertCurrent();
+  isStudyInProgress_ = isInProgress;
+  if (!isInProgress && isMemoryPressureDeferred_) handleMemoryWarning(/*isCritical=*/true);
+}
+
+Dictionary RSEngine::usageSnapshot() {
+  usage.refresh();
+  return {{engineModule, usage.entries()}, {populatorModule, messages.populator()->getCachedUsage()}};
+}
+
+// Network activity
+
+Outcome<Message> RSEngine::queryNetworkActivity() {
+  const ActivityTransaction transaction{"morvanesys.radiostat.triggerQueryForNWActivity"};
+  hasQueriedNetworkActivity_ = true;
+  return radiostatd::queryNetworkActivity(messages, radio);
+}
+
+void RSEngine::startMetricStream() {
+  auto& configuration = ManagedConfiguration::sharedInstance();
+  configuration.observe([&configuration, queue = queue, engine = weak_from_this()] {
+    const bool isInstalled = configuration.deepwatch_diagnostic_metrics_enabled();
+    queue.async(weakly(engine, [isInstalled](RSEngine& self) { self.usage.profile.setInstalled(isInstalled); }));
+  });
+
+  const auto getter = [queue = queue, engine = weak_from_this()](DatapathMetricStream::SampleHandler handler) {
+    queue.async(
+        weakly(engine, [handler = std::move(handler)](RSEngine& self) { self.sampleForMetricStream(handler); }));
+  };
+  // Samples that the stream forwards are not kept.
+  metricStream_ = DatapathMetricStream::start(getter, [](const ByteString&, const Message&) {});
+}
+
+void RSEngine::sampleForMetricStream(const DatapathMetricStream::SampleHandler& handler) {
+  const auto& configuration = ManagedConfiguration::sharedInstance();
+  const bool needsAssociation = hasQueriedNetworkActivity_ &&
+                                !configuration.deepwatch_diagnostic_metrics_while_unassoc() &&
+                                !configuration.deepwatch_diagnostic_metrics_before_first_assoc();
+  if (needsAssociation && !radio.isAssociated()) return logger.logDebug("No sample while not associated");
+  usage.count("Log: DatapathMetricStream Trigger");
+  handler(queryNetworkActivity());
+}
+
+}  // namespace radiostatd

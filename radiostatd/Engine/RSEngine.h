@@ -1,0 +1,75 @@
+#pragma once
+
+#include "platform/queue/SignalSource.h"
+#include "radiostatd/Analytics/DeviceAnalytics.h"
+#include "radiostatd/Engine/PersistenceFile.h"
+#include "radiostatd/Engine/Registrations.h"
+#include "radiostatd/Sampling/InfrastructureRadio.h"
+#include "radiostatd/Sampling/MessageSource.h"
+#include "radiostatd/Stream/MetricStream.h"
+#include "radiostatd/Submission/MessageStore.h"
+#include "radiostatd/Usage/EngineUsage.h"
+#include "radiostatd/Usage/WorkReport.h"
+
+namespace platform::msgport {
+class Listener;
+}
+
+namespace radiostatd {
+
+/// Owns the parts of the daemon, and does what concerns them all: restoring and saving their state, memory pressure and
+/// termination. It lives as long as the process, is held by `shared_ptr`, and after `run()` belongs to `queue`.
+///
+/// Clients' requests are served on that queue as they are read. A client that sends faster than it is served thus fills
+/// its own socket and not the daemon's memory.
+class RSEngine : public std::enable_shared_from_this<RSEngine> {
+ public:
+  /// Claims the service's name. Throws `std::runtime_error`, as when another daemon is running.
+  explicit RSEngine(const Path& persistenceDirectory);
+  ~RSEngine();
+
+  /// Restores the state on `queue`, and only then lets clients in.
+  void run();
+  /// Saves the state and ends the process with status 143, as SIGTERM does.
+  [[noreturn]] void terminate();
+
+  /// Writes the persistence file before it returns.
+  void persist();
+  /// Removes that file and the populator's cache files.
+  void removePersistenceFiles() const;
+
+  /// Drops the caches that can be rebuilt, as soon as no study is taking samples.
+  void handleMemoryWarning(bool isCritical);
+  void setStudyInProgress(bool isInProgress);
+
+  Outcome<Message> queryNetworkActivity();
+  /// The engine's and the populator's usage counters, as they stand.
+  Dictionary usageSnapshot();
+
+  const SerialQueue queue{"morvanesys.wifi.analytics.engineQ"};
+  PersistenceFile persistenceFile;
+  EngineUsage usage;
+  InfrastructureRadio radio;
+  MessageSource messages;
+  RSMessageTelemStore store;
+  ClientDirectory clients;
+  Registrations registrations{queue, store, clients, [this] { persist(); }};
+  DeviceAnalytics deviceAnalytics;
+
+ private:
+  void start();
+  PersistedState readPersistedState();
+  void unpersist();
+  void startMetricStream();
+  void sampleForMetricStream(const DatapathMetricStream::SampleHandler& handler);
+
+  std::unique_ptr<msgport::Listener> listener_;
+  SignalSource terminateSignal_;
+  std::optional<WorkReport> workReport_;
+  std::shared_ptr<DatapathMetricStream> metricStream_;
+  bool hasQueriedNetworkActivity_ = false;
+  bool isStudyInProgress_ = false;
+  bool isMemoryPressureDeferred_ = false;
+};
+
+}  // namespace radiostatd

@@ -1,0 +1,283 @@
+#include <gmock/gmock.h>
+
+#include "frameworks/radiostat/MessageForms.h"
+#include "frameworks/radiostat/RadiostatMsgport.h"
+#include "frameworks/radiostat/Templates.h"
+#include "platform/log/Log.h"
+#include "platform/msgport/Connection.h"
+#include "platform/sinks/Reporters.h"
+#include "platform/sinks/Sink.h"
+#include "radiostatd/Submission/TelemSubmitter.h"
+#include "testing/AnalyticsNode.h"
+#include "testing/AwaitResult.h"
+
+namespace radiostatd {
+namespace {
+
+using msgport::Failure;
+using Daemon = RSMsgportConnectionDelegate;
+using Program = AnalyticsNode::Program;
+
+class Requests : public testing::Test {
+ protected:
+  /// A connection without `Client`, which can break the rules.
+  struct RawClient {
+    RawClient(Requests& test, Program& program)
+        : simulation{test.simulation}, connection{program.process.run([&] {
+            return msgport::Connection::open({std::string{serviceName}}, program.queue);
+          })} {
+      connection->resume();
+    }
+
+    /// A call that fails gives the error that `Client` would report.
+    template <auto method>
+    WireResponse call(auto... argument) {
+      const auto answer = awaitResult<msgport::Answer<WireResponse>>(
+          simulation, [&](auto done) { connection->call<method>(argument..., done); });
+      const auto* failure = std::get_if<Failure>(&answer);
+      return failure ? WireResponse{.error = connectionError(*failure)} : std::get<WireResponse>(answer);
+    }
+
+    Simulation& simulation;
+    const std::shared_ptr<msgport::Connection> connection;
+  };
+
+  void registerGroups(Program& holder, std::initializer_list<GroupType> groups) {
+    for (const auto group : groups) ASSERT_FALSE(holder.ask(&Client::registerMessageGroup, group));
+  }
+
+  Value engineUsage() { return program.ask(&Client::getUsageStats).result.value()["Module_Engine"]; }
+
+  std::vector<Dictionary> recordsOf(const Sink& sink) {
+    return node.administer([&] { return sink.records("radiostatd"); });
+  }
+
+  Simulation simulation;
+  AnalyticsNode node{simulation};
+  Program& program = node.program;
+  const TelemServerConnection metricsService{RSTelemMessageSubmitter::componentID};
+};
+
+TEST_F(Requests, NeedTheirEntitlementsAndAreNotCountedWithoutThem) {
+  Program stranger{node, "/usr/bin/stranger"}, ordinary{node, Program::ordinary};
+  EXPECT_EQ(stranger.ask(&Client::getUsageStats).error, connectionError(Failure::refused));
+
+  registerGroups(ordinary, {GroupType::networkActivity});
+  for (const auto& error :
+       {ordinary.ask(&Client::killDaemon), ordinary.ask(&Client::clearMessageStore),
+        ordinary.ask(&Client::sendMemoryPressureRequest), ordinary.ask(&Client::trigger11axPerfStudy),
+        ordinary.ask(&Client::trapCrashMiniTracerDumpReady, "wlan0"), ordinary.ask(&Client::lqmRuinlogNotify, "wlan0"),
+        ordinary.ask(&Client::lqmRuinlogReceiveBlock, ByteString{1}, "wlan0")}) {
+    EXPECT_EQ(error, connectionError(Failure::unanswered));
+  }
+  EXPECT_EQ(ordinary.ask(&Client::issueCountertapManagementCommand, ManagementCommand::persist).error,
+            ErrorCode::clientNotEntitled);
+
+  std::vector<std::string> counted;
+  for (const auto& [key, value] : engineUsage().as<Dictionary>().value_or(Dictionary{})) {
+    if (key.description().starts_with("Client: ")) counted.push_back(key.description());
+  }
+  EXPECT_THAT(counted, testing::ElementsAre("Client: Establish Connection", "Client: Get Usage Stats",
+                                            "Client: Register Message Group"));
+}
+
+TEST_F(Requests, NeedTheirGroup) {
+  const auto message = makeMessage("MWFS");
+  EXPECT_EQ(program.ask(&Client::ingestMessage, message), ErrorCode::notRegistered);
+  EXPECT_EQ(program.ask(&Client::getMessageForUUID, message.uuid()).error, ErrorCode::notRegistered);
+
+  registerGroups(program, {GroupType::locationReporter});
+  constexpr auto other = GroupType::metricsService;
+  for (const auto& error :
+       {program.ask(&Client::getNewMessage, "MWFS", other).error, program.ask(&Client::getMessagesModel, other).error,
+        program.ask(&Client::submitMessage, message, other), program.ask(&Client::submitRadiostatMessage, RSMessage{}),
+        program.ask(&Client::registerQueryableMetric, 7), program.ask(&Client::requestConfiguration),
+        program.ask(&Client::queryNetworkActivity).error,
+        program.ask(&Client::convertWiFiStatsIntoPercentile, Dictionary{}, 0).error,
+        program.ask(&Client::triggerDatapathDiagnostics, makeMessage("DPSN"), ReplyStyle::whenDone),
+        program.ask(&Client::setDeviceAnalyticsConfiguration, Dictionary{}),
+        program.ask(&Client::getDeviceAnalyticsConfiguration).error,
+        program.ask(&Client::summarizeDeviceAnalyticsForNetwork, "Attic", 1).error,
+        program.ask(&Client::triggerDeviceAnalyticsStoreMigration),
+        program.ask(&Client::issueCountertapManagementCommand, ManagementCommand::persist).error}) {
+    EXPECT_EQ(error, ErrorCode::notRegistered);
+  }
+}
+
+TEST_F(Requests, ANewHolderEvictsTheOldOneFromAllGroupsUnlessItsRegistrationFails) {
+  Program rival{node};
+  registerGroups(program, {GroupType::locationReporter, GroupType::networkActivity, GroupType::networkActivity});
+  EXPECT_EQ(engineUsage()["Client: Register Message Group"], 2);
+
+  node.administer([] { sinks::symptoms.setState(Sink::State::absent); });
+  for (const auto group : {GroupType::networkActivity, GroupType::none, GroupType{6}, GroupType{-1}}) {
+    EXPECT_EQ(rival.ask(&Client::registerMessageGroup, group), ErrorCode::unsupportedByEndpoint);
+  }
+  EXPECT_FALSE(program.ask(&Client::submitMessage, makeMessage("MWFS"), GroupType::locationReporter));
+
+  node.administer([] { sinks::symptoms.setState(Sink::State::working); });
+  registerGroups(rival, {GroupType::networkActivity});
+  EXPECT_EQ(program.ask(&Client::submitMessage, makeMessage("MWFS"), GroupType::locationReporter),
+            ErrorCode::notRegistered);
+}
+
+TEST_F(Requests, AMessageWaitsInTheStoreUntilItIsSubmitted) {
+  constexpr auto group = GroupType::metricsService;
+  registerGroups(program, {group});
+  auto message = program.ask(&Client::getNewMessage, "MWFS", group).result.value();
+  EXPECT_NE(program.ask(&Client::getNewMessage, "MWFS", group).result.value().uuid(), message.uuid());
+  message.edit("MWFS_wifiStats").set("S_avgRssi", -52);
+
+  EXPECT_FALSE(program.ask(&Client::ingestMessage, message));
+  EXPECT_EQ(program.ask(&Client::getMessageForUUID, message.uuid()).result, message);
+  EXPECT_FALSE(program.ask(&Client::submitMessage, message, group));
+  EXPECT_EQ(recordsOf(sinks::telem).size(), 1);
+  EXPECT_EQ(program.ask(&Client::getMessageForUUID, message.uuid()).error, ErrorCode::messageNoMessageForUUID);
+
+  program.ask(&Client::ingestMessage, message);
+  EXPECT_FALSE(program.ask(&Client::clearMessageStore));
+  node.startDaemon();
+  EXPECT_EQ(program.ask(&Client::getMessageForUUID, message.uuid()).error, ErrorCode::messageNoMessageForUUID);
+
+  const auto unknown = program.ask(&Client::getNewMessage, "../MWFS", group);
+  EXPECT_FALSE(unknown.result || unknown.error);
+}
+
+TEST_F(Requests, TheModelComesFromTheInstalledFiles) {
+  constexpr auto group = GroupType::datapathDiagnostics;
+  registerGroups(program, {group});
+  EXPECT_EQ(program.ask(&Client::getMessagesModel, group).error, ErrorCode::fileSystemError);
+
+  node.administer([] { writeModels(resourceDirectory()); });
+  const auto [model, error] = program.ask(&Client::getMessagesModel, group);
+  EXPECT_FALSE(error);
+  EXPECT_TRUE(model.value().at("DPSN").is("DPSN"));
+}
+
+TEST_F(Requests, OnlyMarkedValuesOfAMarkedMetricBecomeAnEvent) {
+  registerGroups(program, {GroupType::radiostat});
+  RSMessage metric{"roam"};
+  EXPECT_EQ(program.ask(&Client::submitRadiostatMessage, metric), ErrorCode::lacksRequiredArgument);
+
+  metric.add("private", 1, 0);
+  metric.options = RSMessage::sendAsEvent;
+  EXPECT_FALSE(program.ask(&Client::submitRadiostatMessage, metric));
+  metric.add("durationMS", 120);
+  EXPECT_FALSE(program.ask(&Client::submitRadiostatMessage, metric));
+  metric.options = 0;
+  EXPECT_FALSE(program.ask(&Client::submitRadiostatMessage, metric));
+  EXPECT_THAT(node.events("roam"), testing::ElementsAre(Dictionary{{"durationMS", 120}}));
+}
+
+TEST_F(Requests, TheLatestConnectionOfATokenHearsOfTheConfiguration) {
+  Client::MetricIDs heard;
+  std::optional<Program> earlier{std::in_place, node, Program::ordinary, Client::Options{.token = "manager"}};
+  registerGroups(*earlier, {GroupType::metricsService});
+  Program later{node, Program::ordinary, {"manager", [&](const auto&, const auto& interested) { heard = interested; }}};
+  EXPECT_FALSE(later.ask(&Client::requestConfiguration));
+  earlier.reset();
+  simulation.settle();
+
+  node.administer([&] { metricsService.configure({.configured = {7, 8}, .interested = {8}}); });
+  simulation.settle();
+  EXPECT_THAT(heard, testing::ElementsAre(8));
+}
+
+TEST_F(Requests, ARestartedDaemonWakesTheClientThatOwesAQueriedMetric) {
+  const auto metric = makeMessage("MWFS");
+  Program manager{node, Program::ordinary, {.token = "manager", .metricQueried = [&](std::uint32_t metricID) {
+                                              manager.client.submitMessage(metric, GroupType::metricsService);
+                                              return metricID == metric.metricID();
+                                            }}};
+  registerGroups(manager, {GroupType::metricsService});
+  EXPECT_FALSE(manager.ask(&Client::registerQueryableMetric, metric.metricID()));
+  EXPECT_FALSE(manager.ask(&Client::registerQueryableMetric, metric.metricID()));
+
+  node.startDaemon();
+  node.administer([&] { postNotice(metricsService.queryNotice(metric.metricID())); });
+  simulation.runFor(29s);
+  EXPECT_EQ(recordsOf(sinks::telem).size(), 0);
+  simulation.runFor(2s);
+  EXPECT_EQ(recordsOf(sinks::telem).size(), 1);
+  simulation.runFor(5min);
+  EXPECT_EQ(recordsOf(sinks::telem).size(), 1) << "a query that was answered must not time out";
+}
+
+TEST_F(Requests, DumpsAreAcknowledgedAlsoForAnInterfaceThatDoesNotExist) {
+  const auto countLogs = [&] { return recordsOf(sinks::ruinlog).size(); };
+  for (const auto& name : {std::string{"../../etc"}, std::string(100'000, 'w'), std::string{}}) {
+    EXPECT_FALSE(program.ask(&Client::trapCrashMiniTracerDumpReady, name));
+    EXPECT_FALSE(program.ask(&Client::lqmRuinlogNotify, name));
+    EXPECT_FALSE(program.ask(&Client::lqmRuinlogReceiveBlock, ByteString{1, 2}, name));
+  }
+  EXPECT_EQ(countLogs(), 0);
+  EXPECT_FALSE(program.ask(&Client::lqmRuinlogReceiveBlock, ByteString{1, 2}, "wlan0"));
+  EXPECT_EQ(countLogs(), 1);
+}
+
+TEST_F(Requests, DeviceAnalyticsKeepTheirIntervalsAndNothingElse) {
+  registerGroups(program, {GroupType::radiostat});
+  EXPECT_EQ(program.ask(&Client::setDeviceAnalyticsConfiguration, Dictionary{{"other", 1}}),
+            ErrorCode::lacksRequiredArgument);
+  EXPECT_FALSE(
+      program.ask(&Client::setDeviceAnalyticsConfiguration,
+                  Dictionary{{deviceAnalytics::processingInterval, 3600}, {deviceAnalytics::testDateDiffDays, 3}}));
+  EXPECT_EQ(program.ask(&Client::getDeviceAnalyticsConfiguration).result,
+            (Dictionary{{deviceAnalytics::processingInterval, 3600},
+                        {deviceAnalytics::ageOutInterval, 4233600},
+                        {deviceAnalytics::testDateDiffDays, 0},
+                        {deviceAnalytics::deploymentMetricDiffDays, 0}}));
+  const auto summary = program.ask(&Client::summarizeDeviceAnalyticsForNetwork, "Attic", 7);
+  EXPECT_FALSE(summary.result || summary.error);
+  EXPECT_EQ(program.ask(&Client::triggerDeviceAnalyticsStoreMigration), ErrorCode::unsupportedByEndpoint);
+}
+
+TEST_F(Requests, TheHandshakeMakesATokenThatNeverReachesTheLog) {
+  const LogCapture log;
+  RawClient raw{*this, program};
+  constexpr auto group = GroupType::metricsService;
+  EXPECT_EQ(raw.call<&Daemon::registerMessageGroup>(group).error, ErrorCode::internalError);
+  EXPECT_EQ(raw.call<&Daemon::registerForQueryableMessage>(Dictionary{}, group).error, ErrorCode::notRegistered);
+  for (const auto& token : {std::string{}, std::string(longestToken + 1, 't')}) {
+    EXPECT_EQ(raw.call<&Daemon::establishConnection>(token).error, ErrorCode::lacksRequiredArgument);
+  }
+
+  const auto token = raw.call<&Daemon::establishConnection>(std::nullopt).result.as<std::string>().value();
+  EXPECT_TRUE(UUID::parse(token));
+  EXPECT_FALSE(raw.call<&Daemon::registerMessageGroup>(group).error);
+  EXPECT_EQ(raw.call<&Daemon::registerForQueryableMessage>(Dictionary{}, group).error,
+            ErrorCode::incorrectNumberOfQueryableIdentifiers);
+  EXPECT_EQ(raw.call<&Daemon::submitMessage>(Value{}, GroupType::radiostat).error, ErrorCode::notRegistered);
+
+  Program successor{node, Program::ordinary, {.token = token}};
+  EXPECT_FALSE(successor.ask(&Client::requestConfiguration));
+  EXPECT_FALSE(log.contains(token));
+}
+
+TEST_F(Requests, AHostileOneGetsAnErrorAndHarmsNobodyElse) {
+  const auto kept = makeMessage("MWFS");
+  registerGroups(program, {GroupType::metricsService});
+  program.ask(&Client::ingestMessage, kept);
+
+  Program hostile{node, Program::ordinary};
+  RawClient raw{*this, hostile};
+  raw.call<&Daemon::establishConnection>("hostile");
+  raw.call<&Daemon::registerMessageGroup>(GroupType::locationReporter);
+  Value nested;
+  for (auto depth = 0; depth < 200; ++depth) nested = Array{std::move(nested)};
+
+  EXPECT_EQ(raw.call<&Daemon::ingestMessage>(Value{}).error, ErrorCode::lacksRequiredArgument);
+  EXPECT_EQ(raw.call<&Daemon::ingestMessage>(42).error, ErrorCode::submissionModelFailure);
+  EXPECT_EQ(raw.call<&Daemon::submitMessage>(Dictionary{{"key", "RSEngine"}}, GroupType::locationReporter).error,
+            ErrorCode::submissionModelFailure);
+  EXPECT_EQ(raw.call<&Daemon::ingestMessage>(ByteString(2 << 20)).error, connectionError(Failure::tooLong));
+  auto bulky = makeMessage("NWA");
+  bulky.set("NWA_apProfile", std::string(900'000, 'x'));
+  EXPECT_EQ(raw.call<&Daemon::ingestMessage>(toDictionary(bulky)).error, ErrorCode::submissionModelFailure);
+  EXPECT_EQ(raw.call<&Daemon::ingestMessage>(nested).error, connectionError(Failure::malformed));
+
+  EXPECT_EQ(program.ask(&Client::getMessageForUUID, kept.uuid()).result, kept);
+}
+
+}  // namespace
+}  // namespace radiostatd

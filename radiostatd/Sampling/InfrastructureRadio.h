@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "frameworks/radiostat/Message.h"
+#include "radiostatd/Base.h"
+
+namespace radiostatd {
+
+class RSMorvane80211;
+
+/// The radio interface that joins networks, as the engine and the studies see it. Any thread may call. Where there is
+/// no such interface the answers are null, empty, 0 or false, and the next call looks for it again.
+class InfrastructureRadio {
+ public:
+  /// What the daemon remembers across restarts. An empty text is unknown.
+  struct Names {
+    std::string interface;
+    std::string chipSet;
+  };
+
+  /// Gives the interface's wrapper, and learns its name on the way.
+  std::shared_ptr<RSMorvane80211> wrapper();
+  /// Asks the driver only while the chip set is unknown.
+  std::string chipSet();
+  Names names() const;
+  void restore(Names remembered);
+
+  bool isAssociated();
+  bool everAssociated();
+  /// Writes the current channel and its width in MHz into a message "NWACS".
+  void populateChannelInfo(Message& controllerStats);
+
+ private:
+  mutable std::mutex mutex_;
+  Names names_;
+};
+
+}  // namespace radiostatd

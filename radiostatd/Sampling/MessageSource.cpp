@@ -1,0 +1,57 @@
+#include "radiostatd/Sampling/MessageSource.h"
+
+#include "frameworks/radiostat/Templates.h"
+
+namespace radiostatd {
+
+Outcome<Message> MessageSource::newMessage(RecordKey key) { return populated(makeMessage(key)); }
+
+Outcome<Message> MessageSource::newMessage(GroupType group, std::string_view key) {
+  if (auto message = makeMessage(group, key)) return populated(*std::move(message));
+  logger.logError("No model class found for key: {}. This is a CRITICAL error", key);
+  return {};
+}
+
+Outcome<Message> MessageSource::populated(Message message) {
+  if (!Populator::doesMessageNeedPrepopulation(message)) return {.result = std::move(message)};
+  logger.logDebug("Message with key: {} requires Countertaper population", message.key());
+  return populator()->populate(std::move(message));
+}
+
+bool MessageSource::rescanChannels(Populator::Asker asker) {
+  constexpr TimeInterval shortestPause = 30s;
+
+  std::unique_lock lock{mutex_};
+  if (lastRescan_ && now() - *lastRescan_ <= shortestPause) {
+    logger.logError("Rescanned too recently, waiting for 30s to elapse since last check {}", *lastRescan_);
+    return false;
+  }
+  lastRescan_ = now();  // This keeps other callers out meanwhile; the pause counts from the end.
+  lock.unlock();
+  logger.log("Attempting determineChannelsPerCTPPopulatable");
+  populator()->determineChannels(asker);
+  lock.lock();
+  lastRescan_ = now();
+  return true;
+}
+
+bool MessageSource::takeForcedStudyError() {
+  if (!isStudyErrorForced_.exchange(false)) return false;
+  logger.log("Attempting a rescan due to debug command kRSCTPCommandForceStudyErrorFromMsg");
+  return true;
+}
+
+std::shared_ptr<Populator> MessageSource::populator() const {
+  const std::lock_guard lock{mutex_};
+  return populator_;
+}
+
+void MessageSource::replacePopulator(std::shared_ptr<Populator> populator) {
+  {
+    const std::lock_guard lock{mutex_};
+    populator_.swap(populator);
+  }
+  populator->cancelTimers();
+}
+
+}  // namespace radiostatd
