@@ -7,7 +7,7 @@
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/WaitForResult.h"
 #include "platform/system/ConfigurationFile.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 #include "testing/BothWorlds.h"
 #include "testing/LiveProgram.h"
 

@@ -9,7 +9,7 @@
 #include "platform/sinks/EventSink.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 #include "radiostatd/Engine/Launch.h"
 #include "standins/radio/VirtualRadio.h"
 

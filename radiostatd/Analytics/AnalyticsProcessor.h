@@ -2,7 +2,7 @@
 
 #include "platform/queue/Time.h"
 #include "platform/value/Value.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

@@ -2,7 +2,7 @@
 
 #include "platform/drvbus/DiagnosticRecords.h"
 #include "platform/value/Value.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 /// Readers of the driver's answers that the radio library hands on unread.
 namespace radiostatd {

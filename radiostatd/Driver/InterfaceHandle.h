@@ -6,7 +6,7 @@
 
 #include "WlanCtl/Morvane80211Handle.h"
 #include "platform/value/Value.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

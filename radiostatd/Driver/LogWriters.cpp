@@ -5,7 +5,7 @@
 #include "platform/sinks/Reporters.h"
 #include "platform/system/DeviceQuery.h"
 #include "platform/system/SystemVersion.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 namespace {

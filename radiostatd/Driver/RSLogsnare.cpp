@@ -1,7 +1,7 @@
 #include "radiostatd/Driver/RSLogsnare.h"
 
 #include "platform/sinks/Reporters.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

@@ -7,7 +7,7 @@
 #include "platform/drvbus/InterfaceRecords.h"
 #include "platform/queue/Time.h"
 #include "platform/value/Value.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

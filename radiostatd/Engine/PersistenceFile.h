@@ -3,7 +3,7 @@
 #include "platform/crypto/AES.h"
 #include "platform/files/Files.h"
 #include "platform/value/Archive.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

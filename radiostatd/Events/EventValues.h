@@ -2,7 +2,7 @@
 
 #include "frameworks/radiostat/Message.h"
 #include "platform/value/Value.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 #include "radiostatd/Events/StudyTimeStamps.h"
 #include "radiostatd/Recovery/Verdicts.h"
 

@@ -2,7 +2,7 @@
 
 #include "frameworks/radiostat/Message.h"
 #include "platform/value/Value.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 #include "radiostatd/Events/StudyTimeStamps.h"
 
 /// These turn the report of a finished study into an analytics event. `additionalInfo` gives the payload's first

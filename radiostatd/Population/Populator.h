@@ -6,7 +6,7 @@
 #include "frameworks/radiostat/Message.h"
 #include "platform/queue/Timer.h"
 #include "platform/value/Value.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

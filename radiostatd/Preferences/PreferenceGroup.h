@@ -5,7 +5,7 @@
 
 #include "platform/queue/SerialQueue.h"
 #include "platform/value/Value.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

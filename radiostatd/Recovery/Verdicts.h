@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 /// The codes in which a stall report says what began its study and what was decided. Numbers and names leave the
 /// program in reports and events.

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "frameworks/radiostat/Message.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

@@ -4,7 +4,7 @@
 
 #include "frameworks/radiostat/Message.h"
 #include "platform/queue/Timer.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

@@ -4,7 +4,7 @@
 
 #include "platform/queue/Timer.h"
 #include "platform/sinks/TelemServerConnection.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

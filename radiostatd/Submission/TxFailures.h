@@ -1,7 +1,7 @@
 #pragma once
 
 #include "frameworks/radiostat/Message.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

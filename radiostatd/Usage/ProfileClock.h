@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/queue/Time.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "platform/countertap/SampleSet.h"
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 namespace radiostatd {
 

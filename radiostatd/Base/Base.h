@@ -2,7 +2,7 @@
 
 #include "frameworks/radiostat/Error.h"
 #include "frameworks/radiostat/GroupType.h"
-#include "radiostatd/Log.h"
+#include "radiostatd/Base/Log.h"
 
 namespace platform {
 class UserDefaults;

@@ -1,4 +1,4 @@
-#include "radiostatd/Log.h"
+#include "radiostatd/Base/Log.h"
 
 #include "platform/value/Value.h"
 

@@ -1,4 +1,4 @@
-#include "radiostatd/Base.h"
+#include "radiostatd/Base/Base.h"
 
 #include "platform/queue/Process.h"
 #include "platform/settings/UserDefaults.h"
