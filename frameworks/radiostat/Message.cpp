@@ -170,6 +170,11 @@ Message Message::subtracting(const Message& earlier) const {
   return result;
 }
 
-bool Message::operator==(const Message&) const = default;
+// Clang 16 crashes on a defaulted comparison of this recursive type.
+bool Message::operator==(const Message& other) const {
+  const auto areEqual = [](const Field& a, const Field& b) { return a.index == b.index && a.value == b.value; };
+  return record_ == other.record_ && uuid_ == other.uuid_ && metricID_ == other.metricID_ &&
+         std::ranges::equal(fields_, other.fields_, areEqual);
+}
 
 }  // namespace radiostat

@@ -83,8 +83,6 @@ class Message {
     std::size_t index;
     /// A single sub-message is a list of one, so that it keeps its address.
     std::variant<std::uint64_t, std::vector<std::uint64_t>, std::string, std::vector<Message>> value;
-
-    bool operator==(const Field&) const = default;
   };
 
   const Field* find(FieldKey key) const;
