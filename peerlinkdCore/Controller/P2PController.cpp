@@ -16,12 +16,11 @@ constexpr auto logger = loggerFor(LogCategory::controller);
 
 bool radioHasNANInterface() {
   namespace drvbus = platform::drvbus;
-  return std::ranges::any_of(
-      std::array{drvbus::roles::nanDiscovery, drvbus::roles::nanDiscoveryAndData}, [](auto role) {
-        return !drvbus::Registry::current()
-                    .matchingServices({.key = drvbus::keys::interfaceRole, .value = std::string{role}})
-                    .empty();
-      });
+  const auto interfaces = drvbus::Registry::current().matchingServices({.key = drvbus::keys::virtualInterfaceRole});
+  return std::ranges::any_of(interfaces, [](const drvbus::Service& interface) {
+    const auto role = interface.stringProperty(drvbus::keys::virtualInterfaceRole);
+    return role == drvbus::roles::nanDiscovery || role == drvbus::roles::nanDiscoveryAndData;
+  });
 }
 
 }  // namespace
