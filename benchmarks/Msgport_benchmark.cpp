@@ -1,14 +1,10 @@
 // A call and its reply between two processes, against the same bytes bounced over a bare local socket.
 
-#include <sys/socket.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <csignal>
 #include <future>
 
 #include <benchmark/benchmark.h>
 
+#include "benchmarks/BareSocket.h"
 #include "platform/msgport/Listener.h"
 #include "platform/queue/Process.h"
 
@@ -21,41 +17,6 @@ struct Echo {
   void echo(ByteString bytes, Reply<ByteString> reply) { reply(std::move(bytes)); }
 };
 BOOST_DESCRIBE_STRUCT(Echo, (), (echo))
-
-/// Another process, which shares a bare socket with this one, for as long as this lives.
-class Child {
- public:
-  explicit Child(const std::function<void(int socket)>& main) {
-    socketpair(AF_UNIX, SOCK_STREAM, 0, sockets_.data());
-    processID_ = fork();
-    if (processID_ != 0) return;
-    main(sockets_[1]);
-    _exit(0);
-  }
-
-  ~Child() {
-    kill(processID_, SIGKILL);
-    waitpid(processID_, nullptr, 0);
-    for (const int socket : sockets_) close(socket);
-  }
-
-  int socket() const { return sockets_[0]; }
-
- private:
-  std::array<int, 2> sockets_{};
-  int processID_ = 0;
-};
-
-void bareSocket(benchmark::State& state) {
-  ByteString bytes(state.range());
-  const Child server{[&](int socket) {
-    while (recv(socket, bytes.data(), bytes.size(), MSG_WAITALL) > 0) send(socket, bytes.data(), bytes.size(), 0);
-  }};
-  for (auto _ : state) {
-    send(server.socket(), bytes.data(), bytes.size(), 0);
-    recv(server.socket(), bytes.data(), bytes.size(), MSG_WAITALL);
-  }
-}
 
 [[noreturn]] void serveEchoes(int toParent) {
   auto listener = Listener::anonymous(SerialQueue{"server"}, [](const std::shared_ptr<Connection>& connection) {

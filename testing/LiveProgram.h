@@ -77,10 +77,6 @@ class LiveProgram {
     return {std::istreambuf_iterator<char>{file}, {}};
   }
 
-  bool eventuallyLogs(std::string_view text) const {
-    return eventually([&] { return log().find(text) != std::string::npos; });
-  }
-
   std::size_t residentBytes() const {
     std::size_t allPages = 0, residentPages = 0;
     std::ifstream{"/proc/" + std::to_string(processID_) + "/statm"} >> allPages >> residentPages;

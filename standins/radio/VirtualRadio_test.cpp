@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/queue/Simulation.h"
+#include "platform/radioport/RadioPort.h"
 #include "testing/Hex.h"
 #include "testing/RadioHost.h"
 
@@ -63,7 +64,7 @@ void drain(EventRing& ring, Events& events) {
   }
 }
 
-TEST_F(VirtualRadioTest, AnswersAlikeOnAllRoadsAndChecksWhatItIsGiven) {
+TEST_F(VirtualRadioTest, AnswersAlikeByBlockAndByIoctlAndChecksWhatItIsGiven) {
   const auto connection = open(Role::infrastructure);
   std::array<std::uint8_t, 13> small{}, large{};
   EXPECT_EQ(call(connection, getCommand, Request::cardCapabilities, small).outputSize, 13U);
@@ -174,6 +175,34 @@ TEST_F(VirtualRadioTest, RefusesAsItIsToldAndKeepsTheHistory) {
     if (request.number == Request::power) statuses.push_back(request.status);
   }
   EXPECT_THAT(statuses, ElementsAre(0, errors::busy, 0, errors::busy, 0, 0));
+}
+
+TEST_F(VirtualRadioTest, IsSharedByTheProcessesOfItsMachineAndOutlivesThem) {
+  const auto entryID = [] { return Registry::current().interfaceNamed("wlan0")->entryID(); };
+  const auto isFennelOn = [&] {
+    return host.get<morvane80211_fennel_sync_enabled>(Role::fennel, Request::fennelSyncEnabled)->enabled != 0;
+  };
+  const auto index = static_cast<std::uint16_t>(host.stack.indexForName("fennel0"));
+  host.setLinkUp(Role::fennel);
+
+  Process other{Machine::current(), {"/other"}};
+  other.run([&] {
+    auto& port = radioport::RadioPort::current();
+    EXPECT_TRUE(net::Stack::current().isUp("fennel0"));
+    EXPECT_EQ(net::Stack::current().changeNeighbor({.gateway{.index = index}}), 0);
+    EXPECT_EQ(port.join("home", "secret"), 0);
+    const morvane80211_fennel_peer_traffic_registration registration{.active = 1};
+    port.request(Role::fennel, Request::fennelPeerTrafficRegistration, Direction::set, 0, bytesOf(registration), {});
+  });
+  EXPECT_EQ(other.run(entryID), entryID());
+  simulation.runFor(10s);
+  EXPECT_TRUE(isFennelOn());
+
+  other.kill();
+  simulation.runFor(10s);
+  EXPECT_EQ(host.take(Event::ssidChanged).size(), 1U);
+  EXPECT_EQ(host.stack.interface("fennel0")->neighbors.size(), 1U);
+  EXPECT_FALSE(isFennelOn()) << "a traffic registration ends with its process";
 }
 
 TEST_F(VirtualRadioTest, JoinsANetworkAndLosesItWithThePower) {

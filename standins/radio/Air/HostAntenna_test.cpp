@@ -1,0 +1,34 @@
+#include "standins/radio/Air/HostAntenna.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/log/Log.h"
+#include "testing/BothWorlds.h"
+
+namespace standins::radio {
+namespace {
+
+TEST(HostAntenna, LetsThoseSendToItWhoMayWriteToTheAirFolder) {
+  namespace fs = std::filesystem;
+  for (const auto& [folderMode, socketMode] : {std::pair{0755, 0600}, {0775, 0620}, {01777, 0622}}) {
+    TestMachine machine{/*isSimulated=*/false};
+    const auto air = runtimeDirectory() / "air";
+    fs::create_directories(air);
+    fs::permissions(air, static_cast<fs::perms>(folderMode));
+    machine.process.keep(Antenna::raise(SerialQueue{"air"}, [](const Frame&) {}));
+    EXPECT_EQ(
+        fs::directory_iterator { air } -> status().permissions(), static_cast<fs::perms>(socketMode));
+  }
+}
+
+TEST(HostAntenna, SaysWhyItIsOffTheAir) {
+  const LogCapture log;
+  const TestMachine machine{/*isSimulated=*/false};
+  Files::current().replace(runtimeDirectory() / "air", {});
+  Antenna::raise(SerialQueue{"air"}, [](const Frame&) {})->transmit({});
+  EXPECT_TRUE(log.contains("The radio will hear no other"));
+  EXPECT_TRUE(log.contains("No other radio can hear this one: " + (runtimeDirectory() / "air").string()));
+}
+
+}  // namespace
+}  // namespace standins::radio

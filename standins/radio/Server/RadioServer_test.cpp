@@ -1,0 +1,120 @@
+#include "standins/radio/Server/RadioServer.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/log/Log.h"
+#include "platform/msgport/Entitlements.h"
+#include "platform/queue/Simulation.h"
+#include "platform/radioport/RadioProtocol.h"
+#include "platform/system/ConfigurationFile.h"
+#include "standins/radio/Server/RadioControlProtocol.h"
+#include "testing/AwaitResult.h"
+
+namespace standins::radio {
+namespace {
+
+using msgport::Answer, msgport::Failure;
+using radioport::RadioProtocol;
+
+struct EventCounter final : radioport::RadioObserver {
+  void interfaces(const radioport::InterfaceTable&) override {}
+  void event(Role, drvbus::Event, const ByteString&) override { ++count; }
+
+  std::size_t count = 0;
+};
+
+struct RadioServerTest : testing::Test {
+  static constexpr std::uint32_t radioUser = 500, otherUser = 1000;
+
+  RadioServerTest() {
+    server.run([&] {
+      const Dictionary row{{"Program", "/bin/entitled"},
+                           {"Entitlements", Dictionary{{radioport::radioEntitlement, true}}}};
+      writeConfigurationFile(msgport::entitlementTablePath(), {{"Clients", Array{row}}});
+      server.keep(std::make_shared<RadioServer>(radio));
+    });
+  }
+
+  /// A process with a connection to one of the radio's services.
+  struct Client {
+    Client(Process::Identity identity, std::string_view service = radioport::radioServiceName)
+        : process{Machine::current(), std::move(identity)}, connection{process.run([&] {
+            return msgport::Connection::open({std::string{service}}, SerialQueue{"client"},
+                                             msgport::ExportedObject::as<radioport::RadioObserver>(events));
+          })} {}
+
+    const std::shared_ptr<EventCounter> events = std::make_shared<EventCounter>();
+    Process process;
+    const std::shared_ptr<msgport::Connection> connection;
+  };
+
+  template <auto method>
+  auto ask(Client& client, auto... argument) {
+    client.connection->resume();
+    return awaitResult<Answer<msgport::detail::ResultOf<method>>>(
+        simulation, [&](auto done) { client.connection->call<method>(argument..., done); });
+  }
+
+  Simulation simulation;
+  LogCapture log;
+  VirtualRadio& radio = VirtualRadio::current();
+  Process server{Machine::current(), {"/bin/morvaneradio", radioUser}};
+};
+
+TEST_F(RadioServerTest, AdmitsEntitledProgramsToTheDriverButNotToTheSurroundings) {
+  const struct {
+    Process::Identity identity;
+    bool mayUse, mayControl;
+  } rows[] = {
+      {{"/bin/any", 0}, true, true},
+      {{"/bin/any", radioUser}, true, true},
+      {{"/bin/entitled", otherUser}, true, false},
+      {{"/bin/any", otherUser}, false, false},
+  };
+  for (const auto& [identity, mayUse, mayControl] : rows) {
+    SCOPED_TRACE(identity.executable + " of user " + std::to_string(identity.userID));
+    Client user{identity}, controller{identity, radioControlServiceName};
+    EXPECT_EQ(!std::holds_alternative<Failure>(ask<&RadioProtocol::attach>(user)), mayUse);
+    const auto result = ask<&RadioControlProtocol::perform>(controller, std::vector<std::string>{"reset"});
+    EXPECT_EQ(!std::holds_alternative<Failure>(result), mayControl);
+  }
+  EXPECT_EQ(log.count("Resetting the chip"), 2U);
+}
+
+TEST_F(RadioServerTest, RefusesCallsThatNoFrontWouldMake) {
+  Client client{{"/bin/hostile", 0}};
+  const auto statusOf = [&](const radioport::RequestCall& call) {
+    return std::get<radioport::RequestResult>(ask<&RadioProtocol::request>(client, call)).status;
+  };
+  EXPECT_EQ(statusOf({.number = drvbus::Request::power, .outputCapacity = UINT32_MAX}), errors::messageTooLong);
+  EXPECT_EQ(statusOf({.role = Role{200}, .number = drvbus::Request::power}), errors::deviceNotConfigured);
+
+  const drvbus::RequestRecord withPointer{"wlan0", 1, 0, 64, &client};
+  EXPECT_EQ(std::get<0>(ask<&RadioProtocol::control>(client, drvbus::getCommand, copyOf(bytesOf(withPointer)))),
+            errors::inappropriateRequest);
+  EXPECT_EQ(std::get<0>(ask<&RadioProtocol::control>(client, net::ioctls::setFlags, ByteString(3))),
+            errors::invalidArgument);
+  EXPECT_EQ(std::get<0>(ask<&RadioProtocol::changeNeighbor>(client, ByteString(3))), errors::invalidArgument);
+}
+
+TEST_F(RadioServerTest, DropsAndCountsTheEventsOfAClientThatIsBehindAndKeepsItsConnection) {
+  Client client{{"/bin/slow", 0}};
+  ask<&RadioProtocol::attach>(client);
+
+  // No task runs meanwhile, so the client reads none of these 16 MB.
+  constexpr std::size_t burst = 4096;
+  for (std::size_t sent = 0; sent < burst; ++sent) {
+    radio.injectEvent(Role::fennel, drvbus::Event::fennelActionFrame, ByteString(drvbus::largestEventPayload));
+  }
+  EXPECT_FALSE(std::holds_alternative<Failure>(ask<&RadioProtocol::leave>(client)));
+  EXPECT_THAT(client.events->count, testing::AllOf(testing::Gt(0U), testing::Lt(burst / 16)));
+  EXPECT_TRUE(log.contains("dropped 2048 events for process"));
+
+  client.events->count = 0;
+  radio.injectEvent(Role::fennel, drvbus::Event::fennelActionFrame);
+  simulation.settle();
+  EXPECT_EQ(client.events->count, 1U);
+}
+
+}  // namespace
+}  // namespace standins::radio
