@@ -16,6 +16,7 @@ class Preference {
              bool allowOverride = true)
       : storage_{std::move(storage)}, name_{name}, defaultValue_{defaultValue}, allowOverride_{allowOverride} {}
 
+  PreferencesName name() const { return name_; }
   T get() const;
   void set(const T& value) const;
   void remove() const { storage_->removeValue(name_); }

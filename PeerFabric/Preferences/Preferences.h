@@ -34,6 +34,9 @@ class Preferences {
   Preference<bool> reportSoftErrorsWithBugdrop{storage_, "reportSoftErrorsWithBugdrop", false};
 
   std::string description() const;  ///< A line for each.
+
+  /// Logs each key of the preferences file that names no preference, which is usually a misspelt one.
+  void logUnknownKeys() const;
 };
 
 std::optional<std::string> userAssignedDeviceName();

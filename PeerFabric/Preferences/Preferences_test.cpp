@@ -91,6 +91,14 @@ TEST_F(PreferencesTest, TheDaemonSeesAChangeOnlyOfKeysThatItHasNotRead) {
   EXPECT_FALSE(preferences.fennel.get());
 }
 
+TEST_F(PreferencesTest, AMisspeltKeyIsLogged) {
+  platform::writeConfigurationFile(file, {{"nan", false}, {"fenel", false}});
+  const platform::LogCapture log;
+  Preferences{makeDaemonPreferencesStorage()}.logUnknownKeys();
+  EXPECT_EQ(log.count("expected one of"), 1U);
+  EXPECT_TRUE(log.contains("morvanesys.peerlink.json: fenel:"));
+}
+
 TEST_F(PreferencesTest, WritesReachTheCacheAndTheFileAndKeepWhatOthersWrote) {
   const Preferences preferences{makeDaemonPreferencesStorage()};
   platform::writeConfigurationFile(file, {{"other", 1}});

@@ -1,5 +1,8 @@
 #include "platform/system/Directories.h"
 
+#include <dlfcn.h>
+
+#include "platform/base/Fatal.h"
 #include "platform/queue/Process.h"
 
 namespace platform {
@@ -22,7 +25,18 @@ bool isWritableOnlyByUs(const Path& path) {
 Path configurationDirectory() { return belowRoot("etc/morvanesys"); }
 Path stateDirectory() { return belowRoot("var/lib/morvanesys"); }
 Path runtimeDirectory() { return belowRoot("run/morvanesys"); }
-Path resourceDirectory() { return belowRoot("usr/share/morvane"); }
+
+Path libraryDirectory() {
+  static constexpr char somethingOfThisLibrary = 0;
+  Dl_info library{};
+  if (dladdr(&somethingOfThisLibrary, &library) == 0) fatal("The platform library cannot find itself");
+  return Path{library.dli_fname}.parent_path();
+}
+
+Path resourceDirectory() {
+  const bool isMoved = Process::current().environment("MORVANE_ROOT") || World::current().isSimulated();
+  return isMoved ? belowRoot("usr/share/morvane") : (libraryDirectory() / RESOURCES_FROM_LIBRARIES).lexically_normal();
+}
 Path managedProfileDirectory() { return belowRoot("etc/morvane/managed"); }
 
 bool isTrustedFile(const Path& path) {

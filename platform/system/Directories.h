@@ -6,10 +6,14 @@
 /// that several "machines" can run on one host, and without root.
 namespace platform {
 
-Path configurationDirectory();   ///< /etc/morvanesys: what an administrator edits.
-Path stateDirectory();           ///< /var/lib/morvanesys: what programs keep across restarts.
-Path runtimeDirectory();         ///< /run/morvanesys: sockets, locks, notices.
-Path resourceDirectory();        ///< /usr/share/morvane: read-only data that is installed with the programs.
+Path configurationDirectory();  ///< /etc/morvanesys: what an administrator edits.
+Path stateDirectory();          ///< /var/lib/morvanesys: what programs keep across restarts.
+Path runtimeDirectory();        ///< /run/morvanesys: sockets, locks, notices.
+
+/// Read-only data that is installed with the programs: share/morvane of this installation, or of MORVANE_ROOT's /usr.
+Path resourceDirectory();
+/// The folder from which the platform library was loaded. MORVANE_ROOT does not move it.
+Path libraryDirectory();
 Path managedProfileDirectory();  ///< /etc/morvane/managed: the profiles that device management writes.
 
 /// Tells whether only root and this process's own user can have written the file: one of them owns it and its

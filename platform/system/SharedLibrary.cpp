@@ -2,15 +2,12 @@
 
 #include <dlfcn.h>
 
-#include <filesystem>
+#include "platform/system/Directories.h"
 
 namespace platform {
 
 SharedLibrary::SharedLibrary(std::string_view name) {
-  static constexpr char somethingOfThisLayer = 0;
-  Dl_info layer{};
-  if (dladdr(&somethingOfThisLayer, &layer) == 0) return;
-  const auto path = std::filesystem::path{layer.dli_fname}.replace_filename("lib" + std::string{name} + LIBRARY_SUFFIX);
+  const auto path = libraryDirectory() / ("lib" + std::string{name} + LIBRARY_SUFFIX);
   library_ = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
 }
 

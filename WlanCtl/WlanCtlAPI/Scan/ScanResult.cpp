@@ -119,11 +119,11 @@ void describeNetwork(const ScanRecord& record, const NetworkIdentity& identity, 
   }
 
   const auto elements = RecordReader{ByteView{record.elements}}.bytes(0, record.ie_len);
-  if ((record.capabilities & ScanRecord::privacy) != 0) describeSecurity(elements, features, into);
   if (identity.isFromFILSDiscovery) {
     parseFILSDiscoveryFrame(elements, into);
     return;
   }
+  if ((record.capabilities & ScanRecord::privacy) != 0) describeSecurity(elements, features, into);
   parseIEs(elements, into, features.reads6GHzElements);
   into.set("CHANNEL_WIDTH", channelWidthOf(into));
   if (into["MORVANE_GABLE_IE"]["GABLE_IE_FEATURE_INTERNET_CONNECTION_SHARING_ENABLED"] == true)

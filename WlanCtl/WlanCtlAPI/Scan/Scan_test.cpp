@@ -320,8 +320,11 @@ TEST(ScanResult, ANetworkWhoseSecurityElementIsRefusedIsNeitherWEPNorOpen) {
 TEST(ScanResult, FILSDiscoveryResultsComeOnlyWhenAskedFor) {
   Radio radio{{Capability::band6GHz}};
   const Heard beacon{1, "a"};
-  const Heard fils{
-      .id = 1, .ssid = {"\0\1\0\0", 4}, .flags = 0xC, .elements = "0422 4300 0000000000000000 6400 00010000"_hex};
+  const Heard fils{.id = 1,
+                   .ssid = {"\0\1\0\0", 4},
+                   .capabilities = 0x11,
+                   .flags = 0xC,
+                   .elements = "0422 4300 0000000000000000 6400 00010000"_hex};
   EXPECT_THAT(radio.survivors({fils, {.id = 2, .ssid = "too long", .flags = 8}}), IsEmpty());
 
   const auto results = radio.hear({beacon, fils, fils}, {{"SCAN_INCL_FILS_DISC_FRAMES", true}}).as<Array>().value();
@@ -330,6 +333,7 @@ TEST(ScanResult, FILSDiscoveryResultsComeOnlyWhenAskedFor) {
   EXPECT_EQ(results[1]["FILS_DISC_INFO"]["SHORT_SSID"], 256);
   EXPECT_EQ(results[1]["SCAN_RESULT_FROM_FILS_DISC_FRAME"], true);
   EXPECT_TRUE(results[1]["CHANNEL_WIDTH"].isNull());
+  EXPECT_TRUE(results[1]["WEP"].isNull()) << "the frame has the privacy bit, but carries no RSN element";
 }
 
 TEST(ScanResultList, KeepsOneAccessPointForEachNetwork) {
