@@ -8,7 +8,14 @@
 /// These records configure a subscribe, a publish and a NAN datapath (NDP).
 namespace hopkit {
 
-/// With `credstore` a service speaks only to paired devices. Any other number counts as `none`.
+/// With `credstore` a service speaks only to paired devices; any other number counts as `none`. The daemon makes an
+/// identity for the service at its first use, and two devices are paired once their credential stores have exchanged
+/// those. Publisher and subscriber must both ask for it, and nothing else changes for them: a publisher is found only
+/// after it has proved its identity, its information travels sealed, and datapaths need no passphrase. Messages are
+/// not encrypted.
+///
+///     WiFiAwareSubscriber subscriber{
+///         {.serviceName = "chat", .authenticationType = WiFiAwareAuthenticationType::credstore}, queue, handlers};
 enum class WiFiAwareAuthenticationType : std::int64_t { none = 0, credstore = 1 };
 BOOST_DESCRIBE_ENUM(WiFiAwareAuthenticationType, none, credstore)
 

@@ -2,7 +2,6 @@
 
 #include "PeerFabric/Logging/LogCategory.h"
 #include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
-#include "peerlinkdCore/Components/LongTermKeyStoreControls.h"
 #include "peerlinkdCore/Components/RadioResourceControls.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 
@@ -26,11 +25,6 @@ class NoActivityCoordinator final : public ActivityCoordinatorControls {
   void deactivateAllActivities() override {}
 };
 
-class NoKeyStore final : public LongTermKeyStoreControls {
- public:
-  std::shared_ptr<LongTermPairingKeys> keys(const NANServiceName&, bool) override { return nullptr; }
-};
-
 class NoRadioResourceManager final : public RadioResourceControls {
  public:
   void insertSchedule(std::vector<ChannelSchedule>, RadioSchedulePriority) override {}
@@ -43,7 +37,6 @@ class NoRadioResourceManager final : public RadioResourceControls {
 
 Components::Components(Preferences preferences)
     : preferences{std::move(preferences)},
-      longTermKeyStore{LongTermKeyStoreControls::absent()},
       radioResourceManager{RadioResourceControls::absent()},
       activityCoordinator{ActivityCoordinatorControls::absent()} {}
 
@@ -52,8 +45,6 @@ Components::~Components() = default;
 std::shared_ptr<ActivityCoordinatorControls> ActivityCoordinatorControls::absent() {
   return std::make_shared<NoActivityCoordinator>();
 }
-
-std::unique_ptr<LongTermKeyStoreControls> LongTermKeyStoreControls::absent() { return std::make_unique<NoKeyStore>(); }
 
 std::unique_ptr<RadioResourceControls> RadioResourceControls::absent() {
   return std::make_unique<NoRadioResourceManager>();

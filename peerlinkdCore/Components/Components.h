@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PeerFabric/Pairing/LongTermPairingKeyStore.h"
 #include "PeerFabric/Preferences/Preferences.h"
 #include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
 #include "peerlinkdCore/Components/PeerCacheManager.h"
@@ -8,18 +9,17 @@ namespace peerlink {
 
 class ActivityCoordinatorControls;
 class InfrastructureControls;
-class LongTermKeyStoreControls;
 class RadioResourceControls;
 
 /// The services that all interfaces share. The controller makes one such object and completes it before the first
 /// client connects.
 struct Components {
-  /// The key store, the resource manager and the coordinator start out as their `absent()` forms.
+  /// The resource manager and the coordinator start out as their `absent()` forms.
   explicit Components(Preferences preferences);
   ~Components();
 
   Preferences preferences;
-  std::unique_ptr<LongTermKeyStoreControls> longTermKeyStore;
+  LongTermPairingKeyStore longTermKeyStore;
   std::unique_ptr<RadioResourceControls> radioResourceManager;
   PeerCacheManager peerCache;
   std::shared_ptr<ActivityCoordinatorControls> activityCoordinator;

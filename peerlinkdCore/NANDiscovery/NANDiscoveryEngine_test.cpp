@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
+#include "platform/system/Directories.h"
 #include "testing/Failures.h"
 #include "testing/ScriptedNAN.h"
 
@@ -20,6 +21,7 @@ struct NANDiscoveryEngineTest : testing::Test, ScriptedNAN {
 
 TEST_F(NANDiscoveryEngineTest, ARefusedRequestLeavesNothingBehind) {
   constexpr auto pairing = hopkit::WiFiAwareAuthenticationType::credstore;
+  platform::Files::current().replace(platform::stateDirectory() / "credentials/0/items", asBytes("damaged"));
   const hopkit::WiFiAwarePublishDatapathConfiguration emptyPassphrase{
       .securityConfiguration = {{.passphraseList = {SecretBytes{}}}}};
   const hopkit::WiFiAwarePublishDatapathConfiguration manyPassphrases{

@@ -1,8 +1,8 @@
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
 
 #include "PeerFabric/NAN/NANTimeouts.h"
+#include "PeerFabric/Pairing/LongTermPairingKeys.h"
 #include "peerlinkdCore/Components/Components.h"
-#include "peerlinkdCore/Components/LongTermKeyStoreControls.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 
@@ -11,20 +11,22 @@ namespace peerlink {
 using hopkit::WiFiAwareTerminationReason;
 
 NANDiscoveryInstance::NANDiscoveryInstance(NANDiscoveryEngine& engine, LogCategory category, std::string description,
-                                           std::uint8_t instanceID, const NANServiceName* pairedService)
+                                           std::uint8_t instanceID)
     : engine_{engine},
       discoveryInterface_{engine.discoveryInterface()},
       logger{loggerFor(category)},
       description_{std::move(description)},
       instanceID_{instanceID} {
-  if (pairedService != nullptr) {
-    longTermPairingKeys_ = discoveryInterface_.components->longTermKeyStore->keys(*pairedService, /*create=*/true);
-    if (!longTermPairingKeys_) throw WiFiError{PeerlinkError::invalidSecurityParameters};
-  }
   logger.logInfo("Created {}", description_);
 }
 
 NANDiscoveryInstance::~NANDiscoveryInstance() { logger.logInfo("Destroyed {}", description_); }
+
+LongTermPairingKeys NANDiscoveryInstance::loadPairingKeys(const NANServiceName& service) const {
+  auto keys = discoveryInterface_.components->longTermKeyStore.keys(service, /*createIfMissing=*/true);
+  if (!keys) throw WiFiError{PeerlinkError::invalidSecurityParameters};
+  return *std::move(keys);
+}
 
 void NANDiscoveryInstance::enter(State next) {
   state_ = next;
@@ -120,7 +122,7 @@ PeerlinkError NANDiscoveryInstance::sendClientMessage(const ByteString& message,
   nanMain().assertCurrent();
   if (!isActive()) return PeerlinkError::invalidHandle;
   const NANGenericServiceProtocol followUp{.blob = message};
-  if (!fitsIntoOneRequest(followUp, discoveryInterface_)) {
+  if (!fitsIntoOneRequest(followUp, discoveryInterface_, /*isSealed=*/false)) {
     logger.logError("{} cannot send a message of {} bytes", description_, message.size());
     return PeerlinkError::invalidRequest;
   }

@@ -32,12 +32,17 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   /// The driver learns of this change with the next update of the configuration.
   virtual void disableFastDiscovery() = 0;
 
+  /// Gives false when the transmitter has no room for the message.
+  bool sendFollowUp(const NANGenericServiceProtocol& message, NANGenericServiceProtocol::AttributeFilter filter,
+                    const NANPeerServiceIdentifier& peer);
+  /// The address of our NAN management interface (NMI).
+  WiFiAddress ownAddress() const { return discoveryInterface_.macAddress.get(); }
+  /// Makes an identity for a service that has none. Throws `invalidSecurityParameters` when the key store fails.
+  LongTermPairingKeys loadPairingKeys(const NANServiceName& service) const;
+
  protected:
-  /// Throws `invalidSecurityParameters` when the configuration asks for pairing and there are no keys.
   NANDiscoveryInstance(NANDiscoveryEngine& engine, LogCategory category, std::string description,
-                       const auto& configuration)
-      : NANDiscoveryInstance{engine, category, std::move(description), configuration.instanceID,
-                             configuration.hasAuthenticationType() ? &configuration.serviceName : nullptr} {}
+                       std::uint8_t instanceID);
 
   /// Completes the configuration, once NAN is on and the addresses are final.
   virtual void prepare() {}
@@ -70,9 +75,6 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
 
   PeerlinkError sendClientMessage(const ByteString& message, const hopkit::WiFiMACAddress& peer,
                                   std::uint8_t peerInstanceID);
-  /// Gives false when the transmitter has no room for the message.
-  bool sendFollowUp(const NANGenericServiceProtocol& message, NANGenericServiceProtocol::AttributeFilter filter,
-                    const NANPeerServiceIdentifier& peer);
   /// Decodes the message and logs its arrival.
   std::optional<NANGenericServiceProtocol> readFollowUp(const NANFollowUpReceivedEvent& followUp) const;
 
@@ -88,10 +90,6 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
     ended,     ///< The client has been told of the end.
   };
 
-  /// `pairedService` is null for an instance that needs no pairing.
-  NANDiscoveryInstance(NANDiscoveryEngine& engine, LogCategory category, std::string description,
-                       std::uint8_t instanceID, const NANServiceName* pairedService);
-
   void enter(State next);
   bool restart(hopkit::WiFiAwareTerminationReason reason);
   void end(hopkit::WiFiAwareTerminationReason reason);
@@ -101,7 +99,6 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   State state_ = State::created;
   P2PTimer waitingForTerminationTimer_;
   std::optional<TimePoint> lastRetriedAt_;
-  std::shared_ptr<LongTermPairingKeys> longTermPairingKeys_;
 };
 
 }  // namespace peerlink

@@ -59,6 +59,15 @@ void NANKnownPublishers::heard(const WiFiAddress& publisher) {
   ageOutDiscoveryResults();
 }
 
+void NANKnownPublishers::clearBlacklist() {
+  for (const auto& [publisher, status] : publishersAuthenticationStatus) {
+    if (status.isBlacklisted()) bloomFilterGenerator_.macAddressList.erase(publisher.peerAddress);
+  }
+  std::erase_if(publishersAuthenticationStatus, [](const auto& entry) { return entry.second.isBlacklisted(); });
+  updateBloomFilter();
+  updateAgingTimer();
+}
+
 /// A false positive of the filter would silence a discovered publisher that was left out of it, which would then be
 /// lost.
 bool NANKnownPublishers::silencesByAccident(const NANBloomFilter& filter) const {
@@ -89,7 +98,10 @@ void NANKnownPublishers::updateAgingTimer() {
 
 void NANKnownPublishers::ageOutDiscoveryResults() {
   if (!owner_.isActive()) return;
-  std::erase_if(publishersAuthenticationStatus, [](const auto& entry) { return entry.second.isExpired(); });
+  std::erase_if(publishersAuthenticationStatus, [this](const auto& entry) {
+    const auto& [publisher, status] = entry;
+    return status.isExpired() || (status.isBlacklisted() && service(publisher) == nullptr);
+  });
 
   std::set<WiFiAddress> filtered;
   std::vector<WiFiAddress> stale;

@@ -52,14 +52,17 @@ class NANKnownPublishers {
   bool isNews(const NANPeerServiceIdentifier& publisher, const Service::InfoMarker& marker) const;
   /// Notes which information the client is told. Gives true when the publisher was not discovered before.
   bool discover(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker);
+  void undiscover(const NANPeerServiceIdentifier& publisher) { discoveredPeers_.erase(publisher); }
+  /// Forgets the blacklisted publishers and takes them out of the filter, so that they answer and are tried again.
+  void clearBlacklist();
 
   /// The subscribe calls this after each discovery result. The publisher goes into the filter and starts to age.
   void heard(const WiFiAddress& publisher);
   void stopAging() { agingDiscoveryResultTimer_ = {}; }
   void addNeededPeers(NANPeerNeeds& needs) const;
 
-  /// The exchanges that the subscribe has begun with publishers. The ageing removes an entry when it expires or when
-  /// its publisher is lost.
+  /// The exchanges that the subscribe has begun with publishers. The ageing removes an entry when it expires, when its
+  /// publisher is lost, or when a blacklisted publisher has left the peer table.
   ByPublisher<Service::AuthenticationStatus> publishersAuthenticationStatus;
 
  private:

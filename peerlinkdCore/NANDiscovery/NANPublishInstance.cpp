@@ -4,6 +4,7 @@
 #include "PeerFabric/Driver/NANWiFiDriver.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANDiscovery/NANPublishAuthenticator.h"
 #include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 
 namespace peerlink::NANPublish {
@@ -25,9 +26,13 @@ NDIKind ndiKindOf(const Configuration& configuration) {
 Instance::Instance(NANDiscoveryEngine& engine, Configuration configuration)
     : NANDiscoveryInstance{engine, LogCategory::publish,
                            fmt::format("NANPublish [{}] {}", configuration.instanceID, configuration.serviceName),
-                           configuration},
+                           configuration.instanceID},
       configuration_{std::move(configuration)},
-      dataSessions_{*this, engine.datapaths()} {}
+      dataSessions_{*this, engine.datapaths()} {
+  if (configuration_.hasAuthenticationType()) authenticator_ = std::make_unique<Authenticator>(*this, configuration_);
+}
+
+Instance::~Instance() = default;
 
 void Instance::prepare() {
   for (auto& security : configuration_.datapathConfiguration.securityConfiguration) {
@@ -35,6 +40,11 @@ void Instance::prepare() {
     if (!passphrase) continue;
     security.key =
         passphrase->pmk(security.cipherSuite, configuration_.serviceName, discoveryInterface_.macAddress.get());
+  }
+  if (authenticator_) {
+    configuration_.modifyServiceSpecificInfo([this](NANGenericServiceProtocol& info) {
+      info.modifyCustomAttributes().publisherAuthenticationToken = authenticator_->authenticationToken();
+    });
   }
   updateFurtherServiceDiscoveryFunction();
   startUnsolicitedWindow();
@@ -53,6 +63,7 @@ void Instance::didStart() { msgportClientProxy.call<&Delegate::publishStarted>(i
 
 void Instance::didEnd(hopkit::WiFiAwareTerminationReason reason) {
   unsolicitedPublishTimer_ = {};
+  authenticator_.reset();
   std::exchange(msgportClientProxy, {}).call<&Delegate::publishTerminated>(reason);
   dataSessions_.forgetAll();
 }
@@ -95,7 +106,9 @@ void Instance::updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePu
       attributes.instanceName = given.instanceName;
       attributes.textInfo = given.txtRecordData;
       attributes.blob = given.blob;
-      if (!fitsIntoOneRequest(attributes, discoveryInterface_)) throw WiFiError{PeerlinkError::invalidRequest};
+      if (!fitsIntoOneRequest(attributes, discoveryInterface_, configuration_.hasAuthenticationType())) {
+        throw WiFiError{PeerlinkError::invalidRequest};
+      }
     });
     updateFurtherServiceDiscoveryFunction();
     startUnsolicitedWindow();
@@ -131,12 +144,15 @@ void Instance::generateStatisticsReport(const Handle& handle,
 
 void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
   const auto message = readFollowUp(followUp);
-  // A publish that asks for pairing listens only to subscribers that have authenticated, and none can.
-  if (!message || configuration_.hasAuthenticationType()) return;
+  if (!message) return;
+  const NANPeerServiceIdentifier subscriber{followUp.peerInstanceID, followUp.peerAddress};
+  if (authenticator_) {
+    authenticator_->handle(*message, subscriber);
+    if (!authenticator_->pmk(subscriber)) return;
+  }
   if (message->hasCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest) &&
       configuration_.furtherServiceDiscoveryFunction == FurtherServiceDiscoveryFunction::followUp) {
-    sendFollowUp(configuration_.serviceSpecificInfo(), AttributeFilter::standard,
-                 {followUp.peerInstanceID, followUp.peerAddress});
+    sendFollowUp(configuration_.serviceSpecificInfo(), AttributeFilter::standard, subscriber);
   } else if (message->blob && !message->blob->empty()) {
     msgportClientProxy.call<&Delegate::publishReceivedMessage>(*message->blob, followUp.peerInstanceID,
                                                                followUp.peerAddress.macAddressObject());
@@ -154,6 +170,8 @@ std::optional<NANPMK> Instance::pmk(const WiFiAddress& initiator,
     return reject("invalid service specific info was provided in the datapath request");
   }
   if (configuration_.hasAuthenticationType()) {
+    const NANPeerServiceIdentifier subscriber{*info->customAttributes().datapathSubscribeID, initiator};
+    if (auto key = authenticator_ ? authenticator_->pmk(subscriber) : std::nullopt) return key;
     return reject("no authenticated PMK was found for the subscribe but authentication is required");
   }
   const auto& publicKey = info->customAttributes().publicKey;

@@ -9,6 +9,8 @@
 
 namespace peerlink::NANPublish {
 
+class Authenticator;
+
 NDIKind ndiKindOf(const Configuration& configuration);
 
 /// One client's running publish. For some seconds after its start and after each change it is an unsolicited publish;
@@ -21,6 +23,7 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
   static constexpr std::string_view kind = "publish";
 
   Instance(NANDiscoveryEngine& engine, Configuration configuration);
+  ~Instance() override;
 
   const Configuration& configuration() const { return configuration_; }
   DataSessions& dataSessions() { return dataSessions_; }
@@ -64,6 +67,7 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
 
   Configuration configuration_;
   DataSessions dataSessions_;
+  std::unique_ptr<Authenticator> authenticator_;  ///< A publish that uses pairing has one until it ends.
   P2PTimer unsolicitedPublishTimer_;
 };
 

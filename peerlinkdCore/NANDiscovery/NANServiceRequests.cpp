@@ -2,6 +2,7 @@
 
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/Pairing/AuthenticationMessage.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANService/NANEngineLog.h"
@@ -20,8 +21,8 @@ T orRefuse(std::optional<T> value, PeerlinkError code) {
   return *std::move(value);
 }
 
-NANGenericServiceProtocol admitInfo(NANGenericServiceProtocol info, const NANLink& link) {
-  if (fitsIntoOneRequest(info, link)) return info;
+NANGenericServiceProtocol admitInfo(NANGenericServiceProtocol info, const NANLink& link, bool isSealed) {
+  if (fitsIntoOneRequest(info, link, isSealed)) return info;
   engineLogger.logError("Cannot create new service because its service specific info is too long");
   throw WiFiError{PeerlinkError::invalidRequest};
 }
@@ -94,27 +95,30 @@ NANServiceName serviceNameFromClient(std::string_view text) {
 
 NANSubscribe::Configuration configurationFromClient(const hopkit::WiFiAwareSubscribeConfiguration& request,
                                                     NANServiceName name, const NANLink& link) {
+  const auto authentication = authenticationFor(request.authenticationType, link.components->preferences);
   return {.instanceID = unassignedInstanceID,
           .serviceName = std::move(name),
-          .serviceSpecificInfo = admitInfo({.blob = request.serviceSpecificInfo}, link),
+          .serviceSpecificInfo = admitInfo({.blob = request.serviceSpecificInfo}, link, authentication.has_value()),
           .enableFastDiscovery = request.fastDiscoveryConfiguration.has_value(),
-          .authenticationType = authenticationFor(request.authenticationType, link.components->preferences)};
+          .authenticationType = authentication};
 }
 
 NANPublish::Configuration configurationFromClient(const hopkit::WiFiAwarePublishConfiguration& request,
                                                   NANServiceName name, const NANLink& link) {
+  auto settings = settingsFromClient(request, std::move(name), link);
   const auto given = request.serviceSpecificInfo.value_or(hopkit::WiFiAwarePublishServiceSpecificInfo{});
-  auto info =
-      admitInfo({.instanceName = given.instanceName, .textInfo = given.txtRecordData, .blob = given.blob}, link);
-  return NANPublish::Configuration{settingsFromClient(request, std::move(name), link), std::move(info)};
+  auto info = admitInfo({.instanceName = given.instanceName, .textInfo = given.txtRecordData, .blob = given.blob}, link,
+                        settings.authenticationType.has_value());
+  return NANPublish::Configuration{std::move(settings), std::move(info)};
 }
 
 /// The size is added up here, because the encoder leaves out a value that is too long for an attribute.
-bool fitsIntoOneRequest(const NANGenericServiceProtocol& info, const NANLink& link) {
+bool fitsIntoOneRequest(const NANGenericServiceProtocol& info, const NANLink& link, bool isSealed) {
   constexpr std::size_t envelopeSize = 4;  // The envelope is an OUI and a protocol type.
   constexpr std::size_t attributeHeaderSize = 3;
   const auto sizeOf = [](const auto& value) { return value ? attributeHeaderSize + value->size() : 0; };
-  return envelopeSize + sizeOf(info.instanceName) + sizeOf(info.textInfo) + sizeOf(info.blob) <=
+  return envelopeSize + (isSealed ? authenticationMessageOverhead : 0) + sizeOf(info.instanceName) +
+             sizeOf(info.textInfo) + sizeOf(info.blob) <=
          link.driver().maximumServiceInfoSize();
 }
 

@@ -23,7 +23,8 @@ NANPublish::Configuration configurationFromClient(const hopkit::WiFiAwarePublish
                                                   NANServiceName name, const NANLink& link);
 
 /// Tells whether the driver takes the instance name, text and blob of `info` in one request. Longer information would
-/// be accepted from the client and never sent.
-bool fitsIntoOneRequest(const NANGenericServiceProtocol& info, const NANLink& link);
+/// be accepted from the client and never sent. A service that uses pairing sends its information sealed, together
+/// with a proof of its identity, which leaves less room.
+bool fitsIntoOneRequest(const NANGenericServiceProtocol& info, const NANLink& link, bool isSealed);
 
 }  // namespace peerlink

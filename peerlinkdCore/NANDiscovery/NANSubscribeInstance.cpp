@@ -2,6 +2,7 @@
 
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "peerlinkdCore/NANDiscovery/NANSubscribeAuthenticator.h"
 
 namespace peerlink::NANSubscribe {
 
@@ -9,8 +10,13 @@ Instance::Instance(NANDiscoveryEngine& engine, Configuration configuration)
     : NANDiscoveryInstance{engine, LogCategory::subscribe,
                            fmt::format("NANSubscribe [{}] {}", configuration.instanceID,
                                        configuration.serviceName.string()),
-                           configuration},
-      configuration_{std::move(configuration)} {}
+                           configuration.instanceID},
+      configuration_{std::move(configuration)} {
+  if (configuration_.hasAuthenticationType())
+    authenticator_ = std::make_unique<Authenticator>(*this, configuration_, publishers_);
+}
+
+Instance::~Instance() = default;
 
 void Instance::program() { discoveryInterface_.driver().subscribe(configuration_); }
 void Instance::reprogram() { discoveryInterface_.driver().updateSubscribe(configuration_); }
@@ -19,6 +25,7 @@ void Instance::didStart() { msgportClientProxy.call<&Delegate::subscribeStarted>
 
 void Instance::didEnd(hopkit::WiFiAwareTerminationReason reason) {
   publishers_.stopAging();
+  authenticator_.reset();
   std::exchange(msgportClientProxy, {}).call<&Delegate::subscribeTerminated>(reason);
 }
 
@@ -36,8 +43,11 @@ void Instance::handle(const NANDiscoveryResultEvent& result) {
                            publisher);
   }
   auto marker = found->infoMarker();
-  // A subscribe that asks for pairing reports only publishers that have authenticated, and none can.
-  if (publishers_.isNews(publisher, marker) && !configuration_.hasAuthenticationType()) {
+  const bool isNews = publishers_.isNews(publisher, marker);
+  if (authenticator_) {
+    authenticator_->handleAuthentication(publisher, *found);
+    if (isNews && publishers_.isDiscovered(publisher)) requireReauthentication(publisher);
+  } else if (isNews) {
     found->needsFollowUpDiscovery() ? requestFurtherServiceDiscovery(publisher, std::move(marker))
                                     : report(publisher, *found, std::move(marker), result.rssi);
   }
@@ -49,7 +59,12 @@ void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
   const auto message = readFollowUp(followUp);
   if (!message) return;
   const NANPeerServiceIdentifier publisher{followUp.peerInstanceID, followUp.peerAddress};
-  if (const auto* found = publishers_.service(publisher); found != nullptr && found->needsFollowUpDiscovery()) {
+  const auto* found = publishers_.service(publisher);
+  if (found != nullptr && authenticator_) {
+    if (auto verified = authenticator_->handleResponse(*message, publisher)) {
+      report(publisher, *found, std::move(verified->marker), followUp.rssi, verified->info);
+    }
+  } else if (found != nullptr && found->needsFollowUpDiscovery()) {
     if (auto marker = takeFurtherServiceDiscoveryRequest(publisher)) {
       return report(publisher, *found, *std::move(marker), followUp.rssi, message);
     }
@@ -63,7 +78,7 @@ void Instance::requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& pu
   auto& statuses = publishers_.publishersAuthenticationStatus;
   const auto asked = statuses.find(publisher);
   if (asked != statuses.end() && !asked->second.isExpired()) return;
-  statuses.insert_or_assign(publisher, Status{Status::FurtherServiceDiscoveryRequested{std::move(marker)}});
+  statuses.insert_or_assign(publisher, Status{Status::FurtherServiceDiscoveryRequested{}, std::move(marker)});
   NANGenericServiceProtocol request;
   request.setCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest, true);
   sendFollowUp(request, NANGenericServiceProtocol::AttributeFilter::all, publisher);
@@ -75,9 +90,7 @@ auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier
   auto& statuses = publishers_.publishersAuthenticationStatus;
   const auto status = statuses.find(publisher);
   if (status == statuses.end()) return std::nullopt;
-  auto* request = std::get_if<Status::FurtherServiceDiscoveryRequested>(&status->second.state);
-  if (request == nullptr) return std::nullopt;
-  auto marker = std::move(request->marker);
+  auto marker = std::move(status->second.marker);
   statuses.erase(status);
   return marker;
 }
@@ -102,10 +115,15 @@ void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& 
 }
 
 std::optional<NANPMK> Instance::authenticatedPMK(const NANPeerServiceIdentifier& publisher) const {
-  const auto& statuses = publishers_.publishersAuthenticationStatus;
-  const auto status = statuses.find(publisher);
-  const auto* paired = status != statuses.end() ? std::get_if<Status::Authenticated>(&status->second.state) : nullptr;
-  return paired != nullptr ? std::optional{paired->pmk} : std::nullopt;
+  return authenticator_ ? authenticator_->pmk(publisher) : std::nullopt;
+}
+
+/// The new information of a paired publisher comes sealed in its next response. Until then the publisher counts as
+/// lost.
+void Instance::requireReauthentication(const NANPeerServiceIdentifier& publisher) {
+  logger.log("{} aging out discovery result {} because re-authentication is required", *this, publisher);
+  publishers_.undiscover(publisher);
+  reportLost(publisher);
 }
 
 void Instance::setBloomFilter(const std::optional<NANBloomFilter>& filter) {

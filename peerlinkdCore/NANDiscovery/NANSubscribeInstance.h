@@ -19,6 +19,8 @@ struct AssistedDiscoveryOffloadDelegate {
 
 namespace NANSubscribe {
 
+class Authenticator;
+
 /// One client's running subscribe. It reports each publisher once, again when its information changes, and as lost
 /// when it has fallen silent.
 class Instance final : public NANDiscoveryInstance,
@@ -30,6 +32,7 @@ class Instance final : public NANDiscoveryInstance,
   static constexpr std::string_view kind = "subscribe";
 
   Instance(NANDiscoveryEngine& engine, Configuration configuration);
+  ~Instance() override;
 
   const Configuration& configuration() const { return configuration_; }
   const NANKnownPublishers& publishers() const { return publishers_; }
@@ -68,10 +71,12 @@ class Instance final : public NANDiscoveryInstance,
   std::optional<Service::InfoMarker> takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher);
   void report(const NANPeerServiceIdentifier& publisher, const Service& service, Service::InfoMarker marker, RSSI rssi,
               const std::optional<NANGenericServiceProtocol>& extraInfo = std::nullopt);
+  void requireReauthentication(const NANPeerServiceIdentifier& publisher);
   void reportLost(const NANPeerServiceIdentifier& publisher) const;
 
   Configuration configuration_;
   NANKnownPublishers publishers_{discoveryInterface_, configuration_.serviceName.serviceID(), *this};
+  std::unique_ptr<Authenticator> authenticator_;  ///< A subscribe that uses pairing has one until it ends.
 };
 
 }  // namespace NANSubscribe

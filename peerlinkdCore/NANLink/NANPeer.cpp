@@ -139,7 +139,13 @@ bool NANPeer::Service::needsFollowUpDiscovery() const {
 }
 
 bool NANPeer::Service::AuthenticationStatus::isExpired() const {
-  return !std::holds_alternative<Authenticated>(state) && now() - lastUpdated > authenticationStatusTimeout;
+  const bool isWaiting = !std::holds_alternative<Authenticated>(state) && !isBlacklisted();
+  return isWaiting && now() - lastUpdated > authenticationStatusTimeout;
+}
+
+std::optional<NANPMK> NANPeer::Service::AuthenticationStatus::pmk() const {
+  const auto* authenticated = std::get_if<Authenticated>(&state);
+  return authenticated != nullptr ? std::optional{authenticated->pmk} : std::nullopt;
 }
 
 }  // namespace peerlink

@@ -4,6 +4,7 @@
 
 #include "PeerFabric/Keys/NANPMK.h"
 #include "PeerFabric/NANFrames/NANBeacon.h"
+#include "PeerFabric/Pairing/AuthenticationKeys.h"
 #include "PeerFabric/Queues/MainQueues.h"
 #include "platform/value/UUID.h"
 
@@ -76,18 +77,41 @@ struct NANPeer {
 struct NANPeer::Service::AuthenticationStatus {
   static constexpr bool isSecret = true;
 
-  struct FurtherServiceDiscoveryRequested {
-    InfoMarker marker;  ///< It marks the information that was asked for.
+  /// We have sent an authentication request and wait for the response.
+  struct RequestGenerated {
+    AuthenticationKeys authenticationKeys;
+    /// The PMK must be agreed with the key that the token vouched for. The peer table holds whatever key was announced
+    /// last, and anybody can forge an announcement.
+    P256PublicKey publisherKey;
+  };
+  /// A subscriber has sent an authentication request that we could not answer yet.
+  struct RequestReceived {
+    NANGenericServiceProtocol requestData;
   };
   struct Authenticated {
     NANPMK pmk;
   };
+  /// The publisher is not a paired device, and is sent no request.
+  struct Blacklisted {};
+  /// We have asked for service information that was too long to be announced.
+  struct FurtherServiceDiscoveryRequested {};
 
-  std::variant<FurtherServiceDiscoveryRequested, Authenticated> state;
+  std::variant<RequestGenerated, RequestReceived, Authenticated, Blacklisted, FurtherServiceDiscoveryRequested> state;
+  InfoMarker marker{};  ///< A subscribe notes here which announcement began the exchange.
   TimePoint lastUpdated = now();
 
-  /// Only a status that waits for an answer expires.
+  /// Only a status that waits for something expires.
   bool isExpired() const;
+  bool isBlacklisted() const { return std::holds_alternative<Blacklisted>(state); }
+  /// Gives none unless the status is `Authenticated`.
+  std::optional<NANPMK> pmk() const;
 };
+
+/// A pairing message names no instance ID, so a recorded one would also pass under another ID of the same device. Each
+/// publish and subscribe has its own OWE key, so such a replay shows as a PMK that another entry of `statuses` has.
+bool isReplay(const auto& statuses, const NANPeerServiceIdentifier& sender, const NANPMK& pmk) {
+  return std::ranges::any_of(statuses,
+                             [&](const auto& entry) { return entry.first != sender && entry.second.pmk() == pmk; });
+}
 
 }  // namespace peerlink

@@ -1,0 +1,77 @@
+#include "peerlinkdCore/NANDiscovery/NANSubscribeAuthenticator.h"
+
+#include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
+
+namespace peerlink::NANSubscribe {
+
+Authenticator::Authenticator(NANDiscoveryInstance& subscribe, const Configuration& configuration,
+                             NANKnownPublishers& publishers)
+    : subscribe_{subscribe},
+      configuration_{configuration},
+      statuses_{publishers.publishersAuthenticationStatus},
+      longTermPairingKeys_{subscribe.loadPairingKeys(configuration.serviceName)} {
+  longTermPairingKeys_.setUpdatedPairedDevicesHandler([&publishers] { publishers.clearBlacklist(); });
+}
+
+void Authenticator::handleAuthentication(const NANPeerServiceIdentifier& publisher, const Service& service) {
+  if (const auto known = statuses_.find(publisher); known != statuses_.end()) {
+    const bool hasChanged = service.infoMarker().differsFrom(known->second.marker);
+    if (hasChanged || known->second.isExpired()) statuses_.erase(known);
+    if (!hasChanged) return;
+  }
+  request(publisher, service);
+}
+
+void Authenticator::request(const NANPeerServiceIdentifier& publisher, const Service& service) {
+  const auto& extension = service.serviceDescriptorExtension;
+  const auto announced =
+      extension && extension->serviceInfo ? extension->serviceInfo->genericServiceProtocol() : std::nullopt;
+  if (!announced) {
+    return logger.logError(
+        "Unable to generate an authentication follow up message for {} because no service specific info was found in "
+        "the publish",
+        publisher);
+  }
+  const auto generated = longTermPairingKeys_.generateAuthenticationRequest(
+      publisher.peerAddress, *announced,
+      {configuration_.oweKeys, subscribe_.ownAddress(), configuration_.serviceSpecificInfo});
+  if (!generated) {
+    logger.logError("Failed while generating the authentication follow up message for {}", publisher);
+    statuses_.insert_or_assign(publisher, Status{Status::Blacklisted{}, service.infoMarker()});
+    return;
+  }
+  const Status::RequestGenerated waiting{generated->responseKeys, *announced->customAttributes().publicKey};
+  statuses_.insert_or_assign(publisher, Status{waiting, service.infoMarker()});
+  logger.log("Providing encrypted follow up to {}", publisher);
+  subscribe_.sendFollowUp(generated->message, NANGenericServiceProtocol::AttributeFilter::proprietary, publisher);
+}
+
+auto Authenticator::handleResponse(const NANGenericServiceProtocol& response, const NANPeerServiceIdentifier& publisher)
+    -> std::optional<Verified> {
+  if (pmk(publisher)) return std::nullopt;
+  const auto fail = [&](std::string_view how) {
+    logger.logError("Received an authentication response from {} but failed to verify {}", publisher, how);
+    return std::nullopt;
+  };
+  const auto known = statuses_.find(publisher);
+  const auto* waiting =
+      known != statuses_.end() ? std::get_if<Status::RequestGenerated>(&known->second.state) : nullptr;
+  if (waiting == nullptr) return fail("the peer because missing peer's public OWE key or authentication state");
+
+  const auto verified =
+      LongTermPairingKeys::verifyAuthenticationResponse(response, waiting->authenticationKeys, configuration_.oweKeys);
+  if (!verified) return fail("because authentication failed");
+  const auto key = configuration_.oweKeys.pmk(waiting->publisherKey, OWEKeys::Role::subscriber);
+  if (!key) return fail("because PMK generation failed");
+  if (isReplay(statuses_, publisher, *key)) return fail("because the response belongs to another publish");
+
+  known->second = Status{Status::Authenticated{*key}, known->second.marker};
+  return Verified{known->second.marker, verified->publisherInfo.value_or(NANGenericServiceProtocol{})};
+}
+
+std::optional<NANPMK> Authenticator::pmk(const NANPeerServiceIdentifier& publisher) const {
+  const auto status = statuses_.find(publisher);
+  return status != statuses_.end() ? status->second.pmk() : std::nullopt;
+}
+
+}  // namespace peerlink::NANSubscribe
