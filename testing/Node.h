@@ -62,7 +62,8 @@ struct DataLink {
       : datapath{std::move(configuration),
                  queue,
                  {.started =
-                      [this](auto, const auto& address, std::uint32_t index) {
+                      [this](std::uint8_t id, const auto& address, std::uint32_t index) {
+                        instanceID = id;
                         ownAddress = address;
                         interfaceIndex = index;
                       },
@@ -76,6 +77,7 @@ struct DataLink {
 
   bool isUp() const { return peerAddress && !ending; }
 
+  std::uint8_t instanceID = 0;
   std::optional<hopkit::WiFiMACAddress> ownAddress, peerAddress;
   std::uint32_t interfaceIndex = 0;
   hopkit::WiFiAwareDatapath::ServiceInfo peerInfo;

@@ -14,13 +14,12 @@ namespace {
 
 constexpr auto logger = loggerFor(LogCategory::controller);
 
-bool radioHasNANInterface() {
-  namespace drvbus = platform::drvbus;
-  const auto interfaces = drvbus::Registry::current().matchingServices({.key = drvbus::keys::virtualInterfaceRole});
-  return std::ranges::any_of(interfaces, [](const drvbus::Service& interface) {
-    const auto role = interface.stringProperty(drvbus::keys::virtualInterfaceRole);
-    return role == drvbus::roles::nanDiscovery || role == drvbus::roles::nanDiscoveryAndData;
-  });
+namespace roles = platform::drvbus::roles;
+
+bool radioHasVirtualInterface(std::string_view role) {
+  const platform::drvbus::Matching matching{.key = platform::drvbus::keys::virtualInterfaceRole,
+                                            .value = std::string{role}};
+  return !platform::drvbus::Registry::current().matchingServices(matching).empty();
 }
 
 }  // namespace
@@ -50,9 +49,17 @@ FennelControls* P2PController::fennelInterface() {
 
 void P2PController::endAbandonedNANServices() {
   nanMain().assertCurrent();
-  if (nanInterface_ || !radioHasNANInterface()) return;
+  if (!radioHasVirtualInterface(roles::nanDiscovery) && !radioHasVirtualInterface(roles::nanDiscoveryAndData)) return;
   const auto driver = createDriver(WiFiInterfaceRole::nanManagement);
-  if (driver && driver->isNANEnabled() == true) nanInterface();
+  auto* nan = driver && driver->isNANEnabled() == true ? nanInterface() : nullptr;
+  if (nan == nullptr) return;
+  // Adopting a secondary interface takes its link down and removes the neighbour entries of the old datapaths.
+  try {
+    if (radioHasVirtualInterface(roles::lowLatency)) nan->secondaryInterfaces().ensureNDI(NDIKind::lowLatency);
+    if (radioHasVirtualInterface(roles::nanData)) nan->secondaryInterfaces().ensureNDI(NDIKind::sharing);
+  } catch (const WiFiError& error) {
+    logger.logError("Failed to adopt the secondary NAN interfaces because {}", error);
+  }
 }
 
 template <class Policy>

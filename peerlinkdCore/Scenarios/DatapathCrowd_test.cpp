@@ -1,0 +1,171 @@
+#include <deque>
+#include <list>
+
+#include <gmock/gmock.h>
+
+#include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "platform/net/Stack.h"
+#include "platform/queue/Random.h"
+#include "standins/radio/Air/Air.h"
+#include "testing/Node.h"
+#include "testing/Seeds.h"
+
+namespace peerlink::datapathCrowd {
+namespace {
+
+using hopkit::WiFiAwareServiceType;
+using platform::crypto::SecretBytes;
+using standins::radio::Role, standins::radio::SimulatedAir;
+using Identifiers = std::set<std::pair<WiFiAddress, int>>;
+
+constexpr std::size_t nodeCount = 10;
+constexpr std::size_t programsOnNode = 2;
+constexpr std::string_view lockedService = "locked";
+constexpr std::string_view serviceNames[] = {"agreed", "fast", lockedService};
+
+std::size_t randomBelow(std::size_t limit) { return platform::randomInFullRange<std::uint32_t>() % limit; }
+
+auto& anyOf(auto& range) { return *std::next(std::begin(range), randomBelow(std::size(range))); }
+
+WiFiAwareServiceType typeOf(std::string_view service) {
+  return service == "fast" ? WiFiAwareServiceType::lowLatency : WiFiAwareServiceType::adaptive;
+}
+
+hopkit::WiFiAwarePublishConfiguration offerOf(std::string_view service) {
+  hopkit::WiFiAwarePublishDatapathConfiguration datapath{.serviceType = typeOf(service)};
+  if (service == lockedService) datapath.securityConfiguration = {.pmkList = {SecretBytes{ByteString(32, 1)}}};
+  return {.serviceName = std::string{service}, .datapathConfiguration = datapath};
+}
+
+/// A client that offers one service, looks for one, and opens datapaths to what it finds.
+struct Program {
+  explicit Program(Node& node) : node{node} {}
+  ~Program() { client.process.kill(); }  // The daemon gets no word of it.
+
+  void connect() {
+    if (search.found.empty()) return;
+    hopkit::WiFiAwareDatapathConfiguration wish{anyOf(search.found)};
+    wish.serviceType = typeOf(wish.discoveryResult.serviceName);
+    const bool isLocked = wish.discoveryResult.serviceName == lockedService;
+    const bool hasWrongKey = isLocked && randomBelow(4) == 0;
+    if (isLocked) wish.pmk = SecretBytes{ByteString(32, hasWrongKey ? 2 : 1)};
+    links.emplace_back(std::move(wish), client.queue);
+  }
+
+  Node& node;
+  Node::Client client{node};
+  Publication offer{offerOf(anyOf(serviceNames)), client.queue};
+  Subscription search{{std::string{anyOf(serviceNames)}}, client.queue};
+  std::list<DataLink> links;
+};
+
+/// Ten daemons whose clients open and end datapaths while chips reset, interfaces vanish, programs and daemons are
+/// killed, and the air loses up to a fifth of its frames.
+class DatapathCrowd : public testing::TestWithParam<std::uint64_t> {
+ protected:
+  DatapathCrowd() {
+    while (nodes.size() < nodeCount) nodes.emplace_back(simulation, fmt::format("node{}", nodes.size()));
+    for (auto& node : nodes) {
+      for (std::size_t i = 0; i < programsOnNode; ++i) programs.emplace_back(node);
+    }
+  }
+
+  void causeTrouble() {
+    const auto program = std::next(programs.begin(), randomBelow(programs.size()));
+    auto& node = program->node;
+    switch (randomBelow(24)) {
+      case 0:
+      case 1:
+        programs.erase(program);
+        programs.emplace_back(node);
+        return;
+      case 2:
+      case 3:
+        return node.radio().reset();
+      case 4:
+        node.radio().removeInterface(Role::nan);
+        simulation.runFor(1ms * randomBelow(500));
+        return node.radio().restoreInterface(Role::nan);
+      case 5:
+        return node.startDaemon();
+      case 6:
+        if (!program->links.empty()) anyOf(program->links).datapath.cancel();
+        return;
+      case 7:
+        if (auto& offer = program->offer; !offer.dataSessions.empty()) {
+          offer.publisher.terminateDataSession(anyOf(offer.dataSessions));
+        }
+        return;
+      default:
+        return program->connect();
+    }
+  }
+
+  /// Adds the daemon's datapaths, all of which must be established, to the set of their side.
+  static void collectDatapaths(Node& node, Identifiers& initiated, Identifiers& answered) {
+    node.daemon().run(nanMain).runAndWait([&] {
+      const auto& table = P2PMain::current()->controller().nanInterface()->discoveryEngine().datapaths();
+      for (const auto& datapath : table.snapshot()) {
+        EXPECT_TRUE(datapath->isEstablished()) << datapath->description();
+        const auto identifier = datapath->identifier();
+        (table.findResponder(identifier) ? answered : initiated).emplace(identifier.peerAddress, identifier.instanceID);
+      }
+    });
+  }
+
+  static std::size_t neighborCount(Node& node) {
+    return node.daemon().run([] {
+      std::size_t count = 0;
+      for (const auto* name : {"nan0", "lowlat1"}) {
+        if (const auto interface = platform::net::Stack::current().interface(name))
+          count += interface->neighbors.size();
+      }
+      return count;
+    });
+  }
+
+  platform::Simulation simulation{GetParam()};
+  std::deque<Node> nodes;
+  std::list<Program> programs;
+};
+INSTANTIATE_TEST_SUITE_P(Seeds, DatapathCrowd, seeds(3));
+
+TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
+  SimulatedAir::current().loss = 0.1 * static_cast<double>(GetParam() % 3);
+  simulation.runFor(2s);
+  for (const auto calm = now() + 20s; now() < calm; simulation.runFor(1ms * randomBelow(300))) causeTrouble();
+  SimulatedAir::current().loss = 0;
+  simulation.runFor(60s);
+
+  Identifiers initiated, answered, believedUp;
+  for (auto& node : nodes) {
+    const auto before = initiated.size() + answered.size();
+    collectDatapaths(node, initiated, answered);
+    EXPECT_EQ(neighborCount(node) > 0, initiated.size() + answered.size() > before) << node.machine.name;
+  }
+  EXPECT_THAT(initiated, testing::Not(testing::IsEmpty()));
+  EXPECT_EQ(initiated, answered);
+  for (const auto& program : programs) {
+    for (const auto& link : program.links) {
+      EXPECT_TRUE(link.isUp() || link.ending);
+      if (link.isUp()) believedUp.emplace(WiFiAddress::fromMacAddress(*link.ownAddress), link.instanceID);
+    }
+    if (!program.offer.isRunning()) continue;
+    for (const auto& handle : program.offer.dataSessions) {
+      EXPECT_EQ(program.offer.dataSessions.count(handle), 1U);
+      EXPECT_TRUE(answered.contains({WiFiAddress::fromMacAddress(handle.initiatorDataAddress), handle.datapathID}));
+    }
+  }
+  EXPECT_EQ(believedUp, initiated);
+
+  programs.clear();
+  simulation.runFor(30s);
+  for (auto& node : nodes) {
+    EXPECT_EQ(node.census(), NANCensus{}) << node.machine.name;
+    EXPECT_EQ(neighborCount(node), 0U) << node.machine.name;
+  }
+  EXPECT_EQ(simulation.pendingAlarms(), 0U);
+}
+
+}  // namespace
+}  // namespace peerlink::datapathCrowd
