@@ -9,6 +9,7 @@
 #include "peerlinkdCore/Controller/P2PMain.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/msgport/Entitlements.h"
+#include "platform/net/Stack.h"
 #include "platform/queue/Simulation.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
@@ -136,6 +137,18 @@ class Node {
   platform::Process& daemon() { return *daemon_; }
   /// The radio belongs to the machine and outlives the daemon.
   standins::radio::VirtualRadio& radio() { return *radio_; }
+
+  /// Counts the IPv6 neighbour entries on the machine's NAN interfaces.
+  std::size_t neighborCount() {
+    return daemon_->run([] {
+      std::size_t count = 0;
+      for (const auto* name : {"nan0", "nandata0", "lowlat1"}) {
+        if (const auto interface = platform::net::Stack::current().interface(name))
+          count += interface->neighbors.size();
+      }
+      return count;
+    });
+  }
 
   /// Counts the objects that the daemon's NAN side holds.
   NANCensus census() {

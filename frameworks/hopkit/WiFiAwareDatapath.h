@@ -16,6 +16,15 @@ class ClientSession;
 /// A NAN datapath (NDP): an IPv6 link to a publisher that a subscriber has found. It lasts for as long as this object
 /// exists. Any thread may call. Handlers and completions run on the given queue; once the object is destroyed on that
 /// queue, none is called again.
+///
+/// The link is encrypted. Without a passphrase or a PMK the two ends agree on a key by themselves, which keeps
+/// listeners out but proves nothing about the peer unless both services ask for pairing. Clients that ask for the same
+/// publisher share one datapath, and it ends for all of them when one of them ends it.
+///
+///     WiFiAwareDatapath link{{.discoveryResult = result}, queue, {
+///         .started = [&](auto, const auto&, std::uint32_t interfaceIndex) { scope = interfaceIndex; },
+///         .confirmed = [&](const WiFiMACAddress& peer, const auto&) { connect(peer.ipv6LinkLocalAddress, scope); },
+///         .ended = [](const Error& error) { std::puts(error.description().c_str()); }}};
 class WiFiAwareDatapath {
  public:
   using ServiceInfo = std::optional<WiFiAwarePublishDatapathServiceSpecificInfo>;
@@ -44,7 +53,7 @@ class WiFiAwareDatapath {
   void setWantsPeerRSSIUpdates(bool wantsUpdates, Completion completion = {}) const;
   void reportIssue(const WiFiAwareDataSessionIssueReport& report) const;
   void updateLinkStatus(WiFiAwareDataSessionLinkStatus status) const;
-  /// The report covers the time since the previous one.
+  /// The first report holds the radio's running totals. Later reports hold their growth since that first one.
   void generateStatisticsReport(ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const;
   /// The record describes the network whose internet the peer shares over this datapath.
   void generateCurrentNetworkRecord(ResultHandler<platform::Dictionary> handler) const;

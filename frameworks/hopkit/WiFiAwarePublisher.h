@@ -53,7 +53,7 @@ class WiFiAwarePublisher {
   void terminateDataSession(const Handle& handle, Completion completion = {}) const;
   void reportIssue(const Handle& handle, const WiFiAwareDataSessionIssueReport& report) const;
   void updateLinkStatus(const Handle& handle, WiFiAwareDataSessionLinkStatus status) const;
-  /// The report covers the time since the previous one.
+  /// The first report holds the radio's running totals. Later reports hold their growth since that first one.
   void generateStatisticsReport(const Handle& handle,
                                 ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const;
 

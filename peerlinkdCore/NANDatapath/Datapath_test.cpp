@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
-#include "platform/net/Stack.h"
 #include "testing/Node.h"
 
 namespace peerlink {
@@ -33,23 +32,12 @@ struct Datapaths : testing::Test {
     return link;
   }
 
-  static std::size_t neighborCount(Node& node) {
-    return node.daemon().run([] {
-      std::size_t count = 0;
-      for (const auto* name : {"nan0", "lowlat1"}) {
-        if (const auto interface = platform::net::Stack::current().interface(name))
-          count += interface->neighbors.size();
-      }
-      return count;
-    });
-  }
-
   void expectNoDatapath() {
     simulation.runFor(1s);
     EXPECT_THAT(chat->dataSessions, testing::IsEmpty());
     for (auto* node : {&alice, &bob}) {
       EXPECT_EQ(node->census().datapaths, 0U) << node->machine.name;
-      EXPECT_EQ(neighborCount(*node), 0U) << node->machine.name;
+      EXPECT_EQ(node->neighborCount(), 0U) << node->machine.name;
     }
   }
 
@@ -70,8 +58,8 @@ TEST_F(Datapaths, ComesUpWithAnAgreedKeyAndLeavesNothingBehind) {
   EXPECT_EQ(link->peerInfo, port);
   EXPECT_NE(link->interfaceIndex, 0U);
   EXPECT_THAT(chat->dataSessions, testing::ElementsAre(hopkit::WiFiAwarePublisher::Handle{1, *link->ownAddress}));
-  EXPECT_EQ(neighborCount(alice), 1U);
-  EXPECT_EQ(neighborCount(bob), 1U);
+  EXPECT_EQ(alice.neighborCount(), 1U);
+  EXPECT_EQ(bob.neighborCount(), 1U);
   for (const auto& entry : log.entries()) EXPECT_LT(entry.level, platform::LogLevel::error) << entry.message;
 
   link->datapath.cancel();
@@ -127,7 +115,7 @@ TEST_F(Datapaths, IsSharedByClientsThatAskForNoMoreAndEndsForAllOfThem) {
   simulation.runFor(1s);
   EXPECT_EQ(first->ending, hopkit::Error{Reason::userRequested});
   EXPECT_TRUE(stronger->isUp());
-  EXPECT_EQ(neighborCount(bob), 2U);  // The peer of the companion is entered on the discovery interface too.
+  EXPECT_EQ(bob.neighborCount(), 2U);  // The peer of the companion is entered on the discovery interface too.
   stronger.reset();
   expectNoDatapath();
 }
@@ -172,7 +160,7 @@ TEST_F(Datapaths, TheInitiatorBringsItBackAfterAResetAndAfterTheLossOfItsInterfa
   simulation.runFor(30s);
   EXPECT_TRUE(link->isUp());
   EXPECT_EQ(chat->dataSessions.size(), 1U);
-  EXPECT_EQ(neighborCount(bob), 1U);
+  EXPECT_EQ(bob.neighborCount(), 1U);
   EXPECT_EQ(log.count("datapath established with"), 6U);
 }
 

@@ -348,6 +348,12 @@ TEST_F(ResponderTest, NoRequestTakesOverTheDatapathOfAnotherPeer) {
   EXPECT_TRUE(log.contains("Terminated datapath request from 06:00:00:00:00:09[1]"));
   EXPECT_THAT(client->news(), ElementsAre("confirmed 1"));
 
+  // A responder under our own address would end the initiator that gets its identifier later.
+  auto reflected = forged;
+  reflected.attributes = {NANAttribute::Datapath{.initiatorDatapathInterfaceAddress = *driver->address}};
+  report(reflected);
+  EXPECT_EQ(census().datapaths, 1U);
+
   // When the driver itself has given the identifier away, the newcomer does not inherit the confirmed session.
   forged.initiatorDataAddress = peerData;
   report(forged);

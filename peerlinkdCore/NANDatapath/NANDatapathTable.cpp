@@ -58,6 +58,10 @@ std::shared_ptr<InitiatorInstance> NANDatapathTable::createInitiator(const Clien
 
 std::optional<std::string_view> NANDatapathTable::obstacleToResponder(
     const NANPeerServiceIdentifier& identifier) const {
+  const auto isOwn = [&](NDIKind kind) {
+    return link_.secondaryInterfaces().ndi(kind).macAddress.get() == identifier.peerAddress;
+  };
+  if (isOwn(NDIKind::discovery) || isOwn(NDIKind::sharing)) return "its address is our own";
   if (find(identifier)) return "its address belongs to another datapath";
   if (datapathResponders_.size() >= mostResponders) return "there are too many datapaths";
   return std::nullopt;

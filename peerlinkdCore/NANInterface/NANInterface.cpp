@@ -76,7 +76,7 @@ void NANInterface::updatePeer(const WiFiAddress& sender, const auto&... frame) {
   if (peer.countryCode && localeManager) localeManager->receivedPeerCountryCode(*peer.countryCode);
 }
 
-void NANInterface::handleNANEvent(const NANEvent& nan) {
+void NANInterface::handleNANEvent(const auto& nan) {
   if (const auto peer = peerAttributes(nan)) updatePeer(peer->managementAddress, peer->attributes);
   std::visit(Overloaded{
                  [&](const NANClusterChangeEvent& change) { settings().clusterID.updateCachedValue(change.clusterID); },

@@ -1,12 +1,13 @@
 #pragma once
 
-#include "PeerFabric/Driver/NANEvents.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANService/NANCensus.h"
 
 namespace peerlink {
 
 class NANDiscoveryEngine;
+struct NANBeaconEvent;
+struct NANEventMetricsMetrics;
 
 /// The whole NAN side of the daemon: the link, the engine whose services run on it, and the routing of the driver's
 /// events to both. The controller makes one at the first NAN request. It and all that it owns belong to the NAN queue.
@@ -34,7 +35,8 @@ class NANInterface final : public NANLink {
   void endServices(hopkit::WiFiAwareTerminationReason reason) override;
   void restoreServices() override;
 
-  void handleNANEvent(const NANEvent& nan);
+  /// The argument is a `NANEvent`, whose definition this header spares its users.
+  void handleNANEvent(const auto& nan);
   void updatePeer(const WiFiAddress& sender, const auto&... frame);
   void checkSynchronization(const NANBeaconEvent& event) const;
   void submitStatistics(NANEventMetricsMetrics metrics);

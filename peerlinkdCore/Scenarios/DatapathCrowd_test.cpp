@@ -4,7 +4,6 @@
 #include <gmock/gmock.h>
 
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
-#include "platform/net/Stack.h"
 #include "platform/queue/Random.h"
 #include "standins/radio/Air/Air.h"
 #include "testing/Node.h"
@@ -113,17 +112,6 @@ class DatapathCrowd : public testing::TestWithParam<std::uint64_t> {
     });
   }
 
-  static std::size_t neighborCount(Node& node) {
-    return node.daemon().run([] {
-      std::size_t count = 0;
-      for (const auto* name : {"nan0", "lowlat1"}) {
-        if (const auto interface = platform::net::Stack::current().interface(name))
-          count += interface->neighbors.size();
-      }
-      return count;
-    });
-  }
-
   platform::Simulation simulation{GetParam()};
   std::deque<Node> nodes;
   std::list<Program> programs;
@@ -141,7 +129,7 @@ TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
   for (auto& node : nodes) {
     const auto before = initiated.size() + answered.size();
     collectDatapaths(node, initiated, answered);
-    EXPECT_EQ(neighborCount(node) > 0, initiated.size() + answered.size() > before) << node.machine.name;
+    EXPECT_EQ(node.neighborCount() > 0, initiated.size() + answered.size() > before) << node.machine.name;
   }
   EXPECT_THAT(initiated, testing::Not(testing::IsEmpty()));
   EXPECT_EQ(initiated, answered);
@@ -162,7 +150,7 @@ TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
   simulation.runFor(30s);
   for (auto& node : nodes) {
     EXPECT_EQ(node.census(), NANCensus{}) << node.machine.name;
-    EXPECT_EQ(neighborCount(node), 0U) << node.machine.name;
+    EXPECT_EQ(node.neighborCount(), 0U) << node.machine.name;
   }
   EXPECT_EQ(simulation.pendingAlarms(), 0U);
 }
