@@ -61,8 +61,8 @@ TEST_F(Radiostatd, KeepsItsStateThroughSIGTERMAndThroughKillsWhileItWrites) {
 
   for (auto delay = 0us; delay < 10ms; delay += 1250us) {
     const auto acknowledged = makeMessage("MWFS");
-    client.ingestMessage(acknowledged);
-    ASSERT_TRUE(isStored(acknowledged));
+    const auto ingest = [&](auto done) { client.ingestMessage(acknowledged, done); };
+    ASSERT_FALSE(waitForResult<std::optional<ErrorObject>>(ingest));
     for (auto count = 0; count < 50; ++count) client.ingestMessage(makeMessage("MWFS"));
     sleepFor(delay);
     daemon.reset();

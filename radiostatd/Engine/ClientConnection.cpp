@@ -115,8 +115,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
       return reply(response(ErrorCode::submissionModelFailure));
     }
     engine_.store.updateMessage(*message);
-    engine_.persist();
-    reply({});
+    engine_.persistSoon([reply = std::move(reply)]() mutable { reply({}); });
   }
 
   void getMessageForUUID(std::string uuid, Reply reply) override {

@@ -52,6 +52,14 @@ TEST_F(Lifecycle, TheFileIsEncipheredUnderAPrivateKeyThatChanges) {
   EXPECT_NE(read("t.key"), key);
 }
 
+TEST_F(Lifecycle, ABurstOfMessagesIsOnDiskWhenItIsAcknowledgedAndTakesFewWrites) {
+  for (auto count = 0; count < 100; ++count) program.client.ingestMessage(makeMessage("MWFS"));
+  const auto last = ingest();
+  node.startDaemon();
+  EXPECT_TRUE(isStored(last));
+  EXPECT_LT(usageOf("Module_Engine")["Work Bin: Last PID Work"]["Persist Calls"].number<int>().value(), 50);
+}
+
 TEST_F(Lifecycle, DeathsBetweenTheKeyAndTheFileLeaveTheOldState) {
   const auto old = ingest();
   const auto oldFile = read("t.out");

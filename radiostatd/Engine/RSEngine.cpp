@@ -69,6 +69,15 @@ void RSEngine::persist() {
   persistenceFile.write(state);
 }
 
+void RSEngine::persistSoon(Task didPersist) {
+  awaitingPersist_.push_back(std::move(didPersist));
+  if (awaitingPersist_.size() > 1) return;
+  queue.async(weakly(weak_from_this(), [](RSEngine& self) {
+    self.persist();
+    for (const auto& task : std::exchange(self.awaitingPersist_, {})) task();
+  }));
+}
+
 void RSEngine::unpersist() {
   const ActivityTransaction transaction{"morvanesys.radiostat.unpersist"};
   const auto state = readPersistedState();

@@ -35,6 +35,9 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
 
   /// Writes the persistence file before it returns.
   void persist();
+  /// Writes that file after the requests that have already been read, and then calls `didPersist`. A burst of requests
+  /// thus costs one write, and does not hold up other clients.
+  void persistSoon(Task didPersist);
   /// Removes that file and the populator's cache files.
   void removePersistenceFiles() const;
 
@@ -67,6 +70,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   SignalSource terminateSignal_;
   std::optional<WorkReport> workReport_;
   std::shared_ptr<DatapathMetricStream> metricStream_;
+  std::vector<Task> awaitingPersist_;
   bool hasQueriedNetworkActivity_ = false;
   bool isStudyInProgress_ = false;
   bool isMemoryPressureDeferred_ = false;
