@@ -1,10 +1,11 @@
-// The work of a paired, secured set-up against the cryptography that it cannot do without. Both run in the simulation,
-// where waiting takes no time, and both count the work of the two machines together.
+// The work of a paired, secured set-up against the cryptography that it cannot do without. All of it runs in the
+// simulation, where waiting takes no time, and counts the work of the two machines together.
 
 #include <benchmark/benchmark.h>
 
 #include "PeerFabric/Keys/Derivation.h"
-#include "PeerFabric/Pairing/PairingIdentity.h"
+#include "PeerFabric/Pairing/LongTermPairingKeys.h"
+#include "PeerFabric/Pairing/MorvaneCredstore.h"
 #include "platform/crypto/AES.h"
 #include "standins/credsync/CredentialSync.h"
 #include "testing/Node.h"
@@ -38,6 +39,33 @@ void bareCryptography(benchmark::State& state) {
   }
 }
 
+/// The daemons' share of pairing without any transport: loading the subscriber's keys, the exchange, and both PMKs.
+void exchangeAlone(benchmark::State& state) {
+  const platform::Simulation simulation;
+  const auto bobs = *NANServiceName::validate("bob"), alices = *NANServiceName::validate("alice");
+  const auto storage = std::make_shared<MorvaneCredstore>();
+  const LongTermPairingKeyStore store{storage};
+  const auto alice = store.keys(alices, true).value();
+  storage->storePublicIdentity(alice.myIdentity.publicIdentity(), bobs, true);
+  storage->storePublicIdentity(store.keys(bobs, true)->myIdentity.publicIdentity(), alices, true);
+  const auto publisher = OWEKeys::generate();
+  const NANGenericServiceProtocol info{
+      .instanceName = "Kitchen",
+      .vendorAttribute = NANCustomAttributes{.publicKey = publisher.publicKey(),
+                                             .publisherAuthenticationToken = alice.authenticationToken(publisher, {})}};
+
+  for (auto _ : state) {
+    const auto subscriber = OWEKeys::generate();
+    const auto request =
+        store.keys(bobs, false)->generateAuthenticationRequest({}, info, {subscriber, {}, info}).value();
+    const auto response = alice.generateAuthenticationResponse({}, request.message, {publisher, {}, info}).value();
+    DoNotOptimize(
+        LongTermPairingKeys::verifyAuthenticationResponse(response.message, request.responseKeys, subscriber).value());
+    DoNotOptimize(subscriber.pmk(publisher.publicKey(), OWEKeys::Role::subscriber));
+    DoNotOptimize(publisher.pmk(subscriber.publicKey(), OWEKeys::Role::publisher));
+  }
+}
+
 /// From the client's subscribe until its datapath is up: the connections, both daemons and both radios. Without pairing
 /// the same steps lead to a datapath with an OWE key.
 void subscribeToDatapath(benchmark::State& state, hopkit::WiFiAwareAuthenticationType type) {
@@ -63,6 +91,7 @@ void subscribeToDatapath(benchmark::State& state, hopkit::WiFiAwareAuthenticatio
 }
 
 BENCHMARK(bareCryptography)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK(exchangeAlone)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK_CAPTURE(subscribeToDatapath, paired, hopkit::WiFiAwareAuthenticationType::credstore)
     ->Unit(benchmark::kMicrosecond)
     ->UseRealTime();
