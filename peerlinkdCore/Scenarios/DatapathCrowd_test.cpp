@@ -5,6 +5,7 @@
 
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "platform/queue/Random.h"
+#include "standins/credsync/CredentialSync.h"
 #include "standins/radio/Air/Air.h"
 #include "testing/Node.h"
 #include "testing/Seeds.h"
@@ -20,7 +21,8 @@ using Identifiers = std::set<std::pair<WiFiAddress, int>>;
 constexpr std::size_t nodeCount = 10;
 constexpr std::size_t programsOnNode = 2;
 constexpr std::string_view lockedService = "locked";
-constexpr std::string_view serviceNames[] = {"agreed", "fast", lockedService};
+constexpr std::string_view pairedService = "paired";
+constexpr std::string_view serviceNames[] = {"agreed", "fast", lockedService, pairedService};
 
 std::size_t randomBelow(std::size_t limit) { return platform::randomInFullRange<std::uint32_t>() % limit; }
 
@@ -30,10 +32,17 @@ WiFiAwareServiceType typeOf(std::string_view service) {
   return service == "fast" ? WiFiAwareServiceType::lowLatency : WiFiAwareServiceType::adaptive;
 }
 
+hopkit::WiFiAwareAuthenticationType authenticationOf(std::string_view service) {
+  using enum hopkit::WiFiAwareAuthenticationType;
+  return service == pairedService ? credstore : none;
+}
+
 hopkit::WiFiAwarePublishConfiguration offerOf(std::string_view service) {
   hopkit::WiFiAwarePublishDatapathConfiguration datapath{.serviceType = typeOf(service)};
   if (service == lockedService) datapath.securityConfiguration = {.pmkList = {SecretBytes{ByteString(32, 1)}}};
-  return {.serviceName = std::string{service}, .datapathConfiguration = datapath};
+  return {.serviceName = std::string{service},
+          .authenticationType = authenticationOf(service),
+          .datapathConfiguration = datapath};
 }
 
 /// A client that offers one service, looks for one, and opens datapaths to what it finds.
@@ -53,8 +62,9 @@ struct Program {
 
   Node& node;
   Node::Client client{node};
-  Publication offer{offerOf(anyOf(serviceNames)), client.queue};
-  Subscription search{{std::string{anyOf(serviceNames)}}, client.queue};
+  const std::string offered{anyOf(serviceNames)}, sought{anyOf(serviceNames)};
+  Publication offer{offerOf(offered), client.queue};
+  Subscription search{{.serviceName = sought, .authenticationType = authenticationOf(sought)}, client.queue};
   std::list<DataLink> links;
 };
 
@@ -64,9 +74,30 @@ class DatapathCrowd : public testing::TestWithParam<std::uint64_t> {
  protected:
   DatapathCrowd() {
     while (nodes.size() < nodeCount) nodes.emplace_back(simulation, fmt::format("node{}", nodes.size()));
+    pairAllButTheLastNode();
     for (auto& node : nodes) {
       for (std::size_t i = 0; i < programsOnNode; ++i) programs.emplace_back(node);
     }
+  }
+
+  void pairAllButTheLastNode() {
+    std::vector<platform::Process*> devices;
+    for (auto& node : nodes) {
+      node.daemon().run([] { LongTermPairingKeyStore{}.ensureKeys(*NANServiceName::validate(pairedService)); });
+      if (&node != &nodes.back()) devices.push_back(&node.daemon());
+    }
+    credsync::synchronize(devices);
+  }
+
+  /// A subscribe that uses pairing must know exactly the running publishes of the machines that it is paired with.
+  void expectKnowsItsPairedPublishers(const Program& seeker) const {
+    const auto isPairedOffer = [&](const Program& other) {
+      return other.offered == pairedService && other.offer.isRunning() && &other.node != &seeker.node &&
+             &other.node != &nodes.back() && &seeker.node != &nodes.back();
+    };
+    EXPECT_EQ(std::ssize(seeker.search.found) - std::ssize(seeker.search.lost),
+              std::ranges::count_if(programs, isPairedOffer))
+        << seeker.node.machine.name;
   }
 
   void causeTrouble() {
@@ -138,6 +169,7 @@ TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
       EXPECT_TRUE(link.isUp() || link.ending);
       if (link.isUp()) believedUp.emplace(WiFiAddress::fromMacAddress(*link.ownAddress), link.instanceID);
     }
+    if (program.sought == pairedService && program.search.isRunning()) expectKnowsItsPairedPublishers(program);
     if (!program.offer.isRunning()) continue;
     for (const auto& handle : program.offer.dataSessions) {
       EXPECT_EQ(program.offer.dataSessions.count(handle), 1U);
