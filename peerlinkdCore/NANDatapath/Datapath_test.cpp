@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
 #include "platform/log/Log.h"
 #include "testing/Node.h"
 
@@ -87,6 +88,7 @@ TEST_F(Datapaths, ComesUpExactlyWhenBothEndsHoldTheSameKey) {
       {"key", {.pmkList = {key}}, {.pmk = key}, true},
       {"second key", {.pmkList = {otherKey, key}}, {.pmk = key}, false},
       {"named key", {.pmkList = {key}, .pmkID = id}, {.pmk = key, .pmkID = id}, true},
+      {"another key of that name", {.pmkList = {key}, .pmkID = id}, {.pmk = otherKey, .pmkID = id}, false},
       {"zero key", {}, {.pmk = Secret{ByteString(32, 0)}}, false},
   };
   for (const auto& [name, offered, wish, connects] : cases) {
@@ -99,6 +101,33 @@ TEST_F(Datapaths, ComesUpExactlyWhenBothEndsHoldTheSameKey) {
     link.reset();
     expectNoDatapath();
   }
+}
+
+TEST_F(Datapaths, TellsEachEndOfTheOthersBandsAndNetwork) {
+  const auto seenBy = [](Node& node, Node& other) {
+    const WiFiAddress address{other.radio().address(standins::radio::Role::nan)};
+    return node.daemon().run([&] {
+      return nanMain().runAndWait(
+          [&] { return *P2PMain::current()->controller().nanInterface()->peers().find(address); });
+    });
+  };
+  const auto channelOf = [](const NANPeer& peer) {
+    return peer.extendedWLANInfrastructure.value().operatingChannelInformation.channelNumber;
+  };
+  bob.radio().configure(
+      [](auto& radio) { std::erase(radio.capabilities, platform::drvbus::Capability::simultaneousDualBand); });
+  alice.radio().putNetwork({.ssid = "Attic", .channel = 36});
+  alice.radio().join("Attic");
+  meet();
+  const auto link = connect();
+  EXPECT_TRUE(seenBy(bob, alice).supportsSimultaneousDualBand);
+  EXPECT_FALSE(seenBy(alice, bob).supportsSimultaneousDualBand);
+  EXPECT_TRUE(seenBy(alice, bob).deviceCapability.value().supportedBands.contains(NANBitmap::BandFlag::band5GHz));
+  EXPECT_EQ(channelOf(seenBy(bob, alice)), 36);
+
+  alice.radio().leave();
+  simulation.runFor(2s);
+  EXPECT_EQ(channelOf(seenBy(bob, alice)), 0);
 }
 
 TEST_F(Datapaths, IsSharedByClientsThatAskForNoMoreAndEndsForAllOfThem) {

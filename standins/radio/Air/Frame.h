@@ -2,6 +2,7 @@
 
 #include "platform/base/Record.h"
 #include "platform/drvbus/NANRequestRecords.h"
+#include "standins/radio/Base/Addresses.h"
 #include "standins/radio/Configuration/RadioConfiguration.h"
 
 // These are the frames that virtual radios exchange. No frame holds a key.
@@ -9,9 +10,6 @@ namespace standins::radio {
 
 using ServiceID = drvbus::nan_service_hash;
 using MatchingFilter = std::vector<ByteString>;
-
-inline constexpr MACAddress broadcastAddress{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
-constexpr bool isGroupAddress(const MACAddress& address) { return (address[0] & 1) != 0; }
 
 struct Acknowledgement {
   std::uint32_t sequence = 0;
@@ -97,12 +95,32 @@ BOOST_DESCRIBE_STRUCT(OutOfBandFrame, (), (bssid, bytes))
 /// Tells one attempt at a NAN data path (NDP) from the next, for which the hosts may use the same identifier.
 using SessionID = std::uint64_t;
 
-/// Shows that the sender has the key of a datapath. The digest is empty unless the cipher suite uses a shared key.
+/// Shows that the sender has the key of a datapath. The digest is empty for an open datapath.
 struct KeyProof {
   std::uint8_t cipherSuite = 0;  ///< 0 for an open datapath.
   ByteString digest;
 };
 BOOST_DESCRIBE_STRUCT(KeyProof, (), (cipherSuite, digest))
+
+/// What a radio tells its peers about itself. The BSSID and the channel are zero while it has joined no network.
+struct DeviceProfile {
+  MACAddress stationAddress{};
+  MACAddress bssid{};
+  std::uint8_t infrastructureChannel = 0;
+  bool isSimultaneousDualBand = false;
+};
+BOOST_DESCRIBE_STRUCT(DeviceProfile, (), (stationAddress, bssid, infrastructureChannel, isSimultaneousDualBand))
+
+/// The quality of service (QoS) that one end asks for. A datapath gets what either end asks for.
+struct QualityOfService {
+  bool isRealTime = false;
+  bool isLowLatency = false;
+
+  QualityOfService operator|(const QualityOfService& other) const {
+    return {isRealTime || other.isRealTime, isLowLatency || other.isLowLatency};
+  }
+};
+BOOST_DESCRIBE_STRUCT(QualityOfService, (), (isRealTime, isLowLatency))
 
 struct DatapathRequest {
   SessionID session = 0;
@@ -111,8 +129,11 @@ struct DatapathRequest {
   std::uint8_t publishID = 0;
   KeyProof proof;
   ByteString info;
+  QualityOfService qos;
+  DeviceProfile sender;
 };
-BOOST_DESCRIBE_STRUCT(DatapathRequest, (), (session, datapathID, initiatorDataAddress, publishID, proof, info))
+BOOST_DESCRIBE_STRUCT(DatapathRequest, (),
+                      (session, datapathID, initiatorDataAddress, publishID, proof, info, qos, sender))
 
 struct DatapathResponse {
   SessionID session = 0;
@@ -120,8 +141,12 @@ struct DatapathResponse {
   MACAddress responderDataAddress{};
   KeyProof proof;
   ByteString info;
+  QualityOfService qos;
+  DeviceProfile sender;
+  std::uint8_t offeredHostNumber = 0;  ///< It is 0 unless the responder shares its internet connection.
 };
-BOOST_DESCRIBE_STRUCT(DatapathResponse, (), (session, refusal, responderDataAddress, proof, info))
+BOOST_DESCRIBE_STRUCT(DatapathResponse, (),
+                      (session, refusal, responderDataAddress, proof, info, qos, sender, offeredHostNumber))
 
 struct DatapathConfirm {
   SessionID session = 0;
@@ -135,8 +160,9 @@ BOOST_DESCRIBE_STRUCT(DatapathEnd, (), (session))
 
 struct DatapathsAlive {
   std::vector<SessionID> sessions;
+  std::uint8_t infrastructureChannel = 0;
 };
-BOOST_DESCRIBE_STRUCT(DatapathsAlive, (), (sessions))
+BOOST_DESCRIBE_STRUCT(DatapathsAlive, (), (sessions, infrastructureChannel))
 
 struct FennelFrame {
   ByteString bytes;  ///< The action frame as the receiving host gets it.

@@ -24,8 +24,8 @@ TEST(Frame, RefusesUnknownKindsAndAbsurdCounts) {
     append(datagram, body);
     return Frame::fromDatagram(datagram).has_value();
   };
-  EXPECT_TRUE(parses("0a 0100 0102030405060708"_hex));
-  EXPECT_FALSE(parses("0a ffff 0102030405060708"_hex));
+  EXPECT_TRUE(parses("0a 0100 0102030405060708 24"_hex));
+  EXPECT_FALSE(parses("0a ffff 0102030405060708 24"_hex));
   EXPECT_FALSE(parses("7f 0000000000"_hex));
 }
 

@@ -20,6 +20,17 @@ inline constexpr std::int16_t noiseFloor = -92;  ///< In dBm, on every channel.
 constexpr bool is2_4GHz(std::uint32_t channel) { return channel <= drvbus::last2_4GHzChannel; }
 constexpr bool isDFS(std::uint32_t channel) { return channel >= 52 && channel <= 144; }
 
+/// Returns the global operating class of a 20 MHz channel (IEEE 802.11 annex E), or 0 for channel 0.
+constexpr std::uint8_t operatingClassOf(std::uint32_t channel) {
+  constexpr struct {
+    std::uint8_t lastChannel, operatingClass;
+  } classes[] = {{0, 0}, {13, 81}, {48, 115}, {64, 118}, {144, 121}, {177, 125}};
+  for (const auto& row : classes) {
+    if (channel <= row.lastChannel) return row.operatingClass;
+  }
+  return 0;
+}
+
 /// Returns the record of a 20 MHz channel, or all zeros for channel 0, which means no channel.
 constexpr drvbus::morvane80211_channel channelRecord(std::uint32_t channel) {
   using enum drvbus::ChannelFlag;

@@ -54,7 +54,9 @@ void Chip::addInterface(Role role, std::optional<MACAddress> address) {
        .macAddress = address,
        .media = net::mediaIEEE80211,
        .flags = static_cast<std::uint16_t>(broadcast | multicast | (role == Role::infrastructure ? up | running : 0)),
-       .index = radioport::interfaceIndex(role)});
+       .index = radioport::interfaceIndex(role),
+       // The host assigns the data interface no link-local address if it creates that interface while NAN is on.
+       .linkLocalAddress = role == Role::nanData ? std::optional{linkLocalAddressOf(*address)} : std::nullopt});
   entryIDs_[role] = ++lastEntryID_;
   publishInterfaces();
 }

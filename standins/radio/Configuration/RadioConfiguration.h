@@ -69,6 +69,8 @@ struct RadioConfiguration {
   std::uint8_t mostPublishes = 64;
   std::uint8_t mostSubscribes = 64;
   std::uint8_t mostDatapaths = 64;
+  TimeInterval longestDatapathSilence = 15s;  ///< This leaves the hosts time to recover from a reset.
+  bool offersLeases = true;  ///< When false, a peer that asks for this machine's internet connection gets no address.
 
   bool opensUserClients = true;
   bool prefersUserClient = true;

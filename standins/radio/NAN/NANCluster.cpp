@@ -61,9 +61,10 @@ void NANCluster::sendBeacon() {
     services.resize(mostServicesInBeacon);
   }
   const auto own = rank();
-  link_.announce(Beacon{own, settings_.clusterID,
-                        beaconBytes({own, anchorMaster_ ? anchorMaster_->rank : own, settings_.clusterID,
-                                     synchronizedTime(), station_.countryCode(), services})});
+  link_.announce(
+      Beacon{own, settings_.clusterID,
+             beaconBytes({own, anchorMaster_ ? anchorMaster_->rank : own, settings_.clusterID, synchronizedTime(),
+                          station_.countryCode(), services, ownProfile(chip_, station_)})});
 }
 
 void NANCluster::receive(const Frame& frame, const Beacon& beacon) {

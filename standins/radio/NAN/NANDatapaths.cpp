@@ -6,6 +6,7 @@
 #include "standins/radio/Base/Writer.h"
 #include "standins/radio/Chip/Statistics.h"
 #include "standins/radio/NAN/NANDiscovery.h"
+#include "standins/radio/NAN/NANLease.h"
 #include "standins/radio/Station/Station.h"
 
 namespace standins::radio {
@@ -16,7 +17,6 @@ using Status = morvane80211_nan_dp_status;
 namespace {
 
 constexpr auto longestNegotiationStep = 8s;  // The host gives up after ten seconds.
-constexpr auto longestSilence = 15s;         // This leaves the hosts time to recover from a reset.
 
 namespace reasons {
 enum : std::uint8_t { securityPolicy = 8, datapathRejected = 10 };
@@ -24,24 +24,28 @@ enum : std::uint8_t { securityPolicy = 8, datapathRejected = 10 };
 
 enum class Side : std::uint8_t { initiator, responder };
 
-bool usesSharedKey(std::uint8_t cipherSuite) { return cipherSuite == 1 || cipherSuite == 2; }
-
+/// The host hands over a pairwise master key (PMK) under every cipher suite, also under those with a public-key
+/// exchange.
 KeyProof prove(Side side, SessionID session, std::uint8_t cipherSuite, ByteView key) {
-  if (!usesSharedKey(cipherSuite)) return {cipherSuite};
+  if (cipherSuite == 0) return {};
   const auto digest = crypto::hmac(crypto::HashFunction::sha256, key, Writer{}.u8(rawValue(side)).u64(session).view());
   return {cipherSuite, copyOf(digest.bytes())};
 }
 
 /// Tells whether the peer that sent `proof` uses the same cipher suite and the same key.
 bool holds(const KeyProof& proof, Side other, SessionID session, std::uint8_t cipherSuite, ByteView key) {
-  return (proof.cipherSuite == 0) == (cipherSuite == 0) &&
+  return proof.cipherSuite == cipherSuite &&
          crypto::constantTimeEqual(proof.digest, prove(other, session, cipherSuite, key).digest);
+}
+
+ByteString stepAttributes(const DatapathStep& step, const DeviceProfile& sender) {
+  return Writer{}.bytes(datapathAttribute(step)).bytes(deviceAttributes(sender)).take();
 }
 
 }  // namespace
 
-NANDatapaths::NANDatapaths(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery)
-    : chip_{chip}, link_{link}, station_{station}, discovery_{discovery} {
+NANDatapaths::NANDatapaths(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery, Task onChange)
+    : chip_{chip}, link_{link}, station_{station}, discovery_{discovery}, onChange_{std::move(onChange)} {
   auto& requests = chip.requests;
   requests.onSet<morvane80211_nan_dp_request>(Request::nanDatapathRequest, Role::nan,
                                               std::bind_front(&NANDatapaths::request, this));
@@ -58,8 +62,10 @@ NANDatapaths::NANDatapaths(Chip& chip, Link& link, const Station& station, const
               std::bind_front(&NANDatapaths::answerStatistics, this));
   requests.onGet(Request::nanQoSRequirements, Role::nan, [this] {
     using enum morvane80211_nan_data_qos_types;
-    const bool isNeeded = std::ranges::any_of(datapaths_, [](const auto& entry) { return entry.second.isLowLatency; });
-    return morvane80211_nan_qos_requirements{.low_latency_required = isNeeded, .type = isNeeded ? realtime : adaptive};
+    QualityOfService needed;
+    for (const auto& [session, datapath] : datapaths_) needed = needed | datapath.qos;
+    return morvane80211_nan_qos_requirements{.low_latency_required = needed.isLowLatency,
+                                             .type = needed.isRealTime ? realtime : adaptive};
   });
   requests.accept<morvane80211_nan_keep_alive_dp_identifer>(Request::nanKeepAliveDatapaths, Role::nan);
   requests.accept<morvane80211_nan_dp_link_status>(Request::nanDatapathLinkStatus, Role::nan);
@@ -73,9 +79,39 @@ NANDatapaths::NANDatapaths(Chip& chip, Link& link, const Station& station, const
   link.on<DatapathsAlive>([this](const Frame& frame, const DatapathsAlive& alive) {
     for (const auto session : alive.sessions) {
       auto* datapath = find(frame.source, session);
-      if (datapath != nullptr && datapath->state == State::established) datapath->lastHeard = now();
+      if (datapath == nullptr || datapath->state != State::established) continue;
+      datapath->lastHeard = now();
+      datapath->peerInfrastructureChannel = alive.infrastructureChannel;
     }
   });
+}
+
+std::vector<NANDataLink> NANDatapaths::established() const {
+  std::vector<NANDataLink> links;
+  for (const auto& [session, datapath] : datapaths_) {
+    if (datapath.state != State::established) continue;
+    const bool isProvider = !datapath.isInitiator && datapath.requesterHostNumber != 0;
+    links.push_back({.session = session,
+                     .interface = datapath.interface,
+                     .peerDataAddress = datapath.peerDataAddress(),
+                     .peerInfrastructureChannel = datapath.peerInfrastructureChannel,
+                     .hostNumber = isProvider ? providerHostNumber : datapath.requesterHostNumber});
+  }
+  return links;
+}
+
+/// The companion has the address of the management interface, so only the QoS tells these two apart.
+Role NANDatapaths::interfaceFor(const MACAddress& ownDataAddress, const QualityOfService& ownQoS) const {
+  if (chip_.hasInterface(Role::nanData) && ownDataAddress == chip_.address(Role::nanData)) return Role::nanData;
+  return ownQoS.isLowLatency && chip_.hasInterface(Role::nanCompanion) ? Role::nanCompanion : Role::nan;
+}
+
+std::uint8_t NANDatapaths::unusedHostNumber() const {
+  for (std::uint8_t number = providerHostNumber + 1; number < UINT8_MAX; ++number) {
+    const auto hasIt = [number](const auto& entry) { return entry.second.requesterHostNumber == number; };
+    if (std::ranges::none_of(datapaths_, hasIt)) return number;
+  }
+  return 0;
 }
 
 NANDatapaths::Datapath* NANDatapaths::find(std::uint8_t id, const MACAddress& initiatorDataAddress) {
@@ -96,11 +132,11 @@ std::int32_t NANDatapaths::request(const morvane80211_nan_dp_request& record) {
   if (!link_.isOpen()) return errors::networkDown;
   if (link_.isCongested()) return errors::noBufferSpace;
   // A new attempt replaces the old one, both here and at the responder.
-  if (const auto* earlier = find(record.dp_id, record.initiator_data_address))
-    datapaths_.erase(SessionID{earlier->session});
+  if (const auto* earlier = find(record.dp_id, record.initiator_data_address)) forget(earlier->session);
   if (datapaths_.size() >= chip_.configuration.mostDatapaths) return errors::noSpace;
 
   const auto session = randomInFullRange<SessionID>();
+  const auto qos = qosOf(record.qos);
   const auto& datapath = datapaths_[session] = {.session = session,
                                                 .state = State::requested,
                                                 .id = record.dp_id,
@@ -108,12 +144,13 @@ std::int32_t NANDatapaths::request(const morvane80211_nan_dp_request& record) {
                                                 .publishID = record.responder_publish_id,
                                                 .peer = record.responder_nan_addr,
                                                 .isInitiator = true,
-                                                .isLowLatency = record.qos.low_latency_required != 0,
+                                                .qos = qos,
                                                 .cipherSuite = record.cipher_suite_id,
-                                                .key = *Key::fromBytes(record.key)};
-  sendStep(datapath,
-           DatapathRequest{session, datapath.id, datapath.initiatorDataAddress, datapath.publishID,
-                           prove(Side::initiator, session, datapath.cipherSuite, record.key), std::move(*info)});
+                                                .key = *Key::fromBytes(record.key),
+                                                .interface = interfaceFor(record.initiator_data_address, qos)};
+  sendStep(datapath, DatapathRequest{session, datapath.id, datapath.initiatorDataAddress, datapath.publishID,
+                                     prove(Side::initiator, session, datapath.cipherSuite, record.key),
+                                     std::move(*info), qos, ownProfile(chip_, station_)});
   return 0;
 }
 
@@ -122,23 +159,27 @@ bool NANDatapaths::receiveRequest(const Frame& frame, const DatapathRequest& req
   if (datapaths_.contains(request.session)) return false;
   if (const auto* earlier = find(request.datapathID, request.initiatorDataAddress)) {
     if (earlier->isInitiator || earlier->peer != frame.source) return false;
-    datapaths_.erase(SessionID{earlier->session});
+    forget(earlier->session);
   }
   if (datapaths_.size() >= chip_.configuration.mostDatapaths) return false;
 
-  const auto& datapath = datapaths_[request.session] = {.session = request.session,
-                                                        .state = State::awaitingHost,
-                                                        .id = request.datapathID,
-                                                        .initiatorDataAddress = request.initiatorDataAddress,
-                                                        .publishID = request.publishID,
-                                                        .peer = frame.source,
-                                                        .cipherSuite = request.proof.cipherSuite,
-                                                        .proof = request.proof};
+  const auto& datapath =
+      datapaths_[request.session] = {.session = request.session,
+                                     .state = State::awaitingHost,
+                                     .id = request.datapathID,
+                                     .initiatorDataAddress = request.initiatorDataAddress,
+                                     .publishID = request.publishID,
+                                     .peer = frame.source,
+                                     .qos = request.qos,
+                                     .cipherSuite = request.proof.cipherSuite,
+                                     .proof = request.proof,
+                                     .peerInfrastructureChannel = request.sender.infrastructureChannel};
   const bool isSecure = datapath.cipherSuite != 0;
   const morvane80211_nan_dp_request_recvd_event_data header{datapath.id, datapath.publishID, isSecure, datapath.peer,
                                                             datapath.initiatorDataAddress};
-  chip_.post(Role::nan, Event::nanDatapathRequestReceived,
-             withTail(header, datapathAttribute(stepOf(datapath, DatapathStep::Type::request, 0, request.info))));
+  chip_.post(
+      Role::nan, Event::nanDatapathRequestReceived,
+      withTail(header, stepAttributes(stepOf(datapath, DatapathStep::Type::request, 0, request.info), request.sender)));
 
   using enum morvane80211_nan_dp_host_assist_reason;
   chip_.post(Role::nan, Event::nanDatapathHostAssist,
@@ -153,14 +194,23 @@ std::int32_t NANDatapaths::respond(const morvane80211_nan_dp_response& record) {
   if (datapath == nullptr || datapath->isInitiator) return errors::noSuchEntry;
   if (datapath->state != State::awaitingHost) return 0;  // This is a late answer to an earlier attempt.
 
-  DatapathResponse response{.session = datapath->session, .responderDataAddress = record.responder_data_address};
+  DatapathResponse response{.session = datapath->session,
+                            .responderDataAddress = record.responder_data_address,
+                            .sender = ownProfile(chip_, station_)};
   if (record.status == Status::rejected) {
     response.refusal = reasons::datapathRejected;
   } else if (!holds(datapath->proof, Side::initiator, datapath->session, record.cipher_suite_id, record.key)) {
     response.refusal = reasons::securityPolicy;
   } else {
+    auto terms = discovery_.datapathTerms(datapath->publishID);
+    datapath->qos = datapath->qos | terms.qos;
+    datapath->interface = interfaceFor(record.responder_data_address, terms.qos);
+    if (datapath->interface == Role::nanData && chip_.configuration.offersLeases) {
+      datapath->requesterHostNumber = response.offeredHostNumber = unusedHostNumber();
+    }
     response.proof = prove(Side::responder, datapath->session, record.cipher_suite_id, record.key);
-    response.info = discovery_.datapathInfo(datapath->publishID);
+    response.info = std::move(terms.info);
+    response.qos = terms.qos;
   }
 
   datapath->state = State::responded;
@@ -184,12 +234,15 @@ bool NANDatapaths::receiveResponse(const Frame& frame, const DatapathResponse& r
   }
   datapath->key = {};
   datapath->responderDataAddress = response.responderDataAddress;
+  datapath->qos = datapath->qos | response.qos;
+  datapath->peerInfrastructureChannel = response.sender.infrastructureChannel;
+  if (datapath->interface == Role::nanData) datapath->requesterHostNumber = response.offeredHostNumber;
   const morvane80211_nan_dp_resp_recvd_event_data header{datapath->id, datapath->publishID,
                                                          datapath->initiatorDataAddress, datapath->peer,
                                                          datapath->responderDataAddress};
-  chip_.post(
-      Role::nan, Event::nanDatapathResponseReceived,
-      withTail(header, datapathAttribute(stepOf(*datapath, DatapathStep::Type::response, refusal, response.info))));
+  chip_.post(Role::nan, Event::nanDatapathResponseReceived,
+             withTail(header, stepAttributes(stepOf(*datapath, DatapathStep::Type::response, refusal, response.info),
+                                             response.sender)));
   if (refusal != 0) {
     end(*datapath, EndReason::failure);
     return false;
@@ -247,6 +300,7 @@ void NANDatapaths::tellPeerOfEnd(const Datapath& datapath) {
 void NANDatapaths::establish(Datapath& datapath) {
   datapath.state = State::established;
   datapath.lastHeard = now();
+  onChange_();
   chip_.post(
       Role::nan, Event::nanDatapathEstablished,
       bytesOf(morvane80211_nan_data_path_established_event_data{.dp_id = datapath.id,
@@ -269,25 +323,29 @@ std::int32_t NANDatapaths::terminate(std::uint8_t id, const MACAddress& initiato
 }
 
 void NANDatapaths::end(const Datapath& datapath, EndReason reason) {
-  if (datapath.isLowLatency && datapath.state == State::established) postLowLatencyStatistics(datapath);
-  chip_.post(
-      Role::nan, Event::nanDatapathEnded,
-      bytesOf(morvane80211_nan_data_path_end_event_data{
-          .dp_id = datapath.id,
-          .publish_id = datapath.publishID,
-          .reason = reason,
-          .initiator_data_address = datapath.initiatorDataAddress,
-          .peer_data_address = datapath.isInitiator ? datapath.responderDataAddress : datapath.initiatorDataAddress,
-          .peer_mgmt_address = datapath.peer}));
-  datapaths_.erase(SessionID{datapath.session});
+  if (datapath.qos.isLowLatency && datapath.state == State::established) postLowLatencyStatistics(datapath);
+  chip_.post(Role::nan, Event::nanDatapathEnded,
+             bytesOf(morvane80211_nan_data_path_end_event_data{.dp_id = datapath.id,
+                                                               .publish_id = datapath.publishID,
+                                                               .reason = reason,
+                                                               .initiator_data_address = datapath.initiatorDataAddress,
+                                                               .peer_data_address = datapath.peerDataAddress(),
+                                                               .peer_mgmt_address = datapath.peer}));
+  forget(datapath.session);
+}
+
+void NANDatapaths::forget(SessionID session) {
+  datapaths_.erase(session);
+  onChange_();
 }
 
 void NANDatapaths::tick() {
-  DatapathsAlive alive;
+  DatapathsAlive alive{.infrastructureChannel = station_.channel()};
   for (auto next = datapaths_.begin(); next != datapaths_.end();) {
     const auto& datapath = next++->second;
     const bool isEstablished = datapath.state == State::established;
-    if (now() - datapath.lastHeard > (isEstablished ? longestSilence : longestNegotiationStep)) {
+    if (now() - datapath.lastHeard >
+        (isEstablished ? chip_.configuration.longestDatapathSilence : longestNegotiationStep)) {
       tellPeerOfEnd(datapath);
       end(datapath, EndReason::timeout);
     } else if (isEstablished) {
@@ -312,6 +370,12 @@ void NANDatapaths::endThoseWith(const MACAddress& peer) {
 
 void NANDatapaths::forgetSecure() {
   std::erase_if(datapaths_, [](const auto& entry) { return entry.second.cipherSuite != 0; });
+  onChange_();
+}
+
+void NANDatapaths::forgetAll() {
+  datapaths_.clear();
+  onChange_();
 }
 
 std::int32_t NANDatapaths::answerStatistics(Call& call) const {
@@ -319,8 +383,7 @@ std::int32_t NANDatapaths::answerStatistics(Call& call) const {
   if (!asked) return errors::invalidArgument;
   auto peer = *asked;  // The host may name the peer by its NMI or its NDI address.
   for (const auto& [session, datapath] : datapaths_) {
-    if ((datapath.isInitiator ? datapath.responderDataAddress : datapath.initiatorDataAddress) == *asked)
-      peer = datapath.peer;
+    if (datapath.peerDataAddress() == *asked) peer = datapath.peer;
   }
   const auto traffic = link_.trafficWith(peer);
   return call.answer(bytesOf(

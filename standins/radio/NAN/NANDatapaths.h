@@ -2,6 +2,7 @@
 
 #include "platform/crypto/SecretBytes.h"
 #include "standins/radio/Chip/Link.h"
+#include "standins/radio/NAN/NANDataLink.h"
 #include "standins/radio/NAN/NANFrames.h"
 
 namespace standins::radio {
@@ -14,7 +15,10 @@ class Station;
 /// with an event.
 class NANDatapaths {
  public:
-  NANDatapaths(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery);
+  /// `onChange` runs when `established` may have changed. For a new datapath it runs before the host is told.
+  NANDatapaths(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery, Task onChange);
+
+  std::vector<NANDataLink> established() const;
 
   void tick();
   /// Ends all datapaths, and tells the peers and the host.
@@ -22,7 +26,7 @@ class NANDatapaths {
   void endThoseWith(const MACAddress& peer);
   /// These two send no frame and no event. The host learns of the reset or the removal, and recovers by itself.
   void forgetSecure();
-  void forgetAll() { datapaths_.clear(); }
+  void forgetAll();
 
  private:
   using EndReason = drvbus::morvane80211_nan_data_path_end_reason;
@@ -37,12 +41,17 @@ class NANDatapaths {
     std::uint8_t publishID = 0;
     MACAddress peer{};  ///< The peer's management (NMI) address.
     bool isInitiator = false;
-    bool isLowLatency = false;
+    QualityOfService qos;
     std::uint8_t cipherSuite = 0;
     MACAddress responderDataAddress{};
     Key key;         ///< The initiator holds it until the response has come.
     KeyProof proof;  ///< The responder keeps the initiator's proof here.
+    Role interface = Role::nan;
+    std::uint8_t peerInfrastructureChannel = 0;
+    std::uint8_t requesterHostNumber = 0;  ///< It is 0 unless the datapath shares an internet connection.
     TimePoint lastHeard = now();
+
+    MACAddress peerDataAddress() const { return isInitiator ? responderDataAddress : initiatorDataAddress; }
   };
 
   std::int32_t request(const drvbus::morvane80211_nan_dp_request& record);
@@ -61,6 +70,9 @@ class NANDatapaths {
   void tellPeerOfEnd(const Datapath& datapath);
   void establish(Datapath& datapath);
   void end(const Datapath& datapath, EndReason reason);
+  void forget(SessionID session);
+  Role interfaceFor(const MACAddress& ownDataAddress, const QualityOfService& ownQoS) const;
+  std::uint8_t unusedHostNumber() const;
   void postLowLatencyStatistics(const Datapath& datapath);
   static DatapathStep stepOf(const Datapath& datapath, DatapathStep::Type type, std::uint8_t refusal, ByteView info);
 
@@ -68,6 +80,7 @@ class NANDatapaths {
   Link& link_;
   const Station& station_;
   const NANDiscovery& discovery_;
+  const Task onChange_;
   std::map<SessionID, Datapath> datapaths_;
 };
 

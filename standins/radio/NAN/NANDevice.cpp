@@ -1,6 +1,7 @@
 #include "standins/radio/NAN/NANDevice.h"
 
 #include "standins/radio/Base/Channels.h"
+#include "standins/radio/NAN/NANLease.h"
 
 namespace standins::radio {
 
@@ -10,8 +11,9 @@ NANDevice::NANDevice(Chip& chip, const Station& station)
     : chip_{chip},
       link_{chip, Role::nan},
       discovery_{chip, link_},
-      datapaths_{chip, link_, station, discovery_},
-      cluster_{chip, link_, station, discovery_} {
+      datapaths_{chip, link_, station, discovery_, [this] { followDatapaths(); }},
+      cluster_{chip, link_, station, discovery_},
+      preferredChannels_{chip, station} {
   auto& requests = chip.requests;
   requests.onGet(Request::nanEnable, Role::nan, [this] { return morvane80211_nan_enable{link_.isOpen()}; });
   requests.onSet<morvane80211_nan_enable>(Request::nanEnable, Role::nan,
@@ -26,12 +28,11 @@ NANDevice::NANDevice(Chip& chip, const Station& station)
 }
 
 morvane80211_nan_device_capability NANDevice::capabilities() const {
-  constexpr std::uint8_t vht = 0x01, band2_4GHz = 0x04, band5GHz = 0x10;
-  return {.num_tx_chains = 2,
-          .num_rx_chains = 2,
-          .operation_mode_ht_vht = vht,
-          .supported_bands = band2_4GHz | band5GHz,
-          .max_channel_switch_time = 5,
+  return {.num_tx_chains = hardware::chains,
+          .num_rx_chains = hardware::chains,
+          .operation_mode_ht_vht = hardware::vhtMode,
+          .supported_bands = hardware::bothBands,
+          .max_channel_switch_time = hardware::channelSwitchMilliseconds,
           .nan_restore_supported = true,
           .max_publishers = chip_.configuration.mostPublishes,
           .max_subscribers = chip_.configuration.mostSubscribes,
@@ -51,6 +52,7 @@ std::int32_t NANDevice::enable() {
     cluster_.tick();
     discovery_.tick();
     datapaths_.tick();
+    followDatapaths();  // This radio or a peer may have changed its network.
   };
   clock_ = chip_.after(period, tick, period);
   return 0;
@@ -62,6 +64,12 @@ std::int32_t NANDevice::disable() {
   link_.close();
   clock_ = {};
   return 0;
+}
+
+void NANDevice::followDatapaths() {
+  const auto links = datapaths_.established();
+  preferredChannels_.update(links);
+  updateLease(chip_, links);
 }
 
 void NANDevice::interfaceRemoved(Role role) {

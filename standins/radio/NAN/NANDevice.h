@@ -3,6 +3,7 @@
 #include "standins/radio/NAN/NANCluster.h"
 #include "standins/radio/NAN/NANDatapaths.h"
 #include "standins/radio/NAN/NANDiscovery.h"
+#include "standins/radio/NAN/NANPreferredChannels.h"
 
 namespace standins::radio {
 
@@ -14,6 +15,7 @@ class NANDevice final : public Subject {
   NANDevice(Chip& chip, const Station& station);
 
   void hear(const Frame& frame) override { link_.hear(frame); }
+  void conditionsChanged() override { followDatapaths(); }
   void interfaceRemoved(Role role) override;
   void resetBegan() override;
   void peerLost(const MACAddress& peer) override { datapaths_.endThoseWith(peer); }
@@ -21,6 +23,7 @@ class NANDevice final : public Subject {
  private:
   std::int32_t enable();
   std::int32_t disable();
+  void followDatapaths();
   drvbus::morvane80211_nan_device_capability capabilities() const;
   std::int32_t sendOutOfBand(const drvbus::morvane80211_nan_oob_act_frm_data& record);
   bool receiveOutOfBand(const Frame& frame, const OutOfBandFrame& received);
@@ -30,6 +33,7 @@ class NANDevice final : public Subject {
   NANDiscovery discovery_;
   NANDatapaths datapaths_;
   NANCluster cluster_;
+  NANPreferredChannels preferredChannels_;
   Chip::Job clock_;
 };
 

@@ -20,7 +20,6 @@ using EndReason = morvane80211_nan_data_path_end_reason;
 using Status = morvane80211_nan_dp_status;
 
 constexpr ServiceID chat{1, 2, 3, 4, 5, 6};
-constexpr MACAddress initiatorData{2, 0, 0, 0, 0, 0xA}, responderData{2, 0, 0, 0, 0, 0xB};
 
 std::uint8_t fill(nan_matching_filter_list& list, const MatchingFilter& filter) {
   for (std::size_t i = 0; i < filter.size(); ++i) list[i].length = copyPrefix(list[i].filter, filter[i]);
@@ -84,6 +83,7 @@ struct NANDeviceTest : testing::Test {
   Simulation simulation;
   RadioHost alice{simulation, {.mostPublishes = 50}}, bob{simulation};
   const MACAddress aliceAddress = alice.enableNAN(), bobAddress = bob.enableNAN();
+  MACAddress initiatorData{2, 0, 0, 0, 0, 0xA}, responderData{2, 0, 0, 0, 0, 0xB};
   Publish publishRecord{.service_hash = chat, .publish_id = 1};
   Subscribe subscribeRecord{.service_hash = chat, .subscribe_id = 2};
 };
@@ -161,7 +161,7 @@ TEST_F(NANDeviceTest, BeaconsFormOneClusterAndTakeTurnsWithManyServices) {
   for (const auto& event : bob.take(Event::nanBeacon)) {
     const auto element = ByteView{event}.subspan(30 + 36);
     EXPECT_EQ(element[1], element.size() - 2);
-    for (std::size_t at = 35; at < element.size(); at += 6) listed.insert(element[at]);
+    for (std::size_t at = 58; at < element.size(); at += 6) listed.insert(element[at]);
   }
   EXPECT_THAT(listed, SizeIs(50));
 
@@ -208,9 +208,11 @@ TEST_F(NANDeviceTest, ADatapathNeedsTheHostsYesAndEqualKeysWhichStayOffTheAir) {
     Status status;
     bool isEstablished;
   } cases[] = {
-      {0, 0, 0, Status::accepted, true},    {1, 1, 'k', Status::accepted, true},  {3, 3, 'x', Status::accepted, true},
-      {0, 0, 0, Status::rejected, false},   {2, 2, 'x', Status::accepted, false}, {0, 1, 'k', Status::accepted, false},
-      {1, 0, 'k', Status::accepted, false}, {3, 1, 'k', Status::accepted, false}, {3, 0, 0, Status::accepted, false},
+      {0, 0, 0, Status::accepted, true},    {1, 1, 'k', Status::accepted, true},  {2, 2, 'k', Status::accepted, true},
+      {3, 3, 'k', Status::accepted, true},  {4, 4, 'k', Status::accepted, true},  {1, 1, 'x', Status::accepted, false},
+      {3, 3, 'x', Status::accepted, false}, {4, 4, 'x', Status::accepted, false}, {0, 0, 0, Status::rejected, false},
+      {2, 2, 'x', Status::accepted, false}, {0, 1, 'k', Status::accepted, false}, {1, 0, 'k', Status::accepted, false},
+      {3, 1, 'k', Status::accepted, false}, {3, 0, 0, Status::accepted, false},
   };
   for (std::uint8_t id = 0; const auto& [initiatorSuite, responderSuite, responderKey, status, isEstablished] : cases) {
     SCOPED_TRACE(++id + 0);
@@ -226,6 +228,73 @@ TEST_F(NANDeviceTest, ADatapathNeedsTheHostsYesAndEqualKeysWhichStayOffTheAir) {
     }
   }
   EXPECT_THAT(bob.take(Event::nanDatapathHostAssist), IsEmpty());
+}
+
+TEST_F(NANDeviceTest, ThePreferredChannelsFollowTheNetworksOfBothEnds) {
+  const auto join = [](RadioHost& host, std::uint8_t channel) {
+    host.radio.putNetwork({.ssid = "Attic", .bssid = {2, 1}, .channel = channel});
+    host.radio.join("Attic");
+  };
+  const auto expectAtBothEnds = [&](const std::array<std::uint32_t, 8>& channels) {
+    for (auto* host : {&alice, &bob}) {
+      const auto lists =
+          host->take<morvane80211_nan_preferred_channels_changed_event>(Event::nanPreferredChannelsChanged);
+      ASSERT_THAT(lists, SizeIs(1));
+      EXPECT_EQ(lists[0].preferredChannels, channels);
+    }
+  };
+  join(alice, 52);
+  join(bob, 6);
+  requestDatapath(1);
+  respond(1);
+  expectAtBothEnds({52});
+
+  join(bob, 36);
+  simulation.runFor(5s);
+  expectAtBothEnds({36, 52});
+
+  alice.set(Role::nan, Request::nanEnable, morvane80211_nan_enable{0});
+  simulation.runFor(20ms);
+  expectAtBothEnds({});
+}
+
+TEST_F(NANDeviceTest, BothEndsHaveTheQoSThatOneAsksFor) {
+  publishRecord.qos.low_latency_required = true;
+  publish();
+  requestDatapath(1);
+  respond(1);
+  for (auto* host : {&alice, &bob}) {
+    EXPECT_EQ(host->get<morvane80211_nan_qos_requirements>(Role::nan, Request::nanQoSRequirements)->type,
+              morvane80211_nan_data_qos_types::realtime);
+  }
+  alice.set(Role::nan, Request::nanEnable, morvane80211_nan_enable{0});
+  simulation.runFor(20ms);
+  for (auto* host : {&alice, &bob}) EXPECT_THAT(host->take(Event::nanLowLatencyStatistics), SizeIs(1));
+}
+
+TEST_F(NANDeviceTest, OnlyAProviderLeasesAnAddressWhichLastsWhileTheDataInterfaceIsUp) {
+  const auto dataInterface = [](RadioHost& host) { return host.stack.interface("nandata0").value(); };
+  for (auto* host : {&alice, &bob}) {
+    host->radio.restoreInterface(Role::nanData);
+    host->setLinkUp(Role::nanData);
+  }
+  initiatorData = bob.radio.address(Role::nanData);
+  EXPECT_EQ(dataInterface(bob).linkLocalAddress.value().back(), initiatorData.back());
+  requestDatapath(1);
+  respond(1);
+  EXPECT_EQ(dataInterface(bob).ipv4Address, std::nullopt);
+
+  responderData = alice.radio.address(Role::nanData);
+  requestDatapath(2, 1);
+  respond(2, 1);
+  bob.radio.reset();
+  simulation.runFor(2s);
+  EXPECT_EQ(dataInterface(alice).ipv4Address, (net::IPv4Bytes{192, 168, 2, 1}));
+  EXPECT_EQ(dataInterface(bob).ipv4Address, (net::IPv4Bytes{192, 168, 2, 2}));
+
+  bob.setLinkUp(Role::nanData, false);
+  simulation.runFor(20ms);
+  EXPECT_EQ(dataInterface(bob).ipv4Address, std::nullopt);
 }
 
 TEST_F(NANDeviceTest, EveryDatapathGetsItsEnd) {

@@ -121,7 +121,7 @@ std::int32_t NANDiscovery::publish(const morvane80211_nan_publish_data& record) 
   instance->speaks = record.publish_type != Type::solicited;
   instance->answers = record.publish_type != Type::unsolicited;
   instance->echoesFilter = record.matching_filter_flag == 0;
-  instance->datapathInfo = std::move(*datapathInfo);
+  instance->datapathTerms = {std::move(*datapathInfo), qosOf(record.qos)};
   return start(publishes_, chip_.configuration.mostPublishes, std::move(*instance));
 }
 
@@ -173,9 +173,9 @@ std::vector<ServiceID> NANDiscovery::publishedServices() const {
   return {services.begin(), services.end()};
 }
 
-ByteString NANDiscovery::datapathInfo(std::uint8_t publishID) const {
+NANDiscovery::DatapathTerms NANDiscovery::datapathTerms(std::uint8_t publishID) const {
   const auto found = publishes_.find(publishID);
-  return found != publishes_.end() ? found->second.datapathInfo : ByteString{};
+  return found != publishes_.end() ? found->second.datapathTerms : DatapathTerms{};
 }
 
 void NANDiscovery::tick() {

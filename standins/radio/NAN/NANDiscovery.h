@@ -9,6 +9,12 @@ namespace standins::radio {
 /// solicited publish only answers, and a passive subscribe only listens.
 class NANDiscovery {
  public:
+  /// What a publish brings to each of its datapaths.
+  struct DatapathTerms {
+    ByteString info;  ///< The service information for the initiator.
+    QualityOfService qos;
+  };
+
   NANDiscovery(Chip& chip, Link& link);
 
   void tick();
@@ -16,8 +22,7 @@ class NANDiscovery {
   void forgetServices();
 
   std::vector<ServiceID> publishedServices() const;
-  /// Returns the service information that a publish gives to the initiator of a datapath.
-  ByteString datapathInfo(std::uint8_t publishID) const;
+  DatapathTerms datapathTerms(std::uint8_t publishID) const;
 
  private:
   struct Instance {
@@ -26,7 +31,7 @@ class NANDiscovery {
     bool speaks = false;
     bool answers = false;       ///< It is true for a solicited publish.
     bool echoesFilter = false;  ///< Answers carry the subscribe's matching filter.
-    ByteString datapathInfo;
+    DatapathTerms datapathTerms;
     std::uint64_t age = 0;                  ///< Ticks since the service began or changed.
     std::set<std::uint32_t> heardEditions;  ///< The publishes that a subscribe has found since then.
   };

@@ -2,7 +2,9 @@
 
 #include "platform/base/Enumeration.h"
 #include "platform/base/VendorIdentifiers.h"
+#include "standins/radio/Base/Channels.h"
 #include "standins/radio/Base/Writer.h"
+#include "standins/radio/Station/Station.h"
 
 namespace standins::radio {
 namespace {
@@ -15,6 +17,9 @@ enum : std::uint8_t {
   serviceDescriptor = 0x03,
   countryCode = 0x0B,
   serviceDescriptorExtension = 0x0E,
+  deviceCapability = 0x0F,
+  availability = 0x12,
+  extendedWLANInfrastructure = 0x1E,
   datapathExtension = 0x29,
 };
 }
@@ -50,12 +55,48 @@ ByteString descriptorAndExtension(MessageType type, const ServiceMessage& messag
       .take();
 }
 
-/// Returns the modified EUI-64 interface identifier (RFC 4291).
-std::array<std::uint8_t, 8> interfaceIdentifierOf(const MACAddress& mac) {
-  return {static_cast<std::uint8_t>(mac[0] ^ 0x02), mac[1], mac[2], 0xFF, 0xFE, mac[3], mac[4], mac[5]};
+/// A radio without a network sends this attribute too, or its peers would remember the last channel for ever.
+Writer infrastructureBody(const DeviceProfile& sender) {
+  constexpr std::uint8_t stationRole = 1;
+  constexpr std::uint16_t beaconOffset = 0, beaconIntervalInTimeUnits = 100;
+  const auto channel = sender.infrastructureChannel;
+  Writer body;
+  body.bytes(sender.bssid).bytes(sender.stationAddress).u8(stationRole);
+  body.u8(operatingClassOf(channel)).u8(channel).u8(channel);
+  return body.u16(beaconOffset).u16(beaconIntervalInTimeUnits);
+}
+
+Writer capabilityBody() {
+  constexpr std::uint8_t allMaps = 0x01, datapathExtensionSupported = 0x08;
+  constexpr std::uint16_t awakeInEveryWindow = 0x0009;
+  const auto switchTime = std::chrono::microseconds{std::chrono::milliseconds{hardware::channelSwitchMilliseconds}};
+  Writer body;
+  body.u8(allMaps).u16(awakeInEveryWindow).u8(hardware::bothBands).u8(hardware::vhtMode);
+  return body.u8(hardware::chains << 4 | hardware::chains).u16(switchTime.count()).u8(datapathExtensionSupported);
+}
+
+/// The map commits all of the time to one channel, which is the `position`th of its operating class.
+Writer availabilityBody(std::uint8_t mapID, std::uint8_t channel, unsigned position) {
+  constexpr std::uint8_t sequenceID = 0, oneChannelEntry = 0x11, noPrimaryChannel = 0;
+  constexpr std::uint16_t committed = 0x0001;
+  Writer entry;
+  entry.u16(committed).u8(oneChannelEntry).u8(operatingClassOf(channel)).u16(1 << position).u8(noPrimaryChannel);
+  return Writer{}.u8(sequenceID).u16(mapID).u16(entry.size()).bytes(entry.view());
 }
 
 }  // namespace
+
+DeviceProfile ownProfile(const Chip& chip, const Station& station) {
+  return {.stationAddress = chip.address(Role::infrastructure),
+          .bssid = station.network() ? station.network()->bssid : MACAddress{},
+          .infrastructureChannel = station.channel(),
+          .isSimultaneousDualBand = chip.has(drvbus::Capability::simultaneousDualBand)};
+}
+
+QualityOfService qosOf(const drvbus::morvane80211_nan_qos_requirements& record) {
+  const bool isLowLatency = record.low_latency_required != 0;
+  return {isLowLatency || record.type == drvbus::morvane80211_nan_data_qos_types::realtime, isLowLatency};
+}
 
 ByteString beaconBytes(const BeaconContent& content) {
   constexpr std::uint16_t beaconFrameControl = 0x0080, intervalInTimeUnits = 512, capabilities = 0x0420;
@@ -72,6 +113,7 @@ ByteString beaconBytes(const BeaconContent& content) {
   element.attribute(attributes::masterIndication, Writer{}.u8(content.rank.preference).u8(content.rank.randomFactor));
   element.attribute(attributes::cluster, cluster);
   element.attribute(attributes::countryCode, Writer{}.bytes(content.countryCode.first(2)));
+  element.attribute(attributes::extendedWLANInfrastructure, infrastructureBody(content.sender));
   if (services.size() > 0) element.attribute(attributes::serviceIDList, services);
 
   Writer frame;
@@ -114,6 +156,16 @@ ByteString datapathAttribute(const DatapathStep& step) {
   body.attribute(linkLocalRecord, Writer{}.bytes(interfaceIdentifierOf(sender)));
   if (!step.info.empty()) body.attribute(serviceInfoRecord, Writer{}.bytes(step.info));
   return Writer{}.attribute(attributes::datapathExtension, body).take();
+}
+
+ByteString deviceAttributes(const DeviceProfile& sender) {
+  Writer out;
+  out.attribute(attributes::deviceCapability, capabilityBody());
+  out.attribute(attributes::availability, availabilityBody(0, secondSocialChannel5GHz, 0));
+  if (sender.isSimultaneousDualBand) {
+    out.attribute(attributes::availability, availabilityBody(1, socialChannel2_4GHz, socialChannel2_4GHz - 1));
+  }
+  return out.attribute(attributes::extendedWLANInfrastructure, infrastructureBody(sender)).take();
 }
 
 std::optional<ByteString> infoOf(const drvbus::morvane80211_nan_service_info& field) {

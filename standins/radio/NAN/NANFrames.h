@@ -6,6 +6,20 @@
 // These functions write the NAN frames and attributes that the host reads, laid out as a real radio would receive them.
 namespace standins::radio {
 
+class Chip;
+class Station;
+
+/// What the NAN side of every virtual radio can do.
+namespace hardware {
+inline constexpr std::uint8_t chains = 2;  ///< It is the same for sending and receiving.
+inline constexpr std::uint8_t vhtMode = 0x01;
+inline constexpr std::uint8_t bothBands = 0x14;  ///< 2.4 and 5 GHz.
+inline constexpr std::uint8_t channelSwitchMilliseconds = 5;
+}  // namespace hardware
+
+DeviceProfile ownProfile(const Chip& chip, const Station& station);
+QualityOfService qosOf(const drvbus::morvane80211_nan_qos_requirements& record);
+
 struct BeaconContent {
   MasterRank rank;
   MasterRank anchorMaster;
@@ -13,10 +27,11 @@ struct BeaconContent {
   std::uint64_t timestamp = 0;
   ByteView countryCode;
   std::span<const ServiceID> services;
+  DeviceProfile sender;
 };
 
 /// That many service IDs fit into a beacon's one NAN element beside its other attributes.
-inline constexpr std::size_t mostServicesInBeacon = 37;
+inline constexpr std::size_t mostServicesInBeacon = 33;
 ByteString beaconBytes(const BeaconContent& content);
 
 /// Writes a service descriptor attribute (SDA) and its extension (SDEA), which holds the service information.
@@ -40,6 +55,10 @@ struct DatapathStep {
 
 /// Writes the NDP extension attribute (NDPE), with the IPv6 interface identifier of the side that sends it.
 ByteString datapathAttribute(const DatapathStep& step);
+
+/// Writes what a datapath request or response says about its sender: the device capability attribute, a committed
+/// availability map for each band on which it can be at the same time, and its infrastructure network.
+ByteString deviceAttributes(const DeviceProfile& sender);
 
 /// Returns an event header followed by `tail`, with the tail's length filled in.
 template <drvbus::HeaderWithTail Header>
