@@ -16,6 +16,10 @@ constexpr auto logger = loggerFor(LogCategory::controller);
 
 namespace roles = platform::drvbus::roles;
 
+// A daemon may start in the middle of a chip reset, during which the driver refuses to hand out an interface.
+constexpr int adoptionRetries = 3;
+constexpr TimeInterval adoptionRetryDelay = 5s;
+
 bool radioHasVirtualInterface(std::string_view role) {
   const platform::drvbus::Matching matching{.key = platform::drvbus::keys::virtualInterfaceRole,
                                             .value = std::string{role}};
@@ -51,14 +55,20 @@ void P2PController::endAbandonedNANServices() {
   nanMain().assertCurrent();
   if (!radioHasVirtualInterface(roles::nanDiscovery) && !radioHasVirtualInterface(roles::nanDiscoveryAndData)) return;
   const auto driver = createDriver(WiFiInterfaceRole::nanManagement);
-  auto* nan = driver && driver->isNANEnabled() == true ? nanInterface() : nullptr;
-  if (nan == nullptr) return;
-  // Adopting a secondary interface takes its link down and removes the neighbour entries of the old datapaths.
+  if (driver && driver->isNANEnabled() == true && nanInterface() != nullptr) adoptSecondaryInterfaces(adoptionRetries);
+}
+
+/// Adopting a secondary interface takes its link down and removes the neighbour entries of the old datapaths.
+void P2PController::adoptSecondaryInterfaces(int retriesLeft) {
+  auto& interfaces = nanInterface()->secondaryInterfaces();
   try {
-    if (radioHasVirtualInterface(roles::lowLatency)) nan->secondaryInterfaces().ensureNDI(NDIKind::lowLatency);
-    if (radioHasVirtualInterface(roles::nanData)) nan->secondaryInterfaces().ensureNDI(NDIKind::sharing);
+    if (radioHasVirtualInterface(roles::lowLatency)) interfaces.ensureNDI(NDIKind::lowLatency);
+    if (radioHasVirtualInterface(roles::nanData)) interfaces.ensureNDI(NDIKind::sharing);
   } catch (const WiFiError& error) {
     logger.logError("Failed to adopt the secondary NAN interfaces because {}", error);
+    if (retriesLeft == 0) return;
+    P2PTimer::scheduleOneShot(adoptionRetryDelay, nanMain(),
+                              [this, retriesLeft] { adoptSecondaryInterfaces(retriesLeft - 1); });
   }
 }
 

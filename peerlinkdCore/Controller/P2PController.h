@@ -58,6 +58,7 @@ class P2PController {
   std::shared_ptr<FennelControls> makeFennelInterface();
   template <class Policy>
   std::shared_ptr<Policy> policy(Lazy<Policy>& made, const Factories::PolicyFactory<Policy>& make);
+  void adoptSecondaryInterfaces(int retriesLeft);
   void relayPowerState(bool isOn);
 
   const Factories factories_;
