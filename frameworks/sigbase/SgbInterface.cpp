@@ -1,8 +1,12 @@
 #include "frameworks/sigbase/SgbInterface.h"
 
+#include <fmt/format.h>
+
 #include "platform/base/Enumeration.h"
 #include "platform/errors/ErrorNumber.h"
+#include "platform/net/AddressText.h"
 #include "platform/queue/Process.h"
+#include "platform/radioport/JoinedNetwork.h"
 #include "platform/radioport/RadioPort.h"
 
 namespace sigbase {
@@ -22,6 +26,10 @@ std::optional<SgbEventType> eventTypeOf(platform::ByteView message) {
   return SgbEventType{header->code};
 }
 
+std::optional<platform::net::Interface> stationInterface() {
+  return platform::net::Stack::current().interface(interfaceName(Role::infrastructure));
+}
+
 }  // namespace
 
 SgbManager& SgbManager::current() { return platform::Process::current().the<SgbManager>(); }
@@ -39,7 +47,8 @@ std::optional<SgbDisassociationReason> SgbManager::lastDisassociationReason() co
 }
 
 SgbInterface::SgbInterface(platform::SerialQueue queue, std::function<void(SgbEventType)> handler)
-    : events_{std::move(queue), [monitored = monitored_, handler = std::move(handler)](platform::ByteView message) {
+    : events_{std::in_place, std::move(queue),
+              [monitored = monitored_, handler = std::move(handler)](platform::ByteView message) {
                 const auto type = eventTypeOf(message);
                 if (type && (*monitored & maskOf(*type)) != 0) handler(*type);
               }} {}
@@ -48,6 +57,49 @@ std::int32_t SgbInterface::startMonitoring(SgbEventType type) {
   if (const auto status = manager_.status()) return status;
   *monitored_ |= maskOf(type);
   return 0;
+}
+
+std::optional<std::string> SgbInterface::networkName() const {
+  const auto network = RadioPort::current().joinedNetwork();
+  if (!network) return std::nullopt;
+  return std::string{platform::asText(network->ssid)};
+}
+
+std::optional<SgbNetworkProfile> SgbInterface::currentKnownNetworkProfile() const {
+  const auto network = RadioPort::current().joinedNetwork();
+  if (!network) return std::nullopt;
+  return SgbNetworkProfile{.isCaptive = network->isCaptive};
+}
+
+std::vector<std::string> SgbInterface::IPv4Addresses() const {
+  const auto station = stationInterface();
+  if (!station || !station->ipv4Address) return {};
+  return {fmt::format("{}", fmt::join(*station->ipv4Address, "."))};
+}
+
+std::vector<std::string> SgbInterface::IPv6Addresses() const {
+  const auto station = stationInterface();
+  if (!station) return {};
+  std::vector<std::string> texts;
+  for (const auto& address : station->routableAddresses) texts.push_back(platform::ipv6AddressText(address));
+  if (station->linkLocalAddress) texts.push_back(platform::ipv6AddressText(*station->linkLocalAddress));
+  return texts;
+}
+
+/// An interface's default service bears the interface's name.
+std::optional<std::string> SgbInterface::networkServiceID() const {
+  const auto station = stationInterface();
+  return station ? std::optional{station->name} : std::nullopt;
+}
+
+std::optional<std::string> SgbInterface::globalIPv4NetworkServiceID() const {
+  const auto station = stationInterface();
+  return station && station->ipv4Address ? std::optional{station->name} : std::nullopt;
+}
+
+std::optional<std::string> SgbInterface::globalIPv6NetworkServiceID() const {
+  const auto station = stationInterface();
+  return station && !station->routableAddresses.empty() ? std::optional{station->name} : std::nullopt;
 }
 
 std::int32_t SgbInterface::performScan(std::string_view ssid, std::vector<SgbScanResult>& results) const {

@@ -28,6 +28,10 @@ struct SgbScanResult {
   platform::MACAddress bssid{};
 };
 
+struct SgbNetworkProfile {
+  bool isCaptive = false;  ///< The network shows a login page before it passes traffic on.
+};
+
 /// Stands in for the link's manager. It records what the clients of this process have asked for, so that a test can
 /// read it.
 class SgbManager {
@@ -53,10 +57,24 @@ class SgbManager {
 /// One client's view of the infrastructure interface. Any thread may call. Destroying it ends its events.
 class SgbInterface {
  public:
+  /// This form is for a client that wants no events.
+  SgbInterface() = default;
   /// `handler` gets the events of the monitored types, on `queue`.
   SgbInterface(platform::SerialQueue queue, std::function<void(SgbEventType)> handler);
 
   std::int32_t startMonitoring(SgbEventType type);
+
+  // These tell the machine's state at the time of the call. Without a network they return none or nothing.
+  std::optional<std::string> networkName() const;
+  std::optional<SgbNetworkProfile> currentKnownNetworkProfile() const;
+  std::vector<std::string> IPv4Addresses() const;
+  /// The link-local address comes last.
+  std::vector<std::string> IPv6Addresses() const;
+  /// Names the interface's service in the configuration store. It is there as long as the interface is.
+  std::optional<std::string> networkServiceID() const;
+  // The primary service carries the default route. The machine has no other, so it is Wi-Fi once that has addresses.
+  std::optional<std::string> globalIPv4NetworkServiceID() const;
+  std::optional<std::string> globalIPv6NetworkServiceID() const;
 
   std::int32_t performScan(std::string_view ssid, std::vector<SgbScanResult>& results) const;
   std::int32_t associate(const SgbScanResult& network, const std::optional<std::string>& password) const;
@@ -70,7 +88,7 @@ class SgbInterface {
 
   SgbManager& manager_ = SgbManager::current();
   const std::shared_ptr<TypeMask> monitored_ = std::make_shared<TypeMask>(0);
-  platform::net::EventSocket events_;
+  std::optional<platform::net::EventSocket> events_;
 };
 
 }  // namespace sigbase

@@ -83,4 +83,8 @@ std::int32_t RadioPort::join(std::string_view ssid, std::string_view password) {
 
 std::int32_t RadioPort::leave() { return ask<&RadioProtocol::leave>().value_or(errors::deviceNotConfigured); }
 
+std::optional<JoinedNetwork> RadioPort::joinedNetwork() {
+  return ask<&RadioProtocol::joinedNetwork>().value_or(std::nullopt);
+}
+
 }  // namespace platform::radioport

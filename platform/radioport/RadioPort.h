@@ -13,6 +13,7 @@ namespace platform::radioport {
 
 class RadioConnection;
 class RadioFront;
+struct JoinedNetwork;
 struct RadioProtocol;
 
 /// The way from this process to the machine's radio. It has two back ends: a `LocalRadio` is called directly, and the
@@ -46,6 +47,7 @@ class RadioPort final : public net::InterfaceOwner, public std::enable_shared_fr
   std::optional<std::vector<NetworkInRange>> scan();
   std::int32_t join(std::string_view ssid, std::string_view password);
   std::int32_t leave();
+  std::optional<JoinedNetwork> joinedNetwork();
 
  private:
   void open();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/msgport/Reply.h"
+#include "platform/radioport/JoinedNetwork.h"
 #include "platform/radioport/RadioMessages.h"
 
 namespace platform::radioport {
@@ -31,12 +32,13 @@ struct RadioProtocol {
   /// Takes the bytes of a `net::NeighborMessage`.
   virtual void changeNeighbor(const ByteString& message, Reply<std::int32_t> reply) = 0;
 
-  // These three stand in for the manager of the infrastructure link.
+  // These four stand in for the manager of the infrastructure link.
   virtual void scan(Reply<std::vector<NetworkInRange>> reply) = 0;
   virtual void join(const ByteString& ssid, const crypto::SecretBytes& password, Reply<std::int32_t> reply) = 0;
   virtual void leave(Reply<std::int32_t> reply) = 0;
+  virtual void joinedNetwork(Reply<std::optional<JoinedNetwork>> reply) = 0;
 };
-BOOST_DESCRIBE_STRUCT(RadioProtocol, (), (attach, request, control, changeNeighbor, scan, join, leave))
+BOOST_DESCRIBE_STRUCT(RadioProtocol, (), (attach, request, control, changeNeighbor, scan, join, leave, joinedNetwork))
 
 /// What the radio tells a process. The radio may hold its lock meanwhile, so no method waits or calls the radio.
 struct RadioObserver {

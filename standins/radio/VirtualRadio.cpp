@@ -115,6 +115,16 @@ void VirtualRadio::script(drvbus::Request number, Direction direction, RequestTa
   chip_.locked([&] { chip_.requests.on(number, direction, {}, std::move(handler)); });
 }
 
+void VirtualRadio::setFault(std::string_view ssid, const Fault& fault) {
+  chip_.locked([&] {
+    for (auto network : std::vector{chip_.configuration.networks}) {
+      if (network.ssid != ssid) continue;
+      network.fault = fault;
+      station_.putNetwork(network);
+    }
+  });
+}
+
 void VirtualRadio::reset() {
   chip_.locked([&] { chip_.reset(); });
 }

@@ -61,6 +61,9 @@ class VirtualRadio {
   void stopRefusing();
   /// From now on `handler` answers in place of the radio, on every interface. It must not call the radio.
   void script(drvbus::Request number, Direction direction, RequestTable::Handler handler);
+  /// Replaces the fault of the network with that SSID: `setFault("Attic", {.isDNSDead = true, .isCuredByReset =
+  /// true})`.
+  void setFault(std::string_view ssid, const Fault& fault);
   /// Reports a reset as in progress and, after its duration, as complete. NAN takes no commands in between.
   void reset();
   /// The interface forgets all that it was told. It comes back, under its name, when the host creates it again or

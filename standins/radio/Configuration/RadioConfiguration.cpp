@@ -7,9 +7,36 @@
 #include "standins/radio/Base/Channels.h"
 
 namespace standins::radio {
+namespace {
+
+/// The names are in the order of `AccessCategory`.
+constexpr std::string_view accessCategoryNames[] = {"BE", "BK", "VI", "VO"};
+
+constexpr std::size_t mostDNSServers = 8;
+
+}  // namespace
+
+Fault Fault::read(const Setting& settings) {
+  settings.allowOnly({"Loss", "Stalled", "DeadGateway", "DeadDNS", "CuredBy"});
+
+  Fault fault{.loss = settings["Loss"].integer<std::uint8_t>(0, 100).value_or(0),
+              .isGatewayDead = settings["DeadGateway"].boolean().value_or(false),
+              .isDNSDead = settings["DeadDNS"].boolean().value_or(false)};
+  for (const auto& category : settings["Stalled"].elements()) {
+    const auto* name = std::ranges::find(accessCategoryNames, *category.required().text());
+    if (name == std::end(accessCategoryNames)) category.reject("BE, BK, VI or VO");
+    fault.stalled.insert(static_cast<AccessCategory>(name - accessCategoryNames));
+  }
+  for (const auto& cure : settings["CuredBy"].elements()) {
+    if (cure.text() != "Reset" && cure.text() != "Reassociation") cure.reject("Reset or Reassociation");
+    (cure.text() == "Reset" ? fault.isCuredByReset : fault.isCuredByReassociation) = true;
+  }
+  return fault;
+}
 
 void Network::read(const Setting& settings) {
-  settings.allowOnly({"SSID", "Channel", "Password", "RSSI", "Hidden"});
+  settings.allowOnly(
+      {"SSID", "Channel", "Password", "RSSI", "Hidden", "Rate", "ChannelLoad", "Captive", "DNS", "Fault"});
 
   ssid = *settings["SSID"].required().text();
   if (ssid.empty() || ssid.size() > longestSSID) settings["SSID"].reject("a text of 1 to 32 bytes");
@@ -20,6 +47,15 @@ void Network::read(const Setting& settings) {
   password = settings["Password"].text().value_or(password);
   signalStrength = settings["RSSI"].integer<std::int8_t>(INT8_MIN, 0).value_or(signalStrength);
   isClosed = settings["Hidden"].boolean().value_or(isClosed);
+  rate = settings["Rate"].integer<std::uint16_t>(1).value_or(rate);
+  channelLoad = settings["ChannelLoad"].integer<std::uint8_t>(0, 100).value_or(channelLoad);
+  isCaptive = settings["Captive"].boolean().value_or(isCaptive);
+  if (settings["DNS"].isPresent()) {
+    dnsServers.clear();
+    for (const auto& server : settings["DNS"].elements()) dnsServers.push_back(*server.required().text());
+    if (dnsServers.size() > mostDNSServers) settings["DNS"].reject(fmt::format("at most {} servers", mostDNSServers));
+  }
+  if (settings["Fault"].isPresent()) fault = Fault::read(settings["Fault"]);
 }
 
 MACAddress unusedBSSID(const std::vector<Network>& networks) {

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "platform/drvbus/DriverCodes.h"
 #include "platform/net/Layouts.h"
 #include "platform/queue/Time.h"
+#include "platform/radioport/JoinedNetwork.h"
 #include "standins/radio/Base/Names.h"
 
 namespace platform {
@@ -24,6 +26,26 @@ struct ANQPElement {
   bool operator==(const ANQPElement&) const = default;
 };
 
+using radioport::AccessCategory;
+
+/// What is wrong with the link to a network. A cure removes all of it.
+///
+///     {"Loss": 20, "Stalled": ["BE", "BK", "VI", "VO"], "DeadGateway": true, "DeadDNS": true,
+///      "CuredBy": ["Reset", "Reassociation"]}
+struct Fault {
+  std::uint8_t loss = 0;             ///< The percentage of frames that the access point never acknowledges.
+  std::set<AccessCategory> stalled;  ///< The frames of these queues expire in the chip without being sent.
+  bool isGatewayDead = false;        ///< The access point acknowledges frames, but nothing behind it answers.
+  bool isDNSDead = false;
+  bool isCuredByReset = false;
+  bool isCuredByReassociation = false;
+
+  /// Throws `SettingError`.
+  static Fault read(const Setting& settings);
+
+  bool operator==(const Fault&) const = default;
+};
+
 /// An access point.
 struct Network {
   std::string ssid;
@@ -35,6 +57,11 @@ struct Network {
   std::vector<std::uint8_t> furtherElements{};
   std::vector<ANQPElement> anqpElements{};
   std::optional<float> distance{};  ///< In metres. A network without it does not support ranging.
+  std::uint16_t rate = 65;          ///< The link's PHY rate, in Mbit/s.
+  std::uint8_t channelLoad = 0;     ///< The percentage of the time in which other networks keep the channel busy.
+  bool isCaptive = false;
+  std::vector<std::string> dnsServers{radioport::lease::gateway};
+  Fault fault{};
 
   /// Takes over the keys that `settings` has, and keeps its other values. Throws `SettingError`.
   void read(const Setting& settings);
@@ -50,7 +77,8 @@ struct RadioConfiguration {
   /// Returns the usual radio among the networks of radio.json in the configuration directory, which may be missing.
   /// Throws `SettingError` for a file that has any mistake.
   ///
-  ///     {"Networks": [{"SSID": "Attic", "Channel": 36, "Password": "optional", "RSSI": -50, "Hidden": false}]}
+  ///     {"Networks": [{"SSID": "Attic", "Channel": 36, "Password": "optional", "RSSI": -50, "Hidden": false,
+  ///                    "Rate": 65, "ChannelLoad": 10, "Captive": false, "DNS": ["192.168.1.1"], "Fault": {}}]}
   static RadioConfiguration fromFile();
 
   // These four are read only when the radio starts or is plugged in.

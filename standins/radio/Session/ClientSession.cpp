@@ -70,4 +70,8 @@ void ClientSession::leave(Reply<std::int32_t> reply) {
   reply(0);
 }
 
+void ClientSession::joinedNetwork(Reply<std::optional<radioport::JoinedNetwork>> reply) {
+  reply(chip_.locked([&] { return station_.joinedNetwork(); }));
+}
+
 }  // namespace standins::radio

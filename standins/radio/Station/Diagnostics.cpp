@@ -16,9 +16,7 @@ namespace {
 
 constexpr std::uint32_t version = 1;
 
-// The link has one stream on 20 MHz and stays at its highest rate.
 constexpr std::int32_t linkMCS = 7;
-constexpr std::int32_t linkRate = 65;
 constexpr std::uint32_t legacyRates[] = {6, 9, 12, 18, 24, 36, 48, 54};
 
 ByteString signalRecord(std::int32_t level) {
@@ -76,16 +74,15 @@ void Diagnostics::enterLinkState() {
   answerAboutLink(Request::rssi, [this] { return signalRecord(station_.network()->signalStrength); });
   answerAboutLink(Request::noise, [] { return signalRecord(noiseFloor); });
   answerAboutLink(Request::linkQualitySummary, [this] {
-    constexpr std::uint8_t busyPercent = 0;
     const auto rssi = station_.network()->signalStrength;
-    return Writer{}.u8(busyPercent).u8(rssi).u16(rssi - noiseFloor).take();
+    return Writer{}.u8(station_.network()->channelLoad).u8(rssi).u16(rssi - noiseFloor).take();
   });
   chip_.requests.on(Request::supportedChannels, Direction::get, {}, answerWithChannels);
   chip_.requests.on(Request::hardwareSupportedChannels, Direction::get, {}, answerWithChannels);
 }
 
 void Diagnostics::enterRates() {
-  answerAboutLink(Request::rate, [] { return linkRate; });
+  answerAboutLink(Request::rate, [this] { return station_.network()->rate; });
   answerAboutLink(Request::mcs, [] { return linkMCS; });
   answerAboutLink(Request::mcsIndexSet, [] { return Writer{}.u32(version).u8((2 << linkMCS) - 1).take(); });
   answerAboutLink(Request::rateSet, [] {

@@ -1,5 +1,6 @@
 #include "standins/radio/Station/Station.h"
 
+#include "platform/base/Enumeration.h"
 #include "standins/radio/Base/Channels.h"
 
 namespace standins::radio {
@@ -48,10 +49,7 @@ Station::Station(Chip& chip) : chip_{chip} {
   auto& requests = chip.requests;
   requests.onGet(Request::phyMode, {}, [this] { return PHYModes{1, PHYModes::ax, network_ ? PHYModes::ax : 0}; });
   for (const auto number : {Request::reassociate, Request::reassociateWithLogs}) {
-    requests.on(number, Direction::set, Role::infrastructure, [this](Call&) -> std::int32_t {
-      const auto joined = network_;
-      return joined ? join(joined->ssid, joined->password) : errors::notConnected;
-    });
+    requests.on(number, Direction::set, Role::infrastructure, [this](Call&) { return reassociate(); });
   }
   requests.onGet(Request::channelsInfo, {}, [this] { return channelsInfo(countryCode_); });
   requests.onGet(Request::countryCode, {}, [this] { return countryCode_; });
@@ -100,6 +98,20 @@ void Station::finishJoin(const Network& network, bool isAdmitted) {
   chip_.post(Role::nan, Event::associationReady, bytesOf(morvane80211_assoc_ready{}));
 }
 
+std::int32_t Station::reassociate() {
+  if (!network_) return errors::notConnected;
+  cureIf(&Fault::isCuredByReassociation);
+  const auto joined = *network_;
+  return join(joined.ssid, joined.password);
+}
+
+void Station::cureIf(bool Fault::*isCured) {
+  if (!network_ || !(network_->fault.*isCured)) return;
+  auto cured = *network_;
+  cured.fault = {};
+  putNetwork(cured);
+}
+
 void Station::leave() {
   if (!network_) return;
   ++counts_.disassociations;
@@ -108,9 +120,39 @@ void Station::leave() {
 
 void Station::setNetwork(std::optional<Network> network) {
   network_ = std::move(network);
+  updateAddresses();
   chip_.post(Role::infrastructure, Event::ssidChanged);
   chip_.post(Role::infrastructure, Event::bssidChanged);
   chip_.post(Role::nan, Event::channelChanged, bytesOf(channelRecord(channel())));
+}
+
+void Station::updateAddresses() {
+  namespace lease = radioport::lease;
+  chip_.changeStack([&](net::Stack& stack) {
+    const auto name = interfaceName(Role::infrastructure);
+    if (hasLease()) {
+      stack.assignAddresses(name, lease::ipv4Address, {lease::ipv6Address});
+    } else {
+      stack.assignAddresses(name, std::nullopt, {});
+    }
+    return 0;
+  });
+}
+
+std::optional<radioport::JoinedNetwork> Station::joinedNetwork() const {
+  if (!network_) return std::nullopt;
+  radioport::JoinedNetwork joined{.ssid = copyOf(asBytes(network_->ssid)), .isCaptive = network_->isCaptive};
+  if (!hasLease()) return joined;
+
+  constexpr std::uint8_t totalLoss = 100;
+  const auto& fault = network_->fault;
+  joined.hasAddresses = true;
+  joined.dnsServers = network_->dnsServers;
+  joined.packetLoss.fill(fault.isGatewayDead ? totalLoss : fault.loss);
+  for (const auto category : fault.stalled) joined.packetLoss[rawValue(category)] = totalLoss;
+  joined.dnsAnswers = !fault.isDNSDead && !joined.dnsServers.empty() &&
+                      joined.packetLoss[rawValue(AccessCategory::bestEffort)] < totalLoss;
+  return joined;
 }
 
 void Station::putNetwork(const Network& network) {

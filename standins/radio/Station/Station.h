@@ -36,15 +36,22 @@ class Station final : public Subject {
   void removeNetwork(const MACAddress& bssid);
 
   const std::optional<Network>& network() const { return network_; }
+  std::optional<radioport::JoinedNetwork> joinedNetwork() const;
   std::uint8_t channel() const { return network_ ? network_->channel : 0; }
   const std::array<std::uint8_t, 3>& countryCode() const { return countryCode_; }
   const Counts& counts() const { return counts_; }
 
   void conditionsChanged() override;
   void interfaceRemoved(Role role) override;
+  void resetBegan() override { cureIf(&Fault::isCuredByReset); }
 
  private:
   void answerAboutNetwork(drvbus::Request number, ByteString (*read)(const Network&));
+  std::int32_t reassociate();
+  void cureIf(bool Fault::*isCured);
+  /// A network that the radio has started itself has no router that could assign addresses.
+  bool hasLease() const { return network_ && network_->bssid != chip_.address(Role::infrastructure); }
+  void updateAddresses();
 
   Chip& chip_;
   std::optional<Network> network_;
