@@ -41,7 +41,7 @@ auto RadioPort::ask(Argument&&... argument) {
     if (!answer) connection->invalidate();
   }
   auto* result = answer ? std::get_if<Result>(&*answer) : nullptr;
-  return result != nullptr ? std::optional{std::move(*result)} : std::nullopt;
+  return result != nullptr ? std::optional<Result>{std::move(*result)} : std::nullopt;
 }
 
 void RadioPort::open() {
@@ -84,7 +84,8 @@ std::int32_t RadioPort::join(std::string_view ssid, std::string_view password) {
 std::int32_t RadioPort::leave() { return ask<&RadioProtocol::leave>().value_or(errors::deviceNotConfigured); }
 
 std::optional<JoinedNetwork> RadioPort::joinedNetwork() {
-  return ask<&RadioProtocol::joinedNetwork>().value_or(std::nullopt);
+  const auto answer = ask<&RadioProtocol::joinedNetwork>();
+  return answer ? *answer : std::nullopt;
 }
 
 }  // namespace platform::radioport
