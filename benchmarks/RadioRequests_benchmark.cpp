@@ -14,7 +14,7 @@ void smallGet(benchmark::State& state) {
   VirtualRadio::start({.prefersUserClient = state.range(0) != 0});
   const auto device = MorvaneDevice::make();
   std::array<std::uint8_t, 3> code{};
-  for (auto _ : state) device->get(rawValue(platform::drvbus::Request::countryCode), code, "wlan0");
+  for (auto _ : state) device->get(rawValue(platform::drvbus::Request::countryCode), code, "en0");
 }
 BENCHMARK(smallGet)->ArgName("userClient")->Arg(0)->Arg(1);
 

@@ -14,7 +14,7 @@ class BoundLibrary {
   explicit BoundLibrary(const standins::radio::RadioConfiguration& configuration = {})
       : radio{standins::radio::VirtualRadio::start(configuration)} {
     Morvane80211Open(&handle);
-    Morvane80211BindToInterface(handle, "wlan0");
+    Morvane80211BindToInterface(handle, "en0");
     radio.recordRequests();
   }
   BoundLibrary(const BoundLibrary&) = delete;

@@ -95,7 +95,7 @@ class TypedSetTest : public testing::Test {
   platform::Simulation simulation;
   platform::LogCapture log;
   standins::radio::VirtualRadio& radio = standins::radio::VirtualRadio::current();
-  LibraryHandle handle{"wlan0"};
+  LibraryHandle handle{"en0"};
   std::vector<Sent> sent;
   std::int32_t driverStatus = 0;
 };

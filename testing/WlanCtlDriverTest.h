@@ -42,7 +42,7 @@ class WlanCtlDriverTest : public ::testing::Test {
 
   platform::Simulation simulation;
   std::shared_ptr<RecordingCommandSender> device = std::make_shared<RecordingCommandSender>();
-  WlanCtlDriver driver{"wlan0", WiFiInterfaceRole::infrastructure, device};
+  WlanCtlDriver driver{"en0", WiFiInterfaceRole::infrastructure, device};
 };
 
 }  // namespace peerlink

@@ -47,12 +47,12 @@ class Sharing : public DeviceTest {
 };
 
 TEST_F(Sharing, BridgesTheInfrastructureLinkUntilItsAccessPointChanges) {
-  provide("wlan0");
+  provide("en0");
   request();
   EXPECT_THAT(take(), ElementsAre("bridged", occupied));
   const Dictionary options{{"sharebrokerClientInterfaceName", "nandata0"}, {"sharebrokerClientDeviceType", 2}};
-  EXPECT_THAT(broker.runningServices(), ElementsAre(SharingBroker::Service{"wlan0", SharingBroker::Type{204},
-                                                                           SharingBroker::Mode{300}, options}));
+  EXPECT_THAT(broker.runningServices(),
+              ElementsAre(SharingBroker::Service{"en0", SharingBroker::Type{204}, SharingBroker::Mode{300}, options}));
 
   radio.join("cafe");
   EXPECT_THAT(take(), IsEmpty());
@@ -60,17 +60,17 @@ TEST_F(Sharing, BridgesTheInfrastructureLinkUntilItsAccessPointChanges) {
   EXPECT_THAT(take(), ElementsAre(failed));
   EXPECT_TRUE(log.contains("Provider state changed: Terminated -> Bridging Failed"));
   EXPECT_THAT(broker.runningServices(), IsEmpty());
-  provide("wlan0");
+  provide("en0");
   EXPECT_THAT(take(), ElementsAre(occupied));
 }
 
 TEST_F(Sharing, BridgesEthernetWithoutAnAccessPoint) {
   radio.leave();
-  provide("wlan0");
+  provide("en0");
   EXPECT_THAT(take(), ElementsAre(failed));
   sharing.stopProvidingInternetSharing();
   stack.attach({.name = "eth0", .media = net::mediaEthernet});
-  provide("wlan0");
+  provide("en0");
   EXPECT_THAT(take(), ElementsAre("bridged on Ethernet"));
   EXPECT_EQ(broker.runningServices().at(0).externalInterface, "eth0");
 }
@@ -91,14 +91,14 @@ TEST_F(Sharing, EndsWhenTheBrokerFailsAndMayBeStoppedByItsHandler) {
     sharing.stopProvidingInternetSharing();
   };
   for (const auto& event : platform::Array{{}, Dictionary{}, Dictionary{{"clientresponse", 5003}}}) {
-    provide("wlan0");
+    provide("en0");
     broker.report("no dictionary");
     EXPECT_THAT(take(), ElementsAre("bridged"));
     broker.report(event);
     EXPECT_THAT(take(), ElementsAre(failed));
   }
   broker.setAvailable(false);
-  provide("wlan0");
+  provide("en0");
   EXPECT_THAT(take(), ElementsAre(failed));
 }
 

@@ -30,7 +30,7 @@ class Device : public DeviceTest {
   /// Leaves the device with a driver that says yes to everything and does nothing.
   void replaceRadioByIdleDriver() {
     radio.unplug();
-    wlanctl::addScriptedInterface("wlan1", drvbus::keys::interfaceRole, drvbus::roles::infrastructure,
+    wlanctl::addScriptedInterface("en1", drvbus::keys::interfaceRole, drvbus::roles::infrastructure,
                                   [](auto, auto&) { return 0; });
   }
 };
@@ -80,7 +80,7 @@ TEST_F(Device, CreatesAnInterfaceOnceForAllQueuesThatAskAtOnce) {
   }
   simulation.settle();
   EXPECT_THAT(names, ElementsAre("nan0", "nan0", "nan0"));
-  EXPECT_EQ(device->createVirtualInterface(infrastructure), "wlan0");
+  EXPECT_EQ(device->createVirtualInterface(infrastructure), "en0");
   EXPECT_EQ(device->createVirtualInterface(lowLatency), std::nullopt);
   EXPECT_EQ(countOf(Request::virtualInterfaceCreate), 1);
   EXPECT_EQ(radio.address(Role::nan)[0] & 3, 2);
@@ -112,7 +112,7 @@ TEST_F(Device, LogsWhyACreationFailed) {
 
 TEST_F(Device, LearnsTheLowLatencyInterfaceFromTheAnswerOrTheRegistry) {
   EXPECT_EQ(device->createLowLatencyInterface("nan0"), std::nullopt);
-  EXPECT_EQ(device->createLowLatencyInterface("wlan0"), std::nullopt);
+  EXPECT_EQ(device->createLowLatencyInterface("en0"), std::nullopt);
   EXPECT_EQ(device->createLowLatencyInterface("fennel0"), "lowlat0");
   simulation.settle();
   EXPECT_THAT([&] { countryCode("lowlat0"); }, failsWith(PeerlinkError::invalidRequest));
@@ -123,9 +123,9 @@ TEST_F(Device, LearnsTheLowLatencyInterfaceFromTheAnswerOrTheRegistry) {
                          wlanctl::addScriptedInterface("late0", drvbus::keys::virtualInterfaceRole,
                                                        drvbus::roles::lowLatency, {});
                        }};
-  EXPECT_EQ(device->createLowLatencyInterface("wlan1"), "late0");
-  EXPECT_EQ(device->createLowLatencyInterface("wlan1"), std::nullopt);
-  EXPECT_TRUE(log.contains("Timed out while waiting for the low latency interface with parent wlan1"));
+  EXPECT_EQ(device->createLowLatencyInterface("en1"), "late0");
+  EXPECT_EQ(device->createLowLatencyInterface("en1"), std::nullopt);
+  EXPECT_TRUE(log.contains("Timed out while waiting for the low latency interface with parent en1"));
 }
 
 /// The parameter says whether the driver offers the event pipe; without it the device uses a user client.
@@ -230,7 +230,7 @@ TEST_P(Events, StayAwayFromASourceThatStoppedWhileItsInterfaceWasGone) {
 
 TEST_F(Device, HasAUserClientOnlyForTheTwoLinksAndOnlyWhenTheDriverOpensOne) {
   radio.configure([](auto& configuration) { configuration.offersEventPipe = false; });
-  EXPECT_THAT([&] { device->startEventSource("wlan0", {}); }, failsWith(Morvane80211Status::notSupported));
+  EXPECT_THAT([&] { device->startEventSource("en0", {}); }, failsWith(Morvane80211Status::notSupported));
   radio.configure([](auto& configuration) { configuration.opensUserClients = false; });
   EXPECT_THAT([&] { device->startEventSource("fennel0", {}); }, failsWith(Morvane80211Status::genericError));
   EXPECT_TRUE(log.contains("Failed to open service matching fennel0"));

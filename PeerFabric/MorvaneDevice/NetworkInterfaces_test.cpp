@@ -48,7 +48,7 @@ TEST_F(Interfaces, SetAndRemoveAddresses) {
 }
 
 TEST_F(Interfaces, AddAndRemoveANeighbourAsOftenAsAsked) {
-  for (int time = 0; time < 2; ++time) interfaces.addNeighbor("wlan0", peer, {peerIP.address, "fennel0"});
+  for (int time = 0; time < 2; ++time) interfaces.addNeighbor("en0", peer, {peerIP.address, "fennel0"});
   EXPECT_THAT(stack.interface("fennel0")->neighbors, ElementsAre(Pair(peerIP.address, peer.address)));
   for (int time = 0; time < 2; ++time) interfaces.removeNeighbor("fennel0", peer, peerIP);
   EXPECT_THAT(stack.interface("fennel0")->neighbors, IsEmpty());
@@ -60,11 +60,11 @@ TEST_F(Interfaces, FlushOnlyThePeersOfOneInterface) {
   const auto own = interfaces.macAddress("fennel0").value();
   interfaces.addNeighbor("fennel0", own, own.ipv6LinkLocalAddress());
   interfaces.addNeighbor("fennel0", peer, peerIP);
-  interfaces.addNeighbor("wlan0", peer, peerIP);
+  interfaces.addNeighbor("en0", peer, peerIP);
   interfaces.removeAllNeighborEntries("fennel0");
   interfaces.removeAllNeighborEntries("none0");
   EXPECT_THAT(stack.interface("fennel0")->neighbors, ElementsAre(Pair(testing::_, own.address)));
-  EXPECT_EQ(stack.interface("wlan0")->neighbors.size(), 1U);
+  EXPECT_EQ(stack.interface("en0")->neighbors.size(), 1U);
 }
 
 }  // namespace

@@ -13,10 +13,10 @@ using NetworkServices = DeviceTest;
 
 TEST_F(NetworkServices, KeepTheOtherSettingsOfALayeredService) {
   NetworkConfiguration before;
-  before.services["vlan"] = {{"vlan0", "wlan0"}, {{"IPv4", Dictionary{{"ConfigMethod", "Manual"}, {"Router", "x"}}}}};
+  before.services["vlan"] = {{"vlan0", "en0"}, {{"IPv4", Dictionary{{"ConfigMethod", "Manual"}, {"Router", "x"}}}}};
   before.sets[before.currentSet] = {"vlan"};
   before.commit();
-  for (int time = 0; time < 2; ++time) EXPECT_EQ(configureInterfaceNetworkService("wlan0", true), std::nullopt);
+  for (int time = 0; time < 2; ++time) EXPECT_EQ(configureInterfaceNetworkService("en0", true), std::nullopt);
 
   const NetworkConfiguration after;
   EXPECT_EQ(after.services.size(), 1U);
@@ -26,7 +26,7 @@ TEST_F(NetworkServices, KeepTheOtherSettingsOfALayeredService) {
 TEST_F(NetworkServices, OfFennelLeaveEverySetWithoutHoldingUpRequests) {
   std::optional<NetworkConfiguration> otherProgram{std::in_place};
   ASSERT_TRUE(otherProgram->lock());
-  otherProgram->services = {{"old", {{"fennel0"}}}, {"wifi", {{"wlan0"}}}};
+  otherProgram->services = {{"old", {{"fennel0"}}}, {"wifi", {{"en0"}}}};
   otherProgram->sets = {{"Automatic", {"wifi", "old"}}, {"Office", {"old"}}};
   otherProgram->commit();
 

@@ -22,7 +22,7 @@ TEST_F(WlanCtlDriverTest, CapabilitiesAreTranslatedOnceAndKept) {
 }
 
 TEST_F(WlanCtlDriverTest, CreatesAndDeletesVirtualInterfaces) {
-  device->interfaceNames = {{infrastructure, "wlan0"}, {nanData, "a-name-of-twenty-000"}};
+  device->interfaceNames = {{infrastructure, "en0"}, {nanData, "a-name-of-twenty-000"}};
 
   const auto data = driver.createVirtualInterface(nanData);
   EXPECT_EQ(data->description(), "WlanCtlDriver[NAN Data: a-name-of-twenty-000]");
@@ -31,7 +31,7 @@ TEST_F(WlanCtlDriverTest, CreatesAndDeletesVirtualInterfaces) {
   expectSet(95, recordBytes(20, {{4, text("a-name-of-twent")}}));
 
   driver.createVirtualInterface(lowLatency)->deleteVirtualInterface();
-  expectSet(293, recordBytes(24, {{8, text("wlan0.lowlat")}}));
+  expectSet(293, recordBytes(24, {{8, text("en0.lowlat")}}));
 
   const auto isUnsupported = failsWith(Morvane80211Status::notSupported);
   EXPECT_THAT([&] { driver.createVirtualInterface(fennel); }, isUnsupported);

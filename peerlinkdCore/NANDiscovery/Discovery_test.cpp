@@ -168,7 +168,7 @@ TEST_F(Discovery, ClientsAreToldWhenTheRadioStaysAway) {
 
 TEST_F(Discovery, TheDataLinkIsUpExactlyWhileAPublishProvidesInternet) {
   const hopkit::WiFiAwarePublishConfiguration provider{
-      .serviceName = "internet", .internetSharingConfiguration = Sharing::provideInternetToInitiators("wlan0")};
+      .serviceName = "internet", .internetSharingConfiguration = Sharing::provideInternetToInitiators("en0")};
   const Publication first{provider, alice.client.queue}, second{provider, alice.client.queue},
       plain{{"chat"}, alice.client.queue};
   simulation.runFor(1s);

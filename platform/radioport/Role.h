@@ -17,8 +17,9 @@ enum class Role : std::uint8_t {
 
 constexpr bool isKnownRole(Role role) { return role <= Role::nanCompanion; }
 
+/// radiostatd finds the statistics of the station by a name that begins with "en".
 constexpr std::string_view interfaceName(Role role) {
-  constexpr std::string_view names[] = {"wlan0", "fennel0", "nan0", "nandata0", "lowlat0", "lowlat1"};
+  constexpr std::string_view names[] = {"en0", "fennel0", "nan0", "nandata0", "lowlat0", "lowlat1"};
   return names[static_cast<std::size_t>(role)];
 }
 

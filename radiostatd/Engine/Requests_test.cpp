@@ -66,8 +66,8 @@ TEST_F(Requests, NeedTheirEntitlementsAndAreNotCountedWithoutThem) {
   for (const auto& error :
        {ordinary.ask(&Client::killDaemon), ordinary.ask(&Client::clearMessageStore),
         ordinary.ask(&Client::sendMemoryPressureRequest), ordinary.ask(&Client::trigger11axPerfStudy),
-        ordinary.ask(&Client::trapCrashMiniTracerDumpReady, "wlan0"), ordinary.ask(&Client::lqmRuinlogNotify, "wlan0"),
-        ordinary.ask(&Client::lqmRuinlogReceiveBlock, ByteString{1}, "wlan0")}) {
+        ordinary.ask(&Client::trapCrashMiniTracerDumpReady, "en0"), ordinary.ask(&Client::lqmRuinlogNotify, "en0"),
+        ordinary.ask(&Client::lqmRuinlogReceiveBlock, ByteString{1}, "en0")}) {
     EXPECT_EQ(error, connectionError(Failure::unanswered));
   }
   EXPECT_EQ(ordinary.ask(&Client::issueCountertapManagementCommand, ManagementCommand::persist).error,
@@ -211,7 +211,7 @@ TEST_F(Requests, DumpsAreAcknowledgedAlsoForAnInterfaceThatDoesNotExist) {
     EXPECT_FALSE(program.ask(&Client::lqmRuinlogReceiveBlock, ByteString{1, 2}, name));
   }
   EXPECT_EQ(countLogs(), 0);
-  EXPECT_FALSE(program.ask(&Client::lqmRuinlogReceiveBlock, ByteString{1, 2}, "wlan0"));
+  EXPECT_FALSE(program.ask(&Client::lqmRuinlogReceiveBlock, ByteString{1, 2}, "en0"));
   EXPECT_EQ(countLogs(), 1);
 }
 

@@ -27,7 +27,7 @@ struct Morvaneradio : testing::Test, TestMachine {
 
   /// Returns 0 while this process sees no radio.
   static std::uint64_t entryID() {
-    const auto station = drvbus::Registry::current().interfaceNamed("wlan0");
+    const auto station = drvbus::Registry::current().interfaceNamed("en0");
     return station ? station->entryID() : 0;
   }
 };

@@ -94,14 +94,14 @@ TEST_F(VirtualRadioTest, InterfacesComeAndGoUnderTheirNames) {
   const auto connection = open(Role::nan);
   EXPECT_EQ(call(connection, setCommand, Request::companionInterface, mutableBytesOf(companion)).status, 0);
   EXPECT_STREQ(companion.if_name, "lowlat1");
-  EXPECT_THAT(interfaces(), ElementsAre("wlan0", "fennel0", "nan0", "lowlat1"));
+  EXPECT_THAT(interfaces(), ElementsAre("en0", "fennel0", "nan0", "lowlat1"));
   EXPECT_EQ(registry.interfaceNamed("nan0")->dataProperty(keys::macAddress), copyOf(address));
   host.enableNAN();
 
-  EXPECT_EQ(host.set(Role::nan, Request::virtualInterfaceDelete, morvane80211_virt_if_delete_data{0, "wlan0"}),
+  EXPECT_EQ(host.set(Role::nan, Request::virtualInterfaceDelete, morvane80211_virt_if_delete_data{0, "en0"}),
             errors::deviceNotConfigured);
   EXPECT_EQ(host.set(Role::nan, Request::virtualInterfaceDelete, morvane80211_virt_if_delete_data{0, "nan0"}), 0);
-  EXPECT_THAT(interfaces(), ElementsAre("wlan0", "fennel0"));
+  EXPECT_THAT(interfaces(), ElementsAre("en0", "fennel0"));
   EXPECT_EQ(simulation.pendingAlarms(), 0U);
 
   host.radio.restoreInterface(Role::nan);
@@ -112,7 +112,7 @@ TEST_F(VirtualRadioTest, InterfacesComeAndGoUnderTheirNames) {
   host.radio.unplug();
   EXPECT_THAT(registry.matchingServices({}), ElementsAre());
   host.radio.plugIn();
-  EXPECT_THAT(interfaces(), ElementsAre("wlan0", "fennel0"));
+  EXPECT_THAT(interfaces(), ElementsAre("en0", "fennel0"));
 }
 
 TEST_F(VirtualRadioTest, TheEventRingWrapsAnywhereAndDropsWhatHasNoRoom) {
@@ -178,7 +178,7 @@ TEST_F(VirtualRadioTest, RefusesAsItIsToldAndKeepsTheHistory) {
 }
 
 TEST_F(VirtualRadioTest, IsSharedByTheProcessesOfItsMachineAndOutlivesThem) {
-  const auto entryID = [] { return Registry::current().interfaceNamed("wlan0")->entryID(); };
+  const auto entryID = [] { return Registry::current().interfaceNamed("en0")->entryID(); };
   const auto isFennelOn = [&] {
     return host.get<morvane80211_fennel_sync_enabled>(Role::fennel, Request::fennelSyncEnabled)->enabled != 0;
   };

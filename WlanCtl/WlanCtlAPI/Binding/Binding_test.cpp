@@ -30,11 +30,11 @@ class Handle : public testing::Test {
 
 TEST_F(Handle, BindsAndBindsAgain) {
   EXPECT_EQ(copied(Morvane80211GetInterfaceNameCopy), Value{-3928});
-  ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
-  EXPECT_TRUE(log.contains("wlan0 Sanity test passed. Version - Virtual radio driver"));
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
+  EXPECT_TRUE(log.contains("en0 Sanity test passed. Version - Virtual radio driver"));
 
   EXPECT_EQ(Morvane80211BindToInterface(handle, "nosuch0"), kM11UnknownErr);
-  EXPECT_EQ(copied(Morvane80211GetInterfaceNameCopy), "wlan0");
+  EXPECT_EQ(copied(Morvane80211GetInterfaceNameCopy), "en0");
 
   ASSERT_EQ(Morvane80211BindToInterface(handle, "fennel0"), 0);
   EXPECT_EQ(log.count("Free previous DrvUC session"), 1U);
@@ -45,7 +45,7 @@ TEST_F(Handle, BindsAndBindsAgain) {
 TEST_F(Handle, FallsBackToIoctlsWhenAStepThroughTheUserClientFails) {
   for (const auto request : {Request::driverVersion, Request::cardCapabilities}) {
     radio.refuse({.number = request, .times = 1});
-    EXPECT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+    EXPECT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
   }
   radio.configure([](auto& configuration) { configuration.opensUserClients = false; });
   EXPECT_EQ(Morvane80211BindToInterface(handle, "fennel0"), 0);
@@ -53,9 +53,9 @@ TEST_F(Handle, FallsBackToIoctlsWhenAStepThroughTheUserClientFails) {
 }
 
 TEST_F(Handle, IsUnboundAfterAFailedBinding) {
-  ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
   radio.refuse({.status = errors::busy, .number = Request::cardCapabilities});
-  EXPECT_EQ(Morvane80211BindToInterface(handle, "wlan0"), -1);
+  EXPECT_EQ(Morvane80211BindToInterface(handle, "en0"), -1);
   EXPECT_EQ(Morvane80211LastError(), errors::busy);
   EXPECT_EQ(copied(Morvane80211GetInterfaceNameCopy), Value{-3928});
 
@@ -69,7 +69,7 @@ TEST_F(Handle, ListsEachWirelessInterfaceOnceUnderItsKind) {
   radio.assignAddresses(standins::radio::Role::infrastructure, platform::net::IPv4Bytes{10, 0, 0, 1}, {{0x20, 0x01}});
   stack.attach({.name = "eth0", .media = platform::net::mediaEthernet});
   addScriptedInterface("ap0", drvbus::keys::virtualInterfaceRole, drvbus::roles::softAP, {});
-  EXPECT_EQ(copied(Morvane80211GetIfListCopy), Value(Array{"wlan0"}));
+  EXPECT_EQ(copied(Morvane80211GetIfListCopy), Value(Array{"en0"}));
   EXPECT_EQ(copied(Morvane80211GetVirtualIfListCopy), Value(Array{"fennel0", "ap0"}));
 
   radio.unplug();
@@ -99,7 +99,7 @@ TEST(LiveHandles, ServeSeveralThreadsAtOnce) {
   using platform::SerialQueue;
   const platform::TestMachine machine{/*isSimulated=*/false};
   auto& radio = VirtualRadio::current();
-  const LibraryHandle shared{"wlan0"};
+  const LibraryHandle shared{"en0"};
   const MorvaneQueue events{SerialQueue{"events"}};
   std::atomic<int> answered = 0, released = 0;
   constexpr int rounds = 25;
@@ -118,7 +118,7 @@ TEST(LiveHandles, ServeSeveralThreadsAtOnce) {
   };
   const SerialQueue workers[] = {SerialQueue{"a"}, SerialQueue{"b"}, SerialQueue{"c"}, SerialQueue{"d"}};
   for (int round = 0; round < rounds; ++round) {
-    for (const auto& worker : workers) worker.async([&, round] { work(round % 2 == 0 ? "wlan0" : "fennel0"); });
+    for (const auto& worker : workers) worker.async([&, round] { work(round % 2 == 0 ? "en0" : "fennel0"); });
   }
   for (const auto& worker : workers) worker.runAndWait([] {});
   events.queue.runAndWait([] {});

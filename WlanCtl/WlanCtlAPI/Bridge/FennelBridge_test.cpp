@@ -179,7 +179,7 @@ TEST_F(BridgeBinding, TakesAnEntitledProcessThatNamesTheFennelInterface) {
   };
   EXPECT_TRUE(isBridged("fennel0"));
   EXPECT_TRUE(radio.requests().empty());
-  EXPECT_FALSE(isBridged("wlan0"));
+  EXPECT_FALSE(isBridged("en0"));
   setEntitled(false);
   EXPECT_FALSE(isBridged("fennel0"));
   EXPECT_EQ(log.count("fennel0 using compatibility mode"), 1U);
@@ -278,7 +278,7 @@ TEST_F(Bridge, RefusesOrAnswersWithZeros) {
 TEST_F(Bridge, SpeaksForTheInfrastructureInterface) {
   answer(MORVANE80211_IOC_OP_MODE, {{4, {7}}});
   EXPECT_EQ(got(15, 8)[4], 7);
-  EXPECT_STREQ(request.req_if_name, "wlan0");
+  EXPECT_STREQ(request.req_if_name, "en0");
   EXPECT_EQ(got(97, 7), patched(7, {{0, {'w', 'l', 'a', 'n', '0', 0}}}));
   EXPECT_EQ(got(96, 4), patched(4, {}));
   EXPECT_EQ(request.req_val, 6);

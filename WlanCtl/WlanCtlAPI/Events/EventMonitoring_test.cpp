@@ -47,7 +47,7 @@ class Monitoring : public testing::TestWithParam<bool> {
   std::vector<Received> received;
   std::function<void()> afterEvent = [] {};
   int releases = 0;
-  LibraryHandle handle{"wlan0"};
+  LibraryHandle handle{"en0"};
 };
 INSTANTIATE_TEST_SUITE_P(Events, Monitoring, testing::Bool());
 
@@ -83,12 +83,12 @@ TEST_P(Monitoring, StartsAnewWithoutSubscriptionsAndReleasesEachBlock) {
   EXPECT_EQ(Morvane80211RawP2PEventMonitoringInit(handle, &queue, block()), GetParam() ? 0 : kM11NotSupportedErr);
   inject(4);
   EXPECT_EQ(take().size(), GetParam() ? 1U : 0U);
-  ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
   EXPECT_EQ(releases, 3);
 }
 
 TEST_P(Monitoring, MayBeClosedByItsOwnCallback) {
-  std::optional<LibraryHandle> doomed{"wlan0"};
+  std::optional<LibraryHandle> doomed{"en0"};
   ASSERT_EQ(Morvane80211RawEventMonitoringInit(*doomed, &queue, block()), 0);
   Morvane80211RawStartMonitoringEventAll(*doomed);
   afterEvent = [&] {
@@ -103,18 +103,18 @@ TEST_P(Monitoring, MayBeClosedByItsOwnCallback) {
 
 TEST_P(Monitoring, AsksTheDriverHowAnAssociationEnded) {
   std::int32_t failure = 0;
-  addScriptedInterface("wlan1", drvbus::keys::interfaceRole, drvbus::roles::infrastructure, [&](auto, auto& request) {
+  addScriptedInterface("en1", drvbus::keys::interfaceRole, drvbus::roles::infrastructure, [&](auto, auto& request) {
     if (Request{request.type} == Request::associateResult) request.value = 10;
     return failure;
   });
-  ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan1"), 0);
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "en1"), 0);
   ASSERT_EQ(Morvane80211EventMonitoringInit2(handle, callback, this, &queue), 0);
   Morvane80211StartMonitoringEvent(handle, 9);
-  platform::net::Stack::current().postEvent("wlan1", 9, ByteString{1, 2});
+  platform::net::Stack::current().postEvent("en1", 9, ByteString{1, 2});
   EXPECT_THAT(take(), ElementsAre(Received{9, {1, 2}, kM11APFullErr}));
 
   failure = errors::inputOutput;
-  platform::net::Stack::current().postEvent("wlan1", 9, {});
+  platform::net::Stack::current().postEvent("en1", 9, {});
   EXPECT_THAT(take(), IsEmpty());
 }
 

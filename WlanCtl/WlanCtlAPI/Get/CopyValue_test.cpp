@@ -70,7 +70,7 @@ TEST_F(CopyValue, VidcastStatisticsHave6GHzCountersOnlyOnSuchARadio) {
   EXPECT_EQ(traffic["LL_STATS_RX_RSSI"].get<Array>()->back()["LL_STATS_HISTOGRAM_BIN_VALUE"], 7);
 
   answer(MORVANE80211_IOC_CARD_CAPABILITIES, {{11, {0x40}}});
-  Morvane80211BindToInterface(handle, "wlan0");
+  Morvane80211BindToInterface(handle, "en0");
   EXPECT_EQ(copied(MORVANE80211_IOC_FENNEL_VIDCAST_STATISTICS)[key], 4);
 }
 

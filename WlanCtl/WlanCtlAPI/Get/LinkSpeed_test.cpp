@@ -36,7 +36,7 @@ TEST(MaxLinkSpeed, IsTheHighestRateOfTheStandard) {
                                            : width == mhz40 ? BoundLibrary::Patch{2, {0x4}}
                                                             : BoundLibrary::Patch{2, {0x8}};
     library.answer(MORVANE80211_IOC_CARD_CAPABILITIES, {capability});
-    Morvane80211BindToInterface(library.handle, "wlan0");
+    Morvane80211BindToInterface(library.handle, "en0");
     EXPECT_EQ(Morvane80211MaxLinkSpeed(library.handle, &speed), 0);
     EXPECT_EQ(speed, shortGuard);
   }

@@ -45,7 +45,7 @@ class Join : public testing::Test, protected BoundLibrary {
       configuration.capabilities.clear();
       for (const auto bit : bits) configuration.capabilities.push_back(static_cast<Capability>(bit));
     });
-    Morvane80211BindToInterface(handle, "wlan0");
+    Morvane80211BindToInterface(handle, "en0");
   }
 
   /// The driver's results for the attempts to come; the last one stays.

@@ -72,17 +72,17 @@ TEST_F(Logging, FollowsTheDebugFlagsUntilItIsStopped) {
 
 TEST_F(Logging, KeepsFlagsForTheInterfaceAtTheBottomOfAService) {
   platform::net::NetworkConfiguration configuration;
-  configuration.services["tunnel"] = {{"ppp0", "wlan0"}};
+  configuration.services["tunnel"] = {{"ppp0", "en0"}};
   configuration.sets[configuration.currentSet] = {"tunnel"};
   ASSERT_TRUE(configuration.commit());
 
   Value flags = 5;
   EXPECT_FALSE(setFamilyDebugFlagsForInterface("ppp0", platform::borrowedRef(flags)));
-  EXPECT_TRUE(setFamilyDebugFlagsForInterface("wlan0", platform::borrowedRef(flags)));
-  EXPECT_EQ(platform::adoptRef(copyFamilyDebugFlagsForInterface("wlan0")), flags);
-  EXPECT_EQ(copyVendorDebugFlagsForInterface("wlan0"), nullptr);
-  EXPECT_TRUE(setFamilyDebugFlagsForInterface("wlan0", nullptr));
-  EXPECT_EQ(copyFamilyDebugFlagsForInterface("wlan0"), nullptr);
+  EXPECT_TRUE(setFamilyDebugFlagsForInterface("en0", platform::borrowedRef(flags)));
+  EXPECT_EQ(platform::adoptRef(copyFamilyDebugFlagsForInterface("en0")), flags);
+  EXPECT_EQ(copyVendorDebugFlagsForInterface("en0"), nullptr);
+  EXPECT_TRUE(setFamilyDebugFlagsForInterface("en0", nullptr));
+  EXPECT_EQ(copyFamilyDebugFlagsForInterface("en0"), nullptr);
 }
 
 }  // namespace

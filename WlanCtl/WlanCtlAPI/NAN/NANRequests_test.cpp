@@ -146,7 +146,7 @@ TEST_F(NANRequests, BuildsTheSmallerRecords) {
 
 TEST_F(NANRequests, StoresWhatTheDriverWroteIntoTheRecordOnlyAfterASuccess) {
   radio.configure([](auto& configuration) { configuration.prefersUserClient = false; });
-  ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
   Value request = Dictionary{
       {"PEER_ADDR", address}, {"PUBLISHER_ID", 1}, {"INDICATION", 2}, {"RESOLUTION_MM", 3}, {"INTERVAL_TU", 4}};
   EXPECT_EQ(Morvane80211Set(handle, ranging, 0, borrowedRef(request), 8), errors::operationNotSupported);

@@ -20,7 +20,7 @@ class EitherPath : public testing::TestWithParam<bool> {
  protected:
   platform::Simulation simulation;
   VirtualRadio& radio = VirtualRadio::start({.prefersUserClient = GetParam()});
-  LibraryHandle handle{"wlan0"};
+  LibraryHandle handle{"en0"};
 };
 INSTANTIATE_TEST_SUITE_P(Transport, EitherPath, testing::Bool());
 
@@ -69,8 +69,7 @@ struct RecordingClient final : drvbus::UserClient {
 class UserClientPath : public testing::Test {
  protected:
   UserClientPath() {
-    inside.setBinding(
-        {"wlan0", Binding::Path::userClient, drvbus::Connection{std::unique_ptr<RecordingClient>{client}}});
+    inside.setBinding({"en0", Binding::Path::userClient, drvbus::Connection{std::unique_ptr<RecordingClient>{client}}});
   }
 
   platform::Simulation simulation;
@@ -131,7 +130,7 @@ TEST_F(UserClientPath, SendsOnlyTheWholeWordDumpInALargeBlock) {
 }
 
 TEST_F(UserClientPath, RefusesRequestsWhileTheHandleIsBoundAnew) {
-  inside.setBinding({"wlan0", Binding::Path::userClient});
+  inside.setBinding({"en0", Binding::Path::userClient});
   EXPECT_EQ(transact(inside, Direction::get, Request::ssid).status, platform::kernel::noDevice);
   EXPECT_TRUE(log.contains("WiFi is in the middle of recovery, ignore command, type 1/'MORVANE80211_IOC_SSID'"));
 }

@@ -443,7 +443,7 @@ class AsynchronousScan : public testing::Test, protected Radio {
 TEST_F(AsynchronousScan, DeliversItsResultsOnceAndToItsOwnHandle) {
   Morvane80211Ref other = nullptr;
   Morvane80211Open(&other);
-  Morvane80211BindToInterface(other, "wlan0");
+  Morvane80211BindToInterface(other, "en0");
   listen(other);
 
   Value parameters = Dictionary{{"SCAN_CLOSED_NETWORKS", true}};

@@ -54,7 +54,7 @@ TEST_F(SetRecords, RoamProfilesRepeatTheBoostOfTheirBand) {
   });
 
   radio.configure([](auto& configuration) { configuration.capabilities.push_back(drvbus::Capability{94}); });
-  ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
   expectAccepted({{type, with(two, {{"ROAM_PROF_BAND", 2}, {"ROAM_PROF_NUM", 1}}),
                    recordBytes(124, {{0, "01000000 02000000 01"_hex},
                                      {12, "01000000 020304 0506 05060708 090a 00 0b00 0c00 0d00 0e00 0f00"_hex}})}});

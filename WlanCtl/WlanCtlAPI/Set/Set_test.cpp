@@ -19,7 +19,7 @@ TEST(SetRules, NoTypeHasTwoRows) {
 
 TEST_F(Set, RefusesUnknownTypesAndUnusableHandles) {
   expectRefused({{10, {}, logged, kM11NotSupportedErr}, {500, {}, logged, kM11NotSupportedErr}});
-  EXPECT_TRUE(log.contains("ifname['wlan0'] IOCTL type 500/'Error Invalid ioctl' return -3903/0xfffff0c1"));
+  EXPECT_TRUE(log.contains("ifname['en0'] IOCTL type 500/'Error Invalid ioctl' return -3903/0xfffff0c1"));
 
   EXPECT_EQ(Morvane80211Set(LibraryHandle{}, MORVANE80211_IOC_DISASSOCIATE, 0, nullptr, 0), kM11ParamErr);
   EXPECT_EQ(Morvane80211Set(nullptr, MORVANE80211_IOC_DISASSOCIATE, 0, nullptr, 0), kM11ParamErr);
@@ -30,7 +30,7 @@ TEST_F(Set, MapsTheDriversErrorsOnBothPathsAndLogsThemForQuietTypesToo) {
   const std::pair<std::int32_t, std::int32_t> mappings[] = {{22, -3900}, {102, -3903}, {6, -3903}, {16, 16}, {61, 61}};
   for (const bool byUserClient : {true, false}) {
     radio.configure([&](auto& configuration) { configuration.prefersUserClient = byUserClient; });
-    ASSERT_EQ(Morvane80211BindToInterface(handle, "wlan0"), 0);
+    ASSERT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
     for (const auto& [error, status] : mappings) {
       driverStatus = error;
       const auto linesBefore = failureLines();

@@ -89,7 +89,7 @@ TEST_F(RadioServerTest, RefusesCallsThatNoFrontWouldMake) {
   EXPECT_EQ(statusOf({.number = drvbus::Request::power, .outputCapacity = UINT32_MAX}), errors::messageTooLong);
   EXPECT_EQ(statusOf({.role = Role{200}, .number = drvbus::Request::power}), errors::deviceNotConfigured);
 
-  const drvbus::RequestRecord withPointer{"wlan0", 1, 0, 64, &client};
+  const drvbus::RequestRecord withPointer{"en0", 1, 0, 64, &client};
   EXPECT_EQ(std::get<0>(ask<&RadioProtocol::control>(client, drvbus::getCommand, copyOf(bytesOf(withPointer)))),
             errors::inappropriateRequest);
   EXPECT_EQ(std::get<0>(ask<&RadioProtocol::control>(client, net::ioctls::setFlags, ByteString(3))),
