@@ -71,10 +71,6 @@ void copyLinkQuality(Dictionary& payload, const Message& sample) {
   copyFields(payload, sample.sub("DPSCS_peerStats"), linkQualityFields);
 }
 
-bool isSymptom(const Message& notification, StallSymptom symptom) {
-  return notification.i32("DPSN_symptom") == rawValue(symptom);
-}
-
 bool didUserToggleWiFiOff(const Message& report) {
   return std::ranges::any_of(report.list("DPSR_stallNotifications"), [](const Message& notification) {
     return isSymptom(notification, StallSymptom::userToggle);

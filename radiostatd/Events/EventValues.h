@@ -25,7 +25,6 @@ void copyAccessPoint(Dictionary& payload, const Message& epilogue);
 /// Copies the CCA, RSSI and SNR of a counter sample.
 void copyLinkQuality(Dictionary& payload, const Message& sample);
 
-bool isSymptom(const Message& notification, StallSymptom symptom);
 bool didUserToggleWiFiOff(const Message& report);
 /// Whether a notification of that symptom has come during a call.
 bool wasCallInProgress(const Message& report, StallSymptom symptom);

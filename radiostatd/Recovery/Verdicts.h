@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "frameworks/radiostat/Message.h"
 #include "radiostatd/Base/Base.h"
 
 /// The codes in which a stall report says what began its study and what was decided. Numbers and names leave the
@@ -15,6 +16,10 @@ enum class StallSymptom : std::int32_t {
   linkUp = 3,
   dnsSymptoms = 4,
 };
+
+inline bool isSymptom(const Message& notification, StallSymptom symptom) {
+  return notification.i32("DPSN_symptom") == rawValue(symptom);
+}
 
 /// The bits of "DPSE_action": what has happened during the study.
 enum class StudyAction : std::uint32_t {
