@@ -2,20 +2,35 @@
 
 #include "frameworks/hopkit/FennelTrafficRegistrationService.h"
 #include "frameworks/hopkit/WiFiMACAddress.h"
+#include "platform/value/ErrorObject.h"
 
 namespace hopkit {
 
-/// Traffic that a service expects on the Fennel link.
+/// Traffic that a service expects on the Fennel link. The service and the peer's MAC address identify a registration.
 struct FennelTrafficRegistrationConfiguration {
   FennelTrafficRegistrationService uniqueIdentifier;
   WiFiMACAddress peerAddress;  ///< The zero address means no peer in particular.
   FennelTrafficRegistrationOptions options = 0;
+  std::uint32_t preferredChannel = 0;  ///< A channel number of 0 leaves the choice to the radio.
+  std::uint32_t secondaryPreferredChannel = 0;
+  std::optional<std::string> localization;  ///< The language in which the client wants a conflict explained.
+
+  /// Returns the error with which the daemon refuses `newService` while `existingService` is in force. It has a failure
+  /// reason and a recovery suggestion. Only English texts exist; another localization is named in the description.
+  static platform::ErrorObject localizedErrorForConflict(std::string_view existingService, std::string_view newService,
+                                                         std::string_view localDeviceName,
+                                                         std::string_view localization);
 
   bool hasSimilarOptionsTo(const FennelTrafficRegistrationConfiguration& other) const {
     return options == other.options;
   }
   bool operator==(const FennelTrafficRegistrationConfiguration&) const = default;
 };
-BOOST_DESCRIBE_STRUCT(FennelTrafficRegistrationConfiguration, (), (uniqueIdentifier, peerAddress, options))
+BOOST_DESCRIBE_STRUCT(FennelTrafficRegistrationConfiguration, (),
+                      (uniqueIdentifier, peerAddress, options, preferredChannel, secondaryPreferredChannel,
+                       localization))
+
+/// The domain of the conflict error, whose code is `platform::errors::busy`.
+inline constexpr std::string_view conflictErrorDomain = "morvanesys.peerlink.conflict";
 
 }  // namespace hopkit

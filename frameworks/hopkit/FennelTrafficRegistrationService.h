@@ -36,6 +36,7 @@ namespace FennelTrafficRegistrationOption {
 enum : FennelTrafficRegistrationOptions {
   overInfrastructure = 1ULL << 0,  ///< The stream runs over the infrastructure link at present.
   peerIndication = 1ULL << 1,      ///< Only the driver interprets this bit.
+  notifyOnFailure = 1ULL << 2,     ///< The user is shown a notification if the request meets a conflict.
   remoteCamera = 1ULL << 31,       ///< The daemon sets it on a Tandem registration made for RemoteCamera.
   recovery = 1ULL << 32,           ///< The daemon sets it when it repeats a registration that the peer has lost.
 };

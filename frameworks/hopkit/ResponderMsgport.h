@@ -38,4 +38,14 @@ struct FennelServiceDiscoveryManagerMsgport {
 BOOST_DESCRIBE_STRUCT(FennelServiceDiscoveryManagerMsgport, (),
                       (reserveTrafficRegistrations, trafficRegistration, setFennelSuspendedState))
 
+/// The daemon's call to the client of a traffic-policy responder.
+struct FennelServiceDiscoveryManagerMsgportDelegate {
+  static constexpr std::string_view protocolName = "FennelServiceDiscoveryManagerMsgportDelegate";
+  virtual ~FennelServiceDiscoveryManagerMsgportDelegate() = default;
+
+  /// The registration has ended on the daemon's side, and the client no longer holds it.
+  virtual void invalidatedActiveTrafficRegistration(const FennelTrafficRegistrationConfiguration& configuration) = 0;
+};
+BOOST_DESCRIBE_STRUCT(FennelServiceDiscoveryManagerMsgportDelegate, (), (invalidatedActiveTrafficRegistration))
+
 }  // namespace hopkit
