@@ -27,6 +27,10 @@ WireResponse response(const Outcome<Dictionary>& outcome) {
   return response(outcome.error, outcome.result ? *outcome.result : Value{});
 }
 
+Studies::Completion completionOf(msgport::Reply<WireResponse> reply) {
+  return [reply = std::move(reply)](std::optional<RSError> error) mutable { reply(response(error)); };
+}
+
 /// Reads a message that a client has sent. The outcome has either the message or an error.
 Outcome<Message> clientMessage(const Value& form) {
   if (form.isNull()) {
@@ -183,17 +187,25 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
   void triggerDatapathDiagnosticsAndCollectUpdates(ReplyStyle style, Value form, Reply reply) override {
     const auto& rule = requests::triggerDatapathDiagnostics;
     if (!begin(style == ReplyStyle::whenDone ? rule.in(GroupType::datapathDiagnostics) : rule, reply)) return;
-    const auto [notice, error] = clientMessage(form);
+    auto [notice, error] = clientMessage(form);
     if (!notice) return reply(response(error));
-    reply(response(ErrorCode::unsupportedByEndpoint));
+    engine_.studies.triggerDatapathDiagnostics(*std::move(notice), style, completionOf(std::move(reply)));
   }
 
   void trigger11axPerfStudy(Reply reply) override {
-    if (begin(requests::trigger11axPerfStudy, reply)) reply(response(ErrorCode::unsupportedByEndpoint));
+    if (!begin(requests::trigger11axPerfStudy, reply)) return;
+    if (token_.empty()) {
+      logger.logError("Told to trigger 11ax perf study, but didn't get a process token.");
+      return reply(response(ErrorCode::internalError));
+    }
+    const auto submit = [&registrations = engine_.registrations, token = token_](const Message& metric) {
+      return registrations.submit(token, GroupType::metricsService, metric);
+    };
+    engine_.studies.trigger11AXPerfStudy(submit, completionOf(std::move(reply)));
   }
 
   void getDpsStats(Reply reply) override {
-    if (begin(requests::getDpsStats, reply)) reply({Dictionary{}});
+    if (begin(requests::getDpsStats, reply)) reply({engine_.studies.dpsStats()});
   }
 
   // Dumps of the firmware. These requests are notices: the answer only acknowledges.

@@ -20,6 +20,25 @@ Path makeMessageFileDirectory() {
   return directory;
 }
 
+void saveStudies(const Studies& studies, PersistedState& state) {
+  const auto saved = studies.saved();
+  state.put(persisted::slowRecoveryBudget, saved.slowRecoveryBudget);
+  state.put(persisted::quickRecoveryBudget, saved.quickRecoveryBudget);
+  state.put(persisted::quickRecoveryStatistics, saved.quickRecoveryStatistics);
+  if (saved.captiveServer) state.put(persisted::captiveServer, *saved.captiveServer);
+}
+
+void restoreStudies(Studies& studies, const PersistedState& state) {
+  const auto book = [&](const PersistedEntry& entry) {
+    return state.get(entry).as<Dictionary>().value_or(Dictionary{});
+  };
+  studies.restore({.slowRecoveryBudget = book(persisted::slowRecoveryBudget),
+                   .quickRecoveryBudget = book(persisted::quickRecoveryBudget),
+                   .quickRecoveryStatistics = book(persisted::quickRecoveryStatistics),
+                   .captiveServer = state.get(persisted::captiveServer).as<std::string>()});
+  if (!state.sizeOf(persisted::captiveServer)) studies.resolveCaptiveServer();
+}
+
 }  // namespace
 
 RSEngine::RSEngine(const Path& persistenceDirectory)
@@ -62,6 +81,7 @@ void RSEngine::persist() {
   state.put(persisted::usage, usage.entries());
   state.put(persisted::messageStore, store.archived());
   registrations.save(state);
+  saveStudies(studies, state);
   state.put(persisted::populator, messages.populator()->archived());
   const auto names = radio.names();
   if (!names.interface.empty()) state.put(persisted::infraInterface, names.interface);
@@ -93,6 +113,7 @@ void RSEngine::unpersist() {
     logger.logError("Failed to unarchive RSCountertaperMessagePopulator");
   }
   registrations.restore(state);
+  restoreStudies(studies, state);
 }
 
 /// Gives a state without entries when there is no file that this build can use.

@@ -7,6 +7,7 @@
 #include "radiostatd/Sampling/InfrastructureRadio.h"
 #include "radiostatd/Sampling/MessageSource.h"
 #include "radiostatd/Stream/MetricStream.h"
+#include "radiostatd/Studies/Studies.h"
 #include "radiostatd/Submission/MessageStore.h"
 #include "radiostatd/Usage/EngineUsage.h"
 #include "radiostatd/Usage/WorkReport.h"
@@ -43,7 +44,6 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
 
   /// Drops the caches that can be rebuilt, as soon as no study is taking samples.
   void handleMemoryWarning(bool isCritical);
-  void setStudyInProgress(bool isInProgress);
 
   Outcome<Message> queryNetworkActivity();
   /// The engine's and the populator's usage counters, as they stand.
@@ -58,11 +58,17 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   ClientDirectory clients;
   Registrations registrations{queue, store, clients, [this] { persist(); }};
   DeviceAnalytics deviceAnalytics;
+  Studies studies{
+      queue,
+      messages,
+      radio,
+      {.persist = [this] { persist(); }, .setStudyInProgress = [this](bool is) { setStudyInProgress(is); }}};
 
  private:
   void start();
   PersistedState readPersistedState();
   void unpersist();
+  void setStudyInProgress(bool isInProgress);
   void startMetricStream();
   void sampleForMetricStream(const DatapathMetricStream::SampleHandler& handler);
 

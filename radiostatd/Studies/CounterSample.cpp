@@ -1,0 +1,55 @@
+#include "radiostatd/Studies/CounterSample.h"
+
+#include <algorithm>
+
+#include "frameworks/radiostat/Timestamp.h"
+
+namespace radiostatd {
+namespace {
+
+/// Logs the damage that a driver's latency histogram may have.
+void examinePeerMessageForIntegrity(const Message& peer) {
+  constexpr std::size_t tooManyBins = 16;
+  const auto bins = peer.list("NWAPS_txLatencyBEs");
+  if (bins.size() >= tooManyBins) {
+    logger.logError("bin count for NWAPS_txLatencyBEs exceeds expected count {}", bins.size());
+    logger.unprefixed().logFault("Too many txLatencyBE bins in PeerMessage");
+  }
+  const auto labelOf = [](const Message& bin) { return bin.text("NWAHB_bin"); };
+  for (auto bin = bins.begin(); bin != bins.end(); ++bin) {
+    const auto twin = std::ranges::find(bin + 1, bins.end(), labelOf(*bin), labelOf);
+    if (twin == bins.end()) continue;
+    logger.logError("Duplicate bin name: i {0} {2} j {1} {2}", bin - bins.begin(), twin - bins.begin(), labelOf(*bin));
+    return logger.unprefixed().logFault("Malformed PeerMessage");
+  }
+}
+
+bool isUsable(const Outcome<Message>& sample) {
+  if (sample.error) {
+    logger.logError("Got error retrieving DPSCS due to {}", *sample.error);
+    return false;
+  }
+  const auto& peer = sample.result->sub("DPSCS_peerStats");
+  examinePeerMessageForIntegrity(peer);
+  if (peer.list("NWAPS_ccas").empty()) logger.logError("Failed to get CCA {}", RSError{ErrorCode::ccaMissing});
+  return !peer.list("NWAPS_ccas").empty();
+}
+
+}  // namespace
+
+std::optional<Message> takeCounterSample(MessageSource& messages) {
+  auto sample = messages.newMessage("DPSCS");
+  const bool isFailureForced = messages.takeForcedStudyError();
+  if (!isUsable(sample) || isFailureForced) {
+    if (!messages.rescanChannels(Populator::Asker::studyOrCommand)) return std::nullopt;
+    sample = messages.newMessage("DPSCS");
+    if (sample.error) {
+      logger.logError("DPSCS retry still has error {}", *sample.error);
+      return std::nullopt;
+    }
+  }
+  sample.result->set("DPSCS_timestamp", getTelemTimestamp());
+  return std::move(sample.result);
+}
+
+}  // namespace radiostatd

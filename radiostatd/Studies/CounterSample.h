@@ -1,0 +1,11 @@
+#pragma once
+
+#include "radiostatd/Sampling/MessageSource.h"
+
+namespace radiostatd {
+
+/// Takes a counter sample "DPSCS" and stamps it. One that fails or lacks the CCA is taken once more, if the populator
+/// may look for its channels again. Failures are logged and give none.
+std::optional<Message> takeCounterSample(MessageSource& messages);
+
+}  // namespace radiostatd

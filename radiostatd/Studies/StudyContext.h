@@ -1,0 +1,31 @@
+#pragma once
+
+#include "radiostatd/Driver/RSLogsnare.h"
+#include "radiostatd/Probes/CaptiveServer.h"
+#include "radiostatd/Recovery/QuickRecovery.h"
+#include "radiostatd/Recovery/SlowRecovery.h"
+#include "radiostatd/Sampling/InfrastructureRadio.h"
+#include "radiostatd/Sampling/MessageSource.h"
+
+namespace radiostatd {
+
+/// What all studies work with. It lives as long as the process.
+struct StudyContext {
+  const SerialQueue engineQueue;
+  MessageSource& messages;
+  InfrastructureRadio& radio;
+  /// Has the daemon's state saved, without waiting for it. Any thread may call.
+  const std::function<void()> persist;
+
+  /// Samples and decisions wait for the driver here, and not on the engine's queue.
+  const SerialQueue studyQueue{"morvanesys.wifi.analytics.dpsReadWriteQ"};
+  /// Questions to the diagnostics framework wait here, so that they delay no sample.
+  const SerialQueue probeQueue{"morvanesys.wifi.analytics.peerDiagnosticsQ"};
+
+  DPSQuickRecoveryRecommendationEngine quickRecovery{};
+  RecommendationEngine slowRecovery{};
+  CaptiveServer captiveServer{probeQueue};
+  RSLogsnare logsnare{};
+};
+
+}  // namespace radiostatd
