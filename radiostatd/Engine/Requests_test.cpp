@@ -7,6 +7,7 @@
 #include "platform/msgport/Connection.h"
 #include "platform/sinks/Reporters.h"
 #include "platform/sinks/Sink.h"
+#include "radiostatd/Percentiles/DistributionStore.h"
 #include "radiostatd/Submission/TelemSubmitter.h"
 #include "testing/AnalyticsNode.h"
 #include "testing/AwaitResult.h"
@@ -152,6 +153,16 @@ TEST_F(Requests, TheModelComesFromTheInstalledFiles) {
   const auto [model, error] = program.ask(&Client::getMessagesModel, group);
   EXPECT_FALSE(error);
   EXPECT_TRUE(model.value().at("DPSN").is("DPSN"));
+}
+
+TEST_F(Requests, PercentilesWithoutAUsableTableAreAnInternalError) {
+  registerGroups(program, {GroupType::networkActivity});
+  EXPECT_EQ(program.ask(&Client::convertWiFiStatsIntoPercentile, Dictionary{}, 0).error, ErrorCode::internalError);
+  node.administer([] {
+    const auto table = NWActivityDistributionStoreDescriptor::directory() / "NWActivity_cdf_allActivities.sqlite";
+    Files::current().replace(table, asBytes("no database"));
+  });
+  EXPECT_EQ(program.ask(&Client::convertWiFiStatsIntoPercentile, Dictionary{}, 0).error, ErrorCode::internalError);
 }
 
 TEST_F(Requests, OnlyMarkedValuesOfAMarkedMetricBecomeAnEvent) {
