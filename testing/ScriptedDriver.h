@@ -16,6 +16,12 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
     NANGenericServiceProtocol message;
   };
 
+  struct OutOfBandFrame {
+    WiFiAddress peer;
+    NANActionFrame frame;
+    NANBitmap::Band band;
+  };
+
   static constexpr auto refusal = Morvane80211Status::genericError;
 
   std::size_t count(std::string_view operation) const { return std::ranges::count(calls, operation); }
@@ -38,6 +44,8 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   std::optional<NANPublish::Configuration> lastPublish;
   std::optional<NANSubscribe::Configuration> lastSubscribe;
   std::vector<FollowUp> followUps;
+  std::vector<OutOfBandFrame> outOfBandFrames;
+  std::vector<NANPeerServiceIdentifier> keptAlive;
   std::optional<NANDatapath::Configuration> lastRequest;
   std::optional<NANDatapath::ResponseConfiguration> lastResponse;
   std::map<IPv6Address, WiFiAddress> neighbors;
@@ -123,9 +131,13 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
     note(__func__);
     followUps.push_back({{peerInstanceID, peer}, decodeValue<NANServiceInfo>(info).genericServiceProtocol().value()});
   }
-  void transmitOutOfBandActionFrame(const NANActionFrame&, WiFiAddress, WiFiAddress, WiFiAddress,
-                                    NANBitmap::Band) override {
+  void transmitOutOfBandActionFrame(const NANActionFrame& frame, WiFiAddress, WiFiAddress peer, WiFiAddress,
+                                    NANBitmap::Band band) override {
     note(__func__);
+    outOfBandFrames.push_back({peer, frame, band});
+  }
+  void setKeepAliveDatapath(std::span<const NANPeerServiceIdentifier> datapaths) override {
+    keptAlive.assign(datapaths.begin(), datapaths.end());
   }
   void requestDatapath(const NANDatapath::Configuration& value) override { store(__func__, lastRequest, value); }
   void respondToDatapath(const NANDatapath::ResponseConfiguration& value) override {

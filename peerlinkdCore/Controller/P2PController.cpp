@@ -6,6 +6,8 @@
 #include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
+#include "peerlinkdCore/InternetSharing/LowLatencyInternetProviderPolicy.h"
+#include "peerlinkdCore/InternetSharing/LowLatencyInternetRequesterPolicy.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/drvbus/Registry.h"
 
@@ -63,7 +65,9 @@ void P2PController::adoptSecondaryInterfaces(int retriesLeft) {
   auto& interfaces = nanInterface()->secondaryInterfaces();
   try {
     if (radioHasVirtualInterface(roles::lowLatency)) interfaces.ensureNDI(NDIKind::lowLatency);
-    if (radioHasVirtualInterface(roles::nanData)) interfaces.ensureNDI(NDIKind::sharing);
+    if (!radioHasVirtualInterface(roles::nanData)) return;
+    interfaces.ensureNDI(NDIKind::sharing);
+    nanInterface()->reapplyPowerSaveRestriction();
   } catch (const WiFiError& error) {
     logger.logError("Failed to adopt the secondary NAN interfaces because {}", error);
     if (retriesLeft == 0) return;
@@ -72,19 +76,19 @@ void P2PController::adoptSecondaryInterfaces(int retriesLeft) {
   }
 }
 
-template <class Policy>
-std::shared_ptr<Policy> P2PController::policy(Lazy<Policy>& made, const Factories::PolicyFactory<Policy>& make) {
-  auto* nan = nanInterface();
-  if (!made) made = nan != nullptr && make ? make(*infraInterface_, *nan) : nullptr;
-  return *made;
-}
-
 std::shared_ptr<InternetSharingAutomaticRequesterPolicy> P2PController::lowLatencyInternetRequesterPolicy() {
-  return policy(requesterPolicy_, factories_.requesterPolicy);
+  if (auto* nan = nanInterface(); nan != nullptr && !requesterPolicy_) {
+    requesterPolicy_ = std::make_shared<LowLatencyInternetRequesterPolicy>(*infraInterface_, nan->discoveryEngine());
+  }
+  return requesterPolicy_;
 }
 
 std::shared_ptr<InternetSharingAutomaticProviderPolicy> P2PController::lowLatencyInternetProviderPolicy() {
-  return policy(providerPolicy_, factories_.providerPolicy);
+  if (auto* nan = nanInterface(); nan != nullptr && !providerPolicy_) {
+    providerPolicy_ =
+        std::make_shared<LowLatencyInternetProviderPolicy>(infraInterface_->interfaceName, nan->discoveryEngine());
+  }
+  return providerPolicy_;
 }
 
 std::shared_ptr<RadioDriver> P2PController::createDriver(WiFiInterfaceRole role) const {

@@ -19,14 +19,9 @@ class P2PController {
  public:
   /// The factories of the optional parts. A part is absent when its factory is empty or gives null.
   struct Factories {
-    template <class Policy>
-    using PolicyFactory = std::function<std::shared_ptr<Policy>(InfrastructureWiFiInterface&, NANInterface&)>;
-
     /// The driver is null when the radio has refused the interface.
     std::function<std::shared_ptr<FennelControls>(std::shared_ptr<FennelWiFiDriver>, std::shared_ptr<Components>)>
         fennelInterface;
-    PolicyFactory<InternetSharingAutomaticRequesterPolicy> requesterPolicy;
-    PolicyFactory<InternetSharingAutomaticProviderPolicy> providerPolicy;
   };
 
   /// The controller is made on the peer-to-peer queue.
@@ -44,7 +39,7 @@ class P2PController {
   /// the NAN interface at once, which switches NAN off. It is called on the NAN queue.
   void endAbandonedNANServices();
 
-  /// Both give null without a NAN interface.
+  /// Each policy is made at first need. Both give null without a NAN interface.
   std::shared_ptr<InternetSharingAutomaticRequesterPolicy> lowLatencyInternetRequesterPolicy();
   std::shared_ptr<InternetSharingAutomaticProviderPolicy> lowLatencyInternetProviderPolicy();
 
@@ -56,8 +51,6 @@ class P2PController {
   std::shared_ptr<RadioDriver> createDriver(WiFiInterfaceRole role) const;
   std::shared_ptr<NANInterface> makeNANInterface();
   std::shared_ptr<FennelControls> makeFennelInterface();
-  template <class Policy>
-  std::shared_ptr<Policy> policy(Lazy<Policy>& made, const Factories::PolicyFactory<Policy>& make);
   void adoptSecondaryInterfaces(int retriesLeft);
   void relayPowerState(bool isOn);
 
@@ -66,8 +59,8 @@ class P2PController {
   const std::shared_ptr<InfrastructureWiFiInterface> infraInterface_;
   Lazy<NANInterface> nanInterface_;
   Lazy<FennelControls> fennelInterface_;
-  Lazy<InternetSharingAutomaticRequesterPolicy> requesterPolicy_;
-  Lazy<InternetSharingAutomaticProviderPolicy> providerPolicy_;
+  std::shared_ptr<InternetSharingAutomaticRequesterPolicy> requesterPolicy_;
+  std::shared_ptr<InternetSharingAutomaticProviderPolicy> providerPolicy_;
 };
 
 }  // namespace peerlink

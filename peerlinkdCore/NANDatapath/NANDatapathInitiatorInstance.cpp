@@ -320,6 +320,7 @@ InternetSharingAutomaticProviderPolicy* InitiatorInstance::providerPolicy() cons
 }
 
 void InitiatorInstance::beginInternetSharing() {
+  if (needsDataLink()) return startRequestingInternet();
   auto* policy = providerPolicy();
   if (policy == nullptr) return;
   hasReportedPeerToPolicy_ = true;
@@ -329,7 +330,27 @@ void InitiatorInstance::beginInternetSharing() {
   }
 }
 
+void InitiatorInstance::startRequestingInternet() {
+  const auto failed = [this](const WiFiError& error) {
+    logger.logError("{} internet sharing on {} failed because {}", *this, localDataInterface(), error);
+    stop();
+  };
+  const auto satisfied = [this, startTime = now()] {
+    if (!internetSharingPolicyReason) return;
+    requesterStatistics_ = {.dhcpDelay = now() - startTime, .policy = *internetSharingPolicyReason};
+    logger.logInfo("DHCP took {:.2f} seconds", requesterStatistics_->dhcpDelay.fractionalSeconds());
+    sharingSession_.setInfraRelayStatus({.role = InternetSharingActivity::Role::requester, .status = true});
+  };
+  sharingSession_.startRequesting(failed, satisfied);
+}
+
+void InitiatorInstance::takeInternetSharingStatistics(NANGenericServiceProtocol& keepAlive) {
+  if (!requesterStatistics_) return;  // Another datapath with the peer may have put its own into the keep-alive.
+  keepAlive.modifyCustomAttributes().internetSharingStatistics = std::exchange(requesterStatistics_, std::nullopt);
+}
+
 void InitiatorInstance::endInternetSharing() {
+  sharingSession_.stop();
   if (isLastReportToPolicy()) providerPolicy()->removedRequester(peerManagementAddress());
 }
 

@@ -4,6 +4,7 @@
 #include "frameworks/hopkit/WiFiAwareMsgport.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathInstance.h"
+#include "peerlinkdCore/NANDatapath/NANSharingSession.h"
 
 namespace peerlink::NANDatapath {
 
@@ -29,6 +30,7 @@ class InitiatorInstance final : public NANDatapathInstance, public hopkit::WiFiA
   void handle(const NANDatapathEvent& event) override;
   void handleOutOfBandFrame(const NANGenericServiceProtocol& frame) override;
   void monitorDatapath() override;
+  void takeInternetSharingStatistics(NANGenericServiceProtocol& keepAlive) override;
   void unsatisfiablePolicy(std::string_view reason) override;
 
   /// Tells whether this datapath is established and serves the same publish at least as well as `request` would.
@@ -46,6 +48,8 @@ class InitiatorInstance final : public NANDatapathInstance, public hopkit::WiFiA
   Proxy<Delegate> msgportClientProxy;
   /// If it is set, this ends the fast discovery of the subscribe once the datapath is established.
   std::function<void()> disableSubscriberFastDiscovery;
+  /// The requester policy sets this on its own datapath. It tells the provider why its internet is wanted.
+  std::optional<InternetSharingPolicyChannelState> internetSharingPolicyReason;
 
  private:
   const std::optional<SecurityConfiguration>& securityConfiguration() const override {
@@ -75,6 +79,7 @@ class InitiatorInstance final : public NANDatapathInstance, public hopkit::WiFiA
   /// Gives the reason for which the peer needs our internet, and tells it to the clients. `off` is told to nobody.
   hopkit::PeerlinkInternetSharingPolicy tellUnmetSharingPolicy() const;
   void beginInternetSharing();
+  void startRequestingInternet();
   void endInternetSharing() override;
   void addSharingStatus(StatisticsReport& report) const override;
 
@@ -82,6 +87,8 @@ class InitiatorInstance final : public NANDatapathInstance, public hopkit::WiFiA
   std::vector<Proxy<Delegate>> attachedClientProxies_;
   bool clientWantsPeerRSSIUpdates_ = false;
   bool isInternetSharingRequested_ = false;
+  NANSharingSession sharingSession_{discoveryInterface_};
+  std::optional<NANInternetSharingStatistics::Requester> requesterStatistics_;  // They wait for the next keep-alive.
 
   std::optional<WiFiAddress> responderDataAddress_;
   std::optional<NANServiceInfo> responderServiceInfo_;

@@ -1,6 +1,7 @@
 #include "peerlinkdCore/NANDatapath/NANDatapathSupervisor.h"
 
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
+#include "peerlinkdCore/NANDatapath/NANKeepAliveExchange.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 
 namespace peerlink {
@@ -26,6 +27,7 @@ void NANDatapathSupervisor::monitorDatapaths() {
   const auto& link = datapaths_.discoveryInterface();
   if (link.isWatchdogResetInProgress() || link.timeSinceLastWatchdogReset() < restAfterReset) return;
   for (const auto& datapath : datapaths_.snapshot()) datapath->monitorDatapath();
+  keepAlives_.sendKeepAlivesIfDue();
 }
 
 }  // namespace peerlink

@@ -6,12 +6,14 @@
 namespace peerlink {
 
 class NANDatapathTable;
+class NANKeepAliveExchange;
 
 /// Lets every datapath check its time limit: each second while any datapath negotiates, and every three seconds
-/// otherwise. It rests during a reset of the chip and shortly after it.
+/// otherwise. The keep-alives go out on the same ticks. It rests during a reset of the chip and shortly after it.
 class NANDatapathSupervisor {
  public:
-  explicit NANDatapathSupervisor(NANDatapathTable& datapaths) : datapaths_{datapaths} {}
+  NANDatapathSupervisor(NANDatapathTable& datapaths, NANKeepAliveExchange& keepAlives)
+      : datapaths_{datapaths}, keepAlives_{keepAlives} {}
   NANDatapathSupervisor(const NANDatapathSupervisor&) = delete;
 
   /// The engine calls this after each change of its services. A monitor that has the right period keeps its phase.
@@ -22,6 +24,7 @@ class NANDatapathSupervisor {
   void monitorDatapaths();
 
   NANDatapathTable& datapaths_;
+  NANKeepAliveExchange& keepAlives_;
   std::optional<TimeInterval> period_;
   P2PTimer datapathMonitor_;
 };

@@ -19,6 +19,9 @@ std::string describeInitiator(const NANDataRequestReceivedEvent& request) {
 
 }  // namespace
 
+DataSessions::DataSessions(Instance& publish, NANDatapathTable& datapaths)
+    : publish_{publish}, datapaths_{datapaths}, sharingSession_{datapaths.discoveryInterface()} {}
+
 // Requests from subscribers
 
 bool DataSessions::isRepetition(const NANDataRequestReceivedEvent& request) const {
@@ -104,7 +107,41 @@ std::shared_ptr<ResponderInstance> DataSessions::createDatapathResponder(NANData
   auto responder = std::make_shared<ResponderInstance>(datapaths_, std::move(answer), self);
   datapaths_.fileResponder(responder);
   datapathResponders_.emplace(responder->identifier(), responder);
+  startProvidingInternet();
   return responder;
+}
+
+std::vector<std::shared_ptr<ResponderInstance>> DataSessions::responders() const {
+  std::vector<std::shared_ptr<ResponderInstance>> responders;
+  for (const auto& [identifier, responder] : datapathResponders_) responders.push_back(responder);
+  return responders;
+}
+
+void DataSessions::forgetAll() {
+  datapathResponders_.clear();
+  stopProvidingInternet();
+}
+
+// Internet sharing
+
+void DataSessions::startProvidingInternet() {
+  const auto& sharing = publish_.configuration().internetSharingConfiguration;
+  if (!providesInternet(sharing) || sharingSession_.isStarted()) return;
+  const auto& upstream = std::get<InternetProvider>(*sharing).interfaceName;
+  const auto route = fmt::format("from {} to {}", upstream, sharingSession_.sharingInterfaceName());
+  dataSessionLogger.log("{} is attempting to starting sharing internet {}", publish_, route);
+  sharingSession_.startProviding(upstream, [this, route](const WiFiError& error) {
+    const auto publish = publish_.shared_from_this();  // Its client may end the publish when a responder ends.
+    dataSessionLogger.logError("{} internet sharing {} failed because {}", publish_, route, error);
+    for (const auto& responder : responders()) responder->stop();
+    if (error.is(PeerlinkError::unavailable)) publish->stop();
+  });
+}
+
+void DataSessions::stopProvidingInternet() {
+  if (!sharingSession_.isStarted()) return;
+  dataSessionLogger.log("{} is attempting to stop sharing internet", publish_);
+  sharingSession_.stop();
 }
 
 // What the responders ask of their publish
@@ -115,6 +152,7 @@ void DataSessions::disableFastDiscovery() { publish_.disableFastDiscovery(); }
 
 void DataSessions::removeDatapathResponder(const NANPeerServiceIdentifier& identifier) {
   datapathResponders_.erase(identifier);
+  if (datapathResponders_.empty()) stopProvidingInternet();
 }
 
 // The client's calls

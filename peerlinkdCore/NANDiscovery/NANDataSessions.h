@@ -3,6 +3,7 @@
 #include <map>
 
 #include "peerlinkdCore/NANDatapath/NANDatapathResponderInstance.h"
+#include "peerlinkdCore/NANDatapath/NANSharingSession.h"
 
 namespace peerlink::NANPublish {
 
@@ -16,19 +17,22 @@ struct InternetProviderClient {
 };
 
 /// The datapath half of a publish. It decides whether a request is accepted and with which key, keeps the responders,
-/// and serves the client's calls about them. To the client, a responder is a data session.
+/// and serves the client's calls about them. To the client, a responder is a data session. A publish that provides
+/// internet shares it for as long as it has responders.
 class DataSessions final : private NANDatapath::ResponderInstance::Publisher {
  public:
   using Handle = hopkit::WiFiAwarePublisherDataSessionHandle;
 
-  DataSessions(Instance& publish, NANDatapathTable& datapaths) : publish_{publish}, datapaths_{datapaths} {}
+  DataSessions(Instance& publish, NANDatapathTable& datapaths);
   DataSessions(const DataSessions&) = delete;
 
   void handle(const NANDataRequestReceivedEvent& request);
   /// Tells whether the request repeats the one for which a responder of this publish was made.
   bool isRepetition(const NANDataRequestReceivedEvent& request) const;
   /// The publish has ended. Its datapaths run on without it.
-  void forgetAll() { datapathResponders_.clear(); }
+  void forgetAll();
+  /// Walk this copy: a responder may end while it is called.
+  std::vector<std::shared_ptr<NANDatapath::ResponderInstance>> responders() const;
 
   /// Gives null for an unknown handle.
   std::shared_ptr<NANDatapath::ResponderInstance> find(const Handle& handle) const;
@@ -46,6 +50,9 @@ class DataSessions final : private NANDatapath::ResponderInstance::Publisher {
   Verdict judge(const WiFiAddress& initiator, const NANAttribute::Datapath& attribute) const;
   std::shared_ptr<NANDatapath::ResponderInstance> createDatapathResponder(NANDatapath::ResponseConfiguration answer);
 
+  void startProvidingInternet();
+  void stopProvidingInternet();
+
   bool isActive() const override;
   Proxy<hopkit::WiFiAwarePublisherMsgportDelegate> client() const override;
   void disableFastDiscovery() override;
@@ -54,6 +61,7 @@ class DataSessions final : private NANDatapath::ResponderInstance::Publisher {
   Instance& publish_;
   NANDatapathTable& datapaths_;
   std::map<NANPeerServiceIdentifier, std::shared_ptr<NANDatapath::ResponderInstance>> datapathResponders_;
+  NANSharingSession sharingSession_;
 };
 
 }  // namespace peerlink::NANPublish

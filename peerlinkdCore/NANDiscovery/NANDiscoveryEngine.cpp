@@ -169,6 +169,11 @@ void NANDiscoveryEngine::handle(const NANPreferredChannelsEvent& preferred) {
   for (const auto& datapath : datapaths_.snapshot()) datapath->preferredChannelsDidChange();
 }
 
+void NANDiscoveryEngine::handle(const NANOOBActionFrameReceivedEvent& received) {
+  keepAlives_.handle(received);
+  datapathStateDidChange();
+}
+
 void NANDiscoveryEngine::handle(const NANDataRequestReceivedEvent& request) {
   const NANPeerServiceIdentifier identifier{request.datapathID, request.initiatorDataAddress};
   const auto publish = publishes_.find(request.publishID);
@@ -186,6 +191,7 @@ void NANDiscoveryEngine::handle(const NANDataRequestReceivedEvent& request) {
 void NANDiscoveryEngine::watchdogResetCompleted() {
   followUpTransmitter_.reset();
   datapaths_.terminateAbandonedDatapaths();
+  keepAlives_.watchdogResetCompleted();
   for (const auto& service : allServices()) service->watchdogResetCompleted();
   servicesDidChange();
   stateMachine_.updateBeaconSchedule();  // The chip refused every change of the schedule during the reset.

@@ -3,6 +3,7 @@
 #include "PeerFabric/Identifiers/IDPool.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathSupervisor.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
+#include "peerlinkdCore/NANDatapath/NANKeepAliveExchange.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryStateMachine.h"
 #include "peerlinkdCore/NANDiscovery/NANFollowUpTransmitter.h"
 #include "peerlinkdCore/NANService/ClientReference.h"
@@ -59,7 +60,7 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
   void handle(const NANFollowUpTransferCompleteEvent& report) { followUpTransmitter_.handle(report); }
   void handle(const NANDiscoveryWindowStartEvent&) { stateMachine_.updateBeaconSchedule(); }
   void handle(const NANPreferredChannelsEvent& preferred);
-  void handle(const NANOOBActionFrameReceivedEvent&) {}
+  void handle(const NANOOBActionFrameReceivedEvent& received);
   void handle(const NANDataRequestReceivedEvent& request);
   void handle(const NANDatapathEvent& event) { datapaths_.handle(event); }
 
@@ -98,7 +99,8 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
   Table<NANPublish::Instance> publishes_;
   IDPool<std::uint8_t> serviceInstanceIDPool_{std::set<std::uint8_t>{0}};  // Subscribes and publishes share it.
   NANDatapathTable datapaths_{discoveryInterface_, *this};
-  NANDatapathSupervisor supervisor_{datapaths_};
+  NANKeepAliveExchange keepAlives_{datapaths_};
+  NANDatapathSupervisor supervisor_{datapaths_, keepAlives_};
   std::vector<Channel> preferredChannels_;
   NANDiscoveryStateMachine stateMachine_{*this};
   NANFollowUpTransmitter followUpTransmitter_{*this};

@@ -6,7 +6,9 @@
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "peerlinkdCore/NANLink/NANLinkLog.h"
+#include "peerlinkdCore/NANLink/NANOutOfBoundActionFrameTransmitter.h"
 #include "peerlinkdCore/NANLink/NANPeerTable.h"
+#include "peerlinkdCore/NANNetworkAgent/NANNetworkAgent.h"
 
 namespace peerlink {
 namespace {
@@ -43,8 +45,9 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
     return nullptr;
   }
   interface->updateDriverState();  // A daemon that was killed may have left NAN on.
-  if (interface->components->preferences.createNetworkAgent.get())
-    linkLogger.logError("No NAN network agent is available");
+  if (interface->components->preferences.createNetworkAgent.get()) {
+    interface->networkAgent_ = NANNetworkAgent::make(interface->discoveryEngine());
+  }
   linkLogger.logInfo("Created {}", *interface);
   return interface;
 }
@@ -78,24 +81,23 @@ void NANInterface::updatePeer(const WiFiAddress& sender, const auto&... frame) {
 
 void NANInterface::handleNANEvent(const auto& nan) {
   if (const auto peer = peerAttributes(nan)) updatePeer(peer->managementAddress, peer->attributes);
-  std::visit(Overloaded{
-                 [&](const NANClusterChangeEvent& change) { settings().clusterID.updateCachedValue(change.clusterID); },
-                 [&](const NANRoleChangeEvent& change) { handleRoleChanged(change.role); },
-                 [&](const NANOOBActionFrameTrasmitStatus& status) {
-                   if (outOfBoundActionFrameTransmitter) outOfBoundActionFrameTransmitter->handle(status);
-                 },
-                 [&](const NANDiscoveryWindowStartEvent& start) {
-                   discoveryEngine_->handle(start);
-                   linkLogger.log("DW Start: {}", start);
-                 },
-                 [&](const NANBeaconEvent& received) {
-                   updatePeer(received.beacon.frameHeader.transmitterAddress, received.beacon, received.metadata);
-                   checkSynchronization(received);
-                 },
-                 [&](const NANEventMetricsMetrics& metrics) { submitStatistics(metrics); },
-                 [&](const auto& serviceEvent) { discoveryEngine_->handle(serviceEvent); },
-             },
-             nan);
+  std::visit(
+      Overloaded{
+          [&](const NANClusterChangeEvent& change) { settings().clusterID.updateCachedValue(change.clusterID); },
+          [&](const NANRoleChangeEvent& change) { handleRoleChanged(change.role); },
+          [&](const NANOOBActionFrameTrasmitStatus& status) { outOfBoundActionFrameTransmitter().handle(status); },
+          [&](const NANDiscoveryWindowStartEvent& start) {
+            discoveryEngine_->handle(start);
+            linkLogger.log("DW Start: {}", start);
+          },
+          [&](const NANBeaconEvent& received) {
+            updatePeer(received.beacon.frameHeader.transmitterAddress, received.beacon, received.metadata);
+            checkSynchronization(received);
+          },
+          [&](const NANEventMetricsMetrics& metrics) { submitStatistics(metrics); },
+          [&](const auto& serviceEvent) { discoveryEngine_->handle(serviceEvent); },
+      },
+      nan);
 }
 
 void NANInterface::handle(const DriverEvent& event) {

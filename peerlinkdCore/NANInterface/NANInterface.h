@@ -1,11 +1,13 @@
 #pragma once
 
+#include "peerlinkdCore/NANLink/NANHelperControls.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANService/NANCensus.h"
 
 namespace peerlink {
 
 class NANDiscoveryEngine;
+class NANNetworkAgent;
 struct NANBeaconEvent;
 struct NANEventMetricsMetrics;
 
@@ -42,6 +44,7 @@ class NANInterface final : public NANLink {
   void submitStatistics(NANEventMetricsMetrics metrics);
 
   const std::unique_ptr<NANDiscoveryEngine> discoveryEngine_;
+  std::unique_ptr<NANNetworkAgent> networkAgent_;  // It may be null.
 };
 
 }  // namespace peerlink

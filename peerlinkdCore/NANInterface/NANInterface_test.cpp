@@ -203,30 +203,22 @@ TEST_F(NANInterfaceTest, FollowsAnAddressAndACountryThatTheDriverHasChanged) {
 }
 
 TEST_F(NANInterfaceTest, PassesEventsToItsHelpers) {
-  struct Helper : LocaleControls, NANInfraControls, NANOutOfBandControls {
+  struct Helper : LocaleControls, NANInfraControls {
     explicit Helper(std::string& heard) : heard{heard} {}
     void receivedPeerCountryCode(CountryCode code) override { heard += code.string() + ' '; }
     void handle(const CountryCodeChangedEvent&) override { heard += "country "; }
     void handleEvent(const DriverEvent&) override { heard += "event "; }
-    void handle(const NANOOBActionFrameTrasmitStatus&) override { heard += "event "; }
-    void watchdogResetCompleted() override { heard += "event "; }
-    void reset() override { heard += "reset "; }
     std::string& heard;
   };
-  std::string locale, infra, frames;
+  std::string locale, infra;
   nan().localeManager = std::make_unique<Helper>(locale);
   nan().infraManager = std::make_unique<Helper>(infra);
-  nan().outOfBoundActionFrameTransmitter = std::make_unique<Helper>(frames);
-  const auto service = subscribe();
+  subscribe();
   report(NANBeaconEvent{{.informationElement = {{NANAttribute::CountryCode{CountryCode::unitedStates}}}}});
   report(CountryCodeChangedEvent{});
   report(ChannelChangeEvent{});
-  report(NANOOBActionFrameTrasmitStatus{});
-  resetChip();
-  cancel(service);
   EXPECT_EQ(locale, "US country ");
   EXPECT_EQ(infra, "event ");
-  EXPECT_EQ(frames, "event event reset ");
 }
 
 TEST_F(NANInterfaceTest, ComplainsOfAnotherClockOnlyOnceItsOwnHasSettled) {

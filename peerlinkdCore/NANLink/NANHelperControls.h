@@ -7,7 +7,6 @@ namespace peerlink {
 
 class DriverEvent;
 struct CountryCodeChangedEvent;
-struct NANOOBActionFrameTrasmitStatus;
 
 /// Chooses the regulatory country.
 class LocaleControls {
@@ -24,16 +23,6 @@ class NANInfraControls {
   virtual ~NANInfraControls() = default;
   /// The event is an `InfraEvent` or a `ChannelChangeEvent`.
   virtual void handleEvent(const DriverEvent& event) = 0;
-};
-
-/// Sends action frames outside the discovery windows, for the supervision of datapaths.
-class NANOutOfBandControls {
- public:
-  virtual ~NANOutOfBandControls() = default;
-  virtual void handle(const NANOOBActionFrameTrasmitStatus& status) = 0;
-  virtual void watchdogResetCompleted() = 0;
-  /// The link calls this when NAN is switched off.
-  virtual void reset() = 0;
 };
 
 }  // namespace peerlink

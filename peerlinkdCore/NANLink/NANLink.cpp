@@ -6,6 +6,7 @@
 #include "peerlinkdCore/NANLink/InterfaceAddress.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "peerlinkdCore/NANLink/NANLinkLog.h"
+#include "peerlinkdCore/NANLink/NANOutOfBoundActionFrameTransmitter.h"
 #include "peerlinkdCore/NANLink/NANPeerTable.h"
 
 namespace peerlink {
@@ -24,7 +25,8 @@ NANLink::NANLink(const std::shared_ptr<NANWiFiDriver>& driver, std::shared_ptr<C
       nanCapabilities{std::move(capabilities)},
       driver_{*driver},
       settings_{std::make_unique<NANDriverSettings>(*driver)},
-      peers_{std::make_unique<NANPeerTable>()} {
+      peers_{std::make_unique<NANPeerTable>()},
+      transmitter_{std::make_unique<NANOutOfBoundActionFrameTransmitter>(*this)} {
   clearNeighbors();
 }
 
@@ -43,8 +45,9 @@ bool NANLink::supportsDataTransfer() const { return driver_.capabilities().suppo
 bool NANLink::supportsSimultaneousDualBand() const { return driver_.capabilities().supportsSimultaneousDualBand(); }
 
 std::size_t NANLink::timerCount() const {
-  return std::ranges::count(
-      std::array{peers_->hasTimer(), isWatchdogResetInProgress(), static_cast<bool>(switchOffRetryTimer_)}, true);
+  return transmitter_->timerCount() + std::ranges::count(std::array{peers_->hasTimer(), isWatchdogResetInProgress(),
+                                                                    static_cast<bool>(switchOffRetryTimer_)},
+                                                         true);
 }
 
 void NANLink::ensureEnabled() const {
@@ -78,7 +81,7 @@ void NANLink::enter(NANState state) {
   if (const auto infra = components->infraInterface.lock()) infra->updateDisableLinkRecovery(isEnabled);
   if (isEnabled) return;
   endServices(hopkit::WiFiAwareTerminationReason::daemonTerminated);
-  if (outOfBoundActionFrameTransmitter) outOfBoundActionFrameTransmitter->reset();
+  transmitter_->reset();
   peers_->clear();
   deviceRole_.reset();
   secondaryInterfaces_.wantsDataLink_ = false;
@@ -135,10 +138,10 @@ void NANLink::restoreAfterReset() {
   secondaryInterfaces_.reapplyLinks();
   countryCode.reapply();
   settings_->reapply();
+  if (secondaryInterfaces_.dataInterface() != nullptr) reapplyPowerSaveRestriction();
   updateDriverState();
-  if (outOfBoundActionFrameTransmitter) outOfBoundActionFrameTransmitter->watchdogResetCompleted();
+  transmitter_->watchdogResetCompleted();
   restoreServices();
-  peers_->modifyAll([](NANPeer& peer) { peer.assignedKeepAliveUUID.reset(); });
 }
 
 void NANLink::giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) {
@@ -159,6 +162,19 @@ void NANLink::handleMACAddressChanged() {
 
 void NANLink::handleRoleChanged(NANRole role) {
   if (state_ == NANState::enabled) deviceRole_ = role;
+}
+
+void NANLink::restrictPowerSave(bool isRestricted) {
+  isPowerSaveRestricted_ = isRestricted;
+  reapplyPowerSaveRestriction();
+}
+
+void NANLink::reapplyPowerSaveRestriction() {
+  try {
+    driver_.restrictPowerSave(isPowerSaveRestricted_);
+  } catch (const WiFiError&) {
+    // A chip that refuses during a reset is given the value again afterwards.
+  }
 }
 
 void NANLink::triggerLogsnare(std::string_view reason) {

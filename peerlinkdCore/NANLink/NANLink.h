@@ -5,13 +5,13 @@
 #include "PeerFabric/NANService/NANInternetSharingStatistics.h"
 #include "PeerFabric/WiFiInterface/NANState.h"
 #include "PeerFabric/WiFiInterface/WiFiInterface.h"
-#include "peerlinkdCore/NANLink/NANHelperControls.h"
 #include "peerlinkdCore/NANLink/NANResetRecovery.h"
 #include "peerlinkdCore/NANLink/NANSecondaryInterfaces.h"
 #include "platform/system/ActivityTransaction.h"
 
 namespace peerlink {
 
+class NANOutOfBoundActionFrameTransmitter;
 class NANPeerTable;
 class NANWiFiDriver;
 struct Components;
@@ -27,6 +27,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   NANWiFiDriver& driver() const { return driver_; }
   NANDriverSettings& settings() const { return *settings_; }
   NANPeerTable& peers() const { return *peers_; }
+  NANOutOfBoundActionFrameTransmitter& outOfBoundActionFrameTransmitter() const { return *transmitter_; }
   NANSecondaryInterfaces& secondaryInterfaces() { return secondaryInterfaces_; }
 
   /// This is the wanted state. After a change that the driver has refused, it is the driver's state.
@@ -48,6 +49,11 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   bool supportsDataTransfer() const;
   bool supportsSimultaneousDualBand() const;
 
+  /// Limits the chip's power saving while internet is shared. An error is ignored: sharing is then only slower.
+  void restrictPowerSave(bool isRestricted);
+  /// Sends the last value again, to a chip that has been reset or that another daemon has used.
+  void reapplyPowerSaveRestriction();
+
   /// Asks the driver to save its log, at most once in 5 seconds.
   void triggerLogsnare(std::string_view reason);
 
@@ -55,7 +61,6 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   const NANDriverCapabilities nanCapabilities;
   /// These statistics are submitted once, together with the driver's next NAN statistics.
   std::optional<NANInternetSharingStatistics> internetSharingStatistics;
-  std::unique_ptr<NANOutOfBandControls> outOfBoundActionFrameTransmitter;  ///< It may be null.
 
  protected:
   NANLink(const std::shared_ptr<NANWiFiDriver>& driver, std::shared_ptr<Components> components,
@@ -87,6 +92,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   NANWiFiDriver& driver_;
   const std::unique_ptr<NANDriverSettings> settings_;
   const std::unique_ptr<NANPeerTable> peers_;
+  const std::unique_ptr<NANOutOfBoundActionFrameTransmitter> transmitter_;
   NANSecondaryInterfaces secondaryInterfaces_{*this};
   NANResetRecovery recovery_{*this};
 
@@ -95,6 +101,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   std::optional<platform::ActivityTransaction> transaction_;
   P2PTimer switchOffRetryTimer_;
   std::size_t interfaceGeneration_ = 0;
+  bool isPowerSaveRestricted_ = false;
   std::optional<NANRole> deviceRole_;
   std::optional<TimePoint> lastHostTriggeredLogsnare_;
 };

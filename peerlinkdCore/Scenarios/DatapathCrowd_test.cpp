@@ -5,6 +5,7 @@
 
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "platform/queue/Random.h"
+#include "platform/sharing/SharingBroker.h"
 #include "standins/credsync/CredentialSync.h"
 #include "standins/radio/Air/Air.h"
 #include "testing/Node.h"
@@ -14,6 +15,7 @@ namespace peerlink::datapathCrowd {
 namespace {
 
 using hopkit::WiFiAwareServiceType;
+using Sharing = hopkit::WiFiAwareInternetSharingConfiguration;
 using platform::crypto::SecretBytes;
 using standins::radio::Role, standins::radio::SimulatedAir;
 using Identifiers = std::set<std::pair<WiFiAddress, int>>;
@@ -22,14 +24,15 @@ constexpr std::size_t nodeCount = 10;
 constexpr std::size_t programsOnNode = 2;
 constexpr std::string_view lockedService = "locked";
 constexpr std::string_view pairedService = "paired";
-constexpr std::string_view serviceNames[] = {"agreed", "fast", lockedService, pairedService};
+constexpr std::string_view sharingService = "fast";  // Its datapaths make the policies share internet.
+constexpr std::string_view serviceNames[] = {"agreed", sharingService, lockedService, pairedService};
 
 std::size_t randomBelow(std::size_t limit) { return platform::randomInFullRange<std::uint32_t>() % limit; }
 
 auto& anyOf(auto& range) { return *std::next(std::begin(range), randomBelow(std::size(range))); }
 
 WiFiAwareServiceType typeOf(std::string_view service) {
-  return service == "fast" ? WiFiAwareServiceType::lowLatency : WiFiAwareServiceType::adaptive;
+  return service == sharingService ? WiFiAwareServiceType::lowLatency : WiFiAwareServiceType::adaptive;
 }
 
 hopkit::WiFiAwareAuthenticationType authenticationOf(std::string_view service) {
@@ -42,7 +45,10 @@ hopkit::WiFiAwarePublishConfiguration offerOf(std::string_view service) {
   if (service == lockedService) datapath.securityConfiguration = {.pmkList = {SecretBytes{ByteString(32, 1)}}};
   return {.serviceName = std::string{service},
           .authenticationType = authenticationOf(service),
-          .datapathConfiguration = datapath};
+          .datapathConfiguration = datapath,
+          .internetSharingConfiguration = service == sharingService
+                                              ? std::optional{Sharing::automaticallyRequestInternetFromInitiators()}
+                                              : std::nullopt};
 }
 
 /// A client that offers one service, looks for one, and opens datapaths to what it finds.
@@ -54,6 +60,9 @@ struct Program {
     if (search.found.empty()) return;
     hopkit::WiFiAwareDatapathConfiguration wish{anyOf(search.found)};
     wish.serviceType = typeOf(wish.discoveryResult.serviceName);
+    if (wish.discoveryResult.serviceName == sharingService) {
+      wish.internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder();
+    }
     const bool isLocked = wish.discoveryResult.serviceName == lockedService;
     const bool hasWrongKey = isLocked && randomBelow(4) == 0;
     if (isLocked) wish.pmk = SecretBytes{ByteString(32, hasWrongKey ? 2 : 1)};
@@ -76,6 +85,10 @@ class DatapathCrowd : public testing::TestWithParam<std::uint64_t> {
     while (nodes.size() < nodeCount) nodes.emplace_back(simulation, fmt::format("node{}", nodes.size()));
     pairAllButTheLastNode();
     for (auto& node : nodes) {
+      const std::uint8_t channels[] = {6, 36, 100, 149};
+      node.radio().putNetwork({.ssid = "Attic", .bssid = {2, 0, 0, 0, 0, 1}, .channel = anyOf(channels)});
+      node.radio().join("Attic");
+      node.radio().recordRequests();
       for (std::size_t i = 0; i < programsOnNode; ++i) programs.emplace_back(node);
     }
   }
@@ -131,16 +144,33 @@ class DatapathCrowd : public testing::TestWithParam<std::uint64_t> {
     }
   }
 
-  /// Adds the daemon's datapaths, all of which must be established, to the set of their side.
-  static void collectDatapaths(Node& node, Identifiers& initiated, Identifiers& answered) {
+  /// Adds the daemon's datapaths, all of which must be established, to the set of their side. `ownedByPolicy` takes
+  /// those that the daemon has opened for internet.
+  static void collectDatapaths(Node& node, Identifiers& initiated, Identifiers& answered, Identifiers& ownedByPolicy) {
     node.daemon().run(nanMain).runAndWait([&] {
       const auto& table = P2PMain::current()->controller().nanInterface()->discoveryEngine().datapaths();
       for (const auto& datapath : table.snapshot()) {
         EXPECT_TRUE(datapath->isEstablished()) << datapath->description();
         const auto identifier = datapath->identifier();
         (table.findResponder(identifier) ? answered : initiated).emplace(identifier.peerAddress, identifier.instanceID);
+        if (datapath->needsDataLink()) ownedByPolicy.emplace(identifier.peerAddress, identifier.instanceID);
       }
     });
+  }
+
+  static void expectNoSharing(Node& node) {
+    SCOPED_TRACE(node.machine.name);
+    node.daemon().run([] {
+      EXPECT_TRUE(platform::SharingBroker::current().runningServices().empty());
+      EXPECT_FALSE(platform::net::Stack::current().isUp("nandata0"));
+    });
+    bool isPowerSaveRestricted = false;
+    for (const auto& request : node.radio().requests()) {
+      if (request.number == platform::drvbus::Request::nanPowerSaveRestriction && request.status == 0) {
+        isPowerSaveRestricted = request.data.at(0) != 0;
+      }
+    }
+    EXPECT_FALSE(isPowerSaveRestricted);
   }
 
   platform::Simulation simulation{GetParam()};
@@ -159,7 +189,7 @@ TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
   Identifiers initiated, answered, believedUp;
   for (auto& node : nodes) {
     const auto before = initiated.size() + answered.size();
-    collectDatapaths(node, initiated, answered);
+    collectDatapaths(node, initiated, answered, believedUp);
     EXPECT_EQ(node.neighborCount() > 0, initiated.size() + answered.size() > before) << node.machine.name;
   }
   EXPECT_THAT(initiated, testing::Not(testing::IsEmpty()));
@@ -183,6 +213,7 @@ TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
   for (auto& node : nodes) {
     EXPECT_EQ(node.census(), NANCensus{}) << node.machine.name;
     EXPECT_EQ(node.neighborCount(), 0U) << node.machine.name;
+    expectNoSharing(node);
   }
   EXPECT_EQ(simulation.pendingAlarms(), 0U);
 }

@@ -1,0 +1,277 @@
+// Whole daemons on virtual radios. Bob has the internet, and Alice and Carol would like some.
+
+#include <gmock/gmock.h>
+
+#include "platform/drvbus/NANRequestRecords.h"
+#include "platform/log/Log.h"
+#include "platform/net/Stack.h"
+#include "platform/sharing/SharingBroker.h"
+#include "testing/Node.h"
+
+namespace peerlink {
+namespace {
+
+using platform::SharingBroker, platform::drvbus::Request, standins::radio::Role;
+using Sharing = hopkit::WiFiAwareInternetSharingConfiguration;
+
+struct SharedInternet : testing::Test {
+  static Node::Setup setup(std::string option) { return {.preferences = {{"internetSharingOptions", option}}}; }
+
+  static void join(Node& node, std::uint8_t channel) {
+    const auto ssid = fmt::format("Channel {}", channel);
+    node.radio().putNetwork({.ssid = ssid, .bssid = {2, 0, 0, 0, 0, channel}, .channel = channel});
+    ASSERT_EQ(node.radio().join(ssid), 0);
+  }
+
+  void SetUp() override {
+    join(bob, 149);
+    join(alice, 36);
+    for (auto* node : {&alice, &bob}) node->radio().recordRequests();
+  }
+
+  /// The requester offers a screen, and the provider opens the low-latency datapath to it on which both policies act.
+  void openParent(Node& requester, Node& provider,
+                  hopkit::WiFiAwareServiceType type = hopkit::WiFiAwareServiceType::lowLatency) {
+    screen.emplace(
+        hopkit::WiFiAwarePublishConfiguration{
+            .serviceName = "screen",
+            .datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{.serviceType = type},
+            .internetSharingConfiguration = Sharing::automaticallyRequestInternetFromInitiators()},
+        requester.client.queue);
+    parent = connect(
+        provider, "screen",
+        {.serviceType = type, .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
+  }
+
+  std::unique_ptr<DataLink> connect(Node& node, std::string service, hopkit::WiFiAwareDatapathConfiguration wish) {
+    const Subscription search{{.serviceName = std::move(service)}, node.client.queue};
+    simulation.runUntil([&] { return !search.found.empty(); }, 15s);
+    wish.discoveryResult = search.found.at(0);
+    auto link = std::make_unique<DataLink>(std::move(wish), node.client.queue);
+    simulation.runFor(3s);
+    return link;
+  }
+
+  static std::size_t bridgeCount(Node& node) {
+    return node.daemon().run([] { return SharingBroker::current().runningServices().size(); });
+  }
+
+  static bool isDataLinkUp(Node& node) {
+    return node.daemon().run([] { return platform::net::Stack::current().isUp("nandata0"); });
+  }
+
+  /// Gives the values of a switch that the daemon has sent to the radio, in their order.
+  template <class Record>
+  static std::vector<bool> valuesSent(Node& node, Request number, auto Record::*field) {
+    std::vector<bool> values;
+    for (const auto& request : node.radio().requests()) {
+      if (request.number == number) values.push_back(platform::loadPrefix<Record>(request.data).value().*field != 0);
+    }
+    return values;
+  }
+  static std::vector<bool> powerSaveLimits(Node& node) {
+    return valuesSent(node, Request::nanPowerSaveRestriction,
+                      &platform::drvbus::morvane80211_nan_ps_restriction::enable);
+  }
+
+  static std::optional<NANInternetSharingStatistics> statisticsOf(Node& node) {
+    return node.daemon().run([] {
+      return nanMain().runAndWait(
+          [] { return P2PMain::current()->controller().nanInterface()->internetSharingStatistics; });
+    });
+  }
+
+  /// Gives the count of served requesters in Bob's report, and the relay status in Alice's.
+  std::pair<std::int64_t, bool> reportedRelay() {
+    std::pair<std::int64_t, bool> relay{-1, false};
+    parent->datapath.generateStatisticsReport(
+        [&](const auto& result) { relay.first = result.value().infraRelayRequestersCount.value(); });
+    screen->publisher.generateStatisticsReport(*screen->dataSessions.begin(), [&](const auto& result) {
+      relay.second = result.value().infraRelayOperationStatus.value();
+    });
+    simulation.runFor(100ms);
+    return relay;
+  }
+
+  void expectNothingLeft(std::initializer_list<Node*> nodes) {
+    parent.reset();
+    screen.reset();
+    simulation.runFor(20s);
+    for (auto* node : nodes) {
+      SCOPED_TRACE(node->machine.name);
+      EXPECT_EQ(node->census(), NANCensus{});
+      EXPECT_EQ(bridgeCount(*node), 0U);
+      EXPECT_FALSE(isDataLinkUp(*node));
+      EXPECT_FALSE(statisticsOf(*node));
+      const auto limits = powerSaveLimits(*node);
+      EXPECT_TRUE(limits.empty() || !limits.back());
+    }
+  }
+
+  platform::Simulation simulation;
+  platform::LogCapture log;
+  Node alice{simulation, "alice"}, bob{simulation, "bob"};
+  std::optional<Publication> screen;
+  std::unique_ptr<DataLink> parent;
+};
+
+TEST_F(SharedInternet, ThePoliciesShareForAsLongAsTheParentLasts) {
+  join(alice, 100);
+  openParent(alice, bob);
+  simulation.runFor(30s);
+  ASSERT_TRUE(parent->isUp());
+  EXPECT_EQ(bridgeCount(bob), 1U);
+  EXPECT_FALSE(alice.radio().network());
+  EXPECT_EQ(alice.census().subscribes, 0U);
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+  const auto statistics = statisticsOf(bob).value();
+  ASSERT_EQ(statistics.requesters.size(), 1U);
+  EXPECT_EQ(statistics.requesters.begin()->second.policy, InternetSharingPolicyChannelState::dfsChannel);
+  for (const auto& entry : log.entries()) EXPECT_LT(entry.level, platform::LogLevel::error) << entry.message;
+
+  expectNothingLeft({&alice, &bob});
+  EXPECT_THAT(powerSaveLimits(alice), testing::ElementsAre(true, false));
+  EXPECT_THAT(powerSaveLimits(bob), testing::ElementsAre(true, false));
+  EXPECT_THAT(valuesSent(alice, Request::nanInfraRelayStatus, &platform::drvbus::morvane80211_nan_ir_status::status),
+              testing::ElementsAre(true, false));
+}
+
+TEST_F(SharedInternet, ARequesterThatHasLostItAsksAgainWhenItsNetworkChanges) {
+  openParent(alice, bob);
+  alice.radio().assignAddresses(Role::nanData, std::nullopt, {});
+  simulation.runFor(20s);
+  ASSERT_TRUE(parent->isUp());
+  EXPECT_EQ(reportedRelay(), std::pair(0L, false));
+  EXPECT_EQ(bridgeCount(bob), 0U);
+
+  join(alice, 40);
+  simulation.runFor(3s);
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+  EXPECT_EQ(bridgeCount(bob), 1U);
+  expectNothingLeft({&alice, &bob});
+}
+
+TEST_F(SharedInternet, ThePreferenceOverridesTheChannels) {
+  const struct {
+    const char* option;
+    std::uint8_t channel;
+    bool asks;
+  } rows[] = {{"off", 36, false}, {"policyBased", 149, false}, {"debug", 149, true}};
+  for (const auto& [option, channel, asks] : rows) {
+    SCOPED_TRACE(option);
+    Node carol{simulation, "carol", setup(option)};
+    join(carol, channel);
+    openParent(carol, bob);
+    EXPECT_TRUE(parent->isUp());
+    EXPECT_EQ(carol.census().subscribes, 0U);
+    EXPECT_EQ(carol.census().datapaths, asks ? 2U : 1U);
+    expectNothingLeft({&carol, &bob});
+  }
+}
+
+TEST_F(SharedInternet, OnlyLowLatencyServicesAreGivenAPolicy) {
+  openParent(alice, bob, hopkit::WiFiAwareServiceType::realtime);
+  EXPECT_TRUE(parent->isUp());
+  EXPECT_EQ(alice.census().subscribes, 0U);
+  EXPECT_EQ(bob.census().publishes, 0U);
+}
+
+TEST_F(SharedInternet, ASingleBandRequesterOn2_4GHzThatGetsNoAddressLosesTheParentToo) {
+  Node::Setup singleBand;
+  std::erase(singleBand.radio.capabilities, platform::drvbus::Capability::simultaneousDualBand);
+  Node carol{simulation, "carol", singleBand};
+  for (auto* node : {&carol, &bob}) node->radio().configure([](auto& radio) { radio.offersLeases = false; });
+  join(carol, 6);
+  openParent(carol, bob);
+  EXPECT_TRUE(parent->isUp());
+  simulation.runFor(15s);
+  EXPECT_EQ(parent->ending, hopkit::Error{hopkit::WiFiAwareTerminationReason::internetSharingFailure});
+  EXPECT_TRUE(carol.radio().network());
+  expectNothingLeft({&carol, &bob});
+}
+
+TEST_F(SharedInternet, AProviderThatCannotPublishEndsTheParent) {
+  bob.radio().refuse({.status = platform::errors::busy, .number = Request::nanPublish});
+  openParent(alice, bob);
+  EXPECT_TRUE(parent->ending);
+  EXPECT_TRUE(log.contains("will terminate because failed to start internet sharing provider"));
+  expectNothingLeft({&alice, &bob});
+}
+
+TEST_F(SharedInternet, ARequesterThatCannotSubscribeOrConnectEndsTheParent) {
+  for (const auto refused : {Request::nanSubscribe, Request::nanDatapathRequest}) {
+    alice.radio().refuse({.status = platform::errors::busy, .number = refused, .times = 1});
+    openParent(alice, bob);
+    EXPECT_TRUE(parent->ending);
+    expectNothingLeft({&alice, &bob});
+  }
+}
+
+TEST_F(SharedInternet, ASubscribeThatTheDriverEndsIsReplaced) {
+  Node carol{simulation, "carol", setup("debug")}, dave{simulation, "dave", setup("off")};
+  openParent(carol, dave);
+  EXPECT_EQ(dave.census().publishes, 0U);
+  ASSERT_EQ(carol.census().subscribes, 1U);
+  carol.radio().refuse({.status = platform::errors::busy, .number = Request::nanSubscribe, .times = 1});
+  carol.radio().reset();
+  simulation.runFor(600ms);
+  EXPECT_EQ(carol.census().subscribes, 0U);
+  simulation.runFor(5s);
+  EXPECT_EQ(carol.census().subscribes, 1U);
+  expectNothingLeft({&carol, &dave});
+}
+
+TEST_F(SharedInternet, SurvivesAResetAtEitherEndAndEndsWithALostInterface) {
+  openParent(alice, bob);
+  for (auto* node : {&alice, &bob}) {
+    simulation.runFor(10s);
+    node->radio().reset();
+    simulation.runFor(30s);
+    ASSERT_TRUE(parent->isUp()) << node->machine.name;
+    EXPECT_EQ(reportedRelay(), std::pair(1L, true)) << node->machine.name;
+  }
+  alice.radio().removeInterface(Role::nan);
+  simulation.runFor(30s);
+  alice.radio().restoreInterface(Role::nan);
+  expectNothingLeft({&alice, &bob});
+}
+
+TEST_F(SharedInternet, ANewDaemonLiftsThePowerSaveLimitOfOneThatWasKilled) {
+  openParent(alice, bob);
+  bob.startDaemon();
+  EXPECT_THAT(powerSaveLimits(bob), testing::ElementsAre(true, false));
+  expectNothingLeft({&alice, &bob});
+}
+
+TEST_F(SharedInternet, OneBridgeServesAllRequestersOfAPublishAndARefusedSecondPublishLeavesItAlone) {
+  Node carol{simulation, "carol"};
+  const auto provide = [&](std::string name) {
+    return std::make_unique<Publication>(
+        hopkit::WiFiAwarePublishConfiguration{
+            .serviceName = name, .internetSharingConfiguration = Sharing::provideInternetToInitiators("en0")},
+        bob.client.queue);
+  };
+  const hopkit::WiFiAwareDatapathConfiguration request{.internetSharingConfiguration =
+                                                           Sharing::requestInternetFromResponder()};
+  auto hotspot = provide("hotspot"), rival = provide("rival");
+  auto first = connect(alice, "hotspot", request);
+  EXPECT_TRUE(connect(carol, "rival", request)->ending);
+  rival.reset();
+  auto second = connect(carol, "hotspot", request);
+  first.reset();
+  simulation.runFor(30s);
+  EXPECT_TRUE(second->isUp());
+  EXPECT_TRUE(isDataLinkUp(bob));
+  EXPECT_EQ(bridgeCount(bob), 1U);
+  EXPECT_THAT(powerSaveLimits(bob), testing::ElementsAre(true));
+
+  join(bob, 36);  // A bridge does not survive a change of its network.
+  simulation.runFor(1s);
+  EXPECT_TRUE(second->ending);
+  EXPECT_TRUE(hotspot->isRunning());
+  hotspot.reset();
+  expectNothingLeft({&alice, &bob, &carol});
+}
+
+}  // namespace
+}  // namespace peerlink

@@ -1,0 +1,165 @@
+#include "peerlinkdCore/InternetSharing/LowLatencyInternetRequesterPolicy.h"
+
+#include "frameworks/hopkit/WiFiAwareConfiguration.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
+#include "peerlinkdCore/InternetSharing/ChannelRules.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
+
+namespace peerlink {
+namespace {
+
+/// The policy waits this long before it replaces a subscribe that the driver has ended.
+constexpr TimeInterval resubscribeDelay = 5s;
+
+}  // namespace
+
+struct LowLatencyInternetRequesterPolicy::SubscribeClient final : hopkit::WiFiAwareSubscriberMsgportDelegate {
+  explicit SubscribeClient(LowLatencyInternetRequesterPolicy& policy) : policy{policy} {}
+
+  void subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) override {
+    policy.openDatapath(result);
+  }
+  void subscribeTerminated(hopkit::WiFiAwareTerminationReason) override { policy.subscribeTerminated(); }
+
+  LowLatencyInternetRequesterPolicy& policy;
+  std::weak_ptr<NANSubscribe::Instance> instance;
+};
+
+struct LowLatencyInternetRequesterPolicy::DatapathClient final : hopkit::WiFiAwareDatapathMsgportDelegate {
+  explicit DatapathClient(LowLatencyInternetRequesterPolicy& policy) : policy{policy} {}
+
+  void datapathConfirmed(const hopkit::WiFiMACAddress&,
+                         const std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo>&) override {
+    policy.stopSubscribing();
+  }
+  void datapathTerminated(hopkit::WiFiAwareTerminationReason) override {
+    policy.datapath_.reset();
+    policy.stopRequesting();
+  }
+
+  LowLatencyInternetRequesterPolicy& policy;
+  std::weak_ptr<NANDatapath::InitiatorInstance> instance;
+};
+
+// The decision
+
+void LowLatencyInternetRequesterPolicy::addProvider(const WiFiAddress& provider, const std::optional<NANPMK>& pmk,
+                                                    const NANPeerServiceIdentifier& parentDatapath) {
+  sharingLogger.log("Added provider {}", provider);
+  providers_.insert_or_assign(provider, SharingPeer{provider, parentDatapath, pmk});
+  reevaluatePolicy();
+}
+
+void LowLatencyInternetRequesterPolicy::removedProvider(const WiFiAddress& provider) {
+  sharingLogger.log("Removed {}", provider);
+  providers_.erase(provider);
+  // The engine may be in the middle of ending all its services, and must not be given a new subscribe in this task.
+  providers_.empty() ? reevaluatePolicy() : reevaluateAfter(0s);
+}
+
+void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
+  nanMain().assertCurrent();
+  reevaluationTimer_ = {};
+  if (providers_.empty()) {
+    infraInterface_.removeNetworkMonitor(std::exchange(networkMonitoringToken_, std::nullopt));
+    return stopRequesting();
+  }
+  if (!networkMonitoringToken_) {
+    networkMonitoringToken_ = infraInterface_.addNetworkMonitor([self = weak_from_this()](const auto&) {
+      nanMain().async(weakly(self, &LowLatencyInternetRequesterPolicy::reevaluatePolicy));
+    });
+  }
+  if (policy_) return;
+  if (const auto reason = reasonToRequest()) startRequesting(*reason);
+}
+
+void LowLatencyInternetRequesterPolicy::reevaluateAfter(TimeInterval delay) {
+  reevaluationTimer_ = {delay, nanMain(), [this] { reevaluatePolicy(); }};
+}
+
+std::optional<InternetSharingPolicyChannelState> LowLatencyInternetRequesterPolicy::reasonToRequest() const {
+  using enum PreferenceDefaults::InternetSharingOptions;
+  const auto& link = engine_.discoveryInterface();
+  const auto option = link.components->preferences.internetSharingOptions.get();
+  if (option == off) return std::nullopt;
+  if (option == debug) return InternetSharingPolicyChannelState::differentChannel;
+
+  const auto network = infraInterface_.currentNetwork();
+  const RequesterRadio own{network ? network->channelInfo : ChannelInformation::none,
+                           infraInterface_.driver().capabilities().supportsSimultaneousDualBand()};
+  const auto preferredChannelCount = engine_.preferredChannels().size();
+  for (const auto& [address, provider] : providers_) {
+    const auto providerChannel = infraChannelOfPeer(link, address);
+    sharingLogger.log("Evaluating policy for requester infra channel {} with provider infra channel {} [PCL count: {}]",
+                      own.infraChannel.channel(), providerChannel.channel(), preferredChannelCount);
+    if (const auto reason = reasonToRequestInternet(own, providerChannel, preferredChannelCount)) return reason;
+  }
+  return std::nullopt;
+}
+
+void LowLatencyInternetRequesterPolicy::reportUnsatisfiable(std::string_view reason) {
+  const auto providers = providers_;
+  for (const auto& [address, provider] : providers) provider.reportUnsatisfiable(engine_, reason);
+}
+
+// The request
+
+void LowLatencyInternetRequesterPolicy::startRequesting(InternetSharingPolicyChannelState reason) {
+  sharingLogger.log("Starting internet sharing requester based on policy update");
+  const auto client = std::make_shared<SubscribeClient>(*this);
+  try {
+    client->instance = engine_.createSubscribe(client, {.serviceName = internetServiceName});
+    subscriber_ = client;
+    policy_ = reason;
+  } catch (const WiFiError&) {
+    reportUnsatisfiable("failed to start internet service");
+  }
+}
+
+void LowLatencyInternetRequesterPolicy::stopRequesting() {
+  if (!std::exchange(policy_, std::nullopt)) return;
+  sharingLogger.log("Stopping internet sharing requester based on policy update");
+  const auto datapath = datapath_ ? std::exchange(datapath_, nullptr)->instance.lock() : nullptr;
+  stopSubscribing();
+  if (datapath) datapath->stop();
+}
+
+void LowLatencyInternetRequesterPolicy::stopSubscribing() {
+  const auto subscribe = subscriber_ ? std::exchange(subscriber_, nullptr)->instance.lock() : nullptr;
+  if (subscribe) subscribe->stop();
+}
+
+void LowLatencyInternetRequesterPolicy::subscribeTerminated() {
+  subscriber_.reset();
+  if (datapath_) return;
+  stopRequesting();
+  reevaluateAfter(resubscribeDelay);
+}
+
+void LowLatencyInternetRequesterPolicy::openDatapath(const hopkit::WiFiAwareDiscoveryResult& result) {
+  const auto provider = providers_.find(WiFiAddress::fromMacAddress(result.publisherAddress));
+  if (datapath_ || provider == providers_.end()) return;
+  hopkit::WiFiAwareDatapathConfiguration request{
+      .discoveryResult = result,
+      .internetSharingConfiguration = hopkit::WiFiAwareInternetSharingConfiguration::requestInternetFromResponder()};
+  if (const auto& pmk = provider->second.pmk) request.pmk.emplace(pmk->data.bytes());
+  const auto client = std::make_shared<DatapathClient>(*this);
+  try {
+    const auto initiator = engine_.createDatapath(client, request);
+    initiator->internetSharingPolicyReason = policy_;
+    client->instance = initiator;
+    datapath_ = client;
+  } catch (const WiFiError&) {
+    reportUnsatisfiable("failed to start internet sharing datapath");
+  }
+}
+
+bool LowLatencyInternetRequesterPolicy::isInternetDatapathEstablished() const {
+  const auto datapath = datapath_ ? datapath_->instance.lock() : nullptr;
+  return datapath && datapath->isEstablished();
+}
+
+}  // namespace peerlink

@@ -1,0 +1,144 @@
+#include "peerlinkdCore/NANLink/NANOutOfBoundActionFrameTransmitter.h"
+
+#include "PeerFabric/Driver/NANEvents.h"
+#include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/Logging/LogCategory.h"
+#include "peerlinkdCore/NANLink/NANDriverSettings.h"
+#include "peerlinkdCore/NANLink/NANLink.h"
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
+
+namespace peerlink {
+namespace {
+
+constexpr auto frameLogger = loggerFor(LogCategory::discoveryEngine);
+
+constexpr int mostTransmissions = 4;
+/// A new frame takes the place of a frame whose status has been missing for longer than this.
+constexpr TimeInterval statusOverdueAfter = 4s;
+/// The frames that wait go out when the status has been missing for this long.
+constexpr TimeInterval statusLostAfter = 10s;
+/// An SOS frame gets fresh attempts for this long after a reset, while the chip finds its cluster again.
+constexpr TimeInterval sosRetryWindow = 10s;
+constexpr TimeInterval sosRetryDelay = 2s;
+
+void logExceededRetries(const WiFiAddress& peerAddress) {
+  frameLogger.logError("Exceeded retries while transmitting out of band action frame to {}", peerAddress);
+}
+
+}  // namespace
+
+void NANOutOfBoundActionFrameTransmitter::transmit(NANActionFrame actionFrame, const WiFiAddress& peerAddress) {
+  nanMain().assertCurrent();
+  if (discoveryInterface_.peers().find(peerAddress) == nullptr) {
+    frameLogger.logError("Failed to transmit out of band action frame to {}, since the peer was not found",
+                         peerAddress);
+    throw WiFiError{PeerlinkError::invalidHandle};
+  }
+  InFlightActionFrame frame{.actionFrame = std::move(actionFrame), .peerAddress = peerAddress};
+  const auto& inFlight = outOfBandActionFrameInFlight_;
+  const bool isSlotFree = !inFlight || now() - inFlight->transmissionStartedTime > statusOverdueAfter;
+  if (isSlotFree && pendingOutOfBandActionFrames_.empty()) return send(std::move(frame));
+
+  frameLogger.logInfo("Deferring transmission of out of band action frame to peer: {}", peerAddress);
+  if (pendingOutOfBandActionFrames_.size() >= mostPending) pendingOutOfBandActionFrames_.pop_front();
+  pendingOutOfBandActionFrames_.push_back(std::move(frame));
+  if (isSlotFree) transmitNextPending();
+}
+
+void NANOutOfBoundActionFrameTransmitter::send(InFlightActionFrame frame) {
+  auto& link = discoveryInterface_;
+  link.ensureEnabled();
+  const auto clusterID = link.settings().clusterID.get();
+  frameLogger.logInfo("Attempting to transmit out of band action frame to peer: {} on clusterID: {}", frame.peerAddress,
+                      clusterID);
+  link.driver().transmitOutOfBandActionFrame(frame.actionFrame, link.macAddress.get(), frame.peerAddress, clusterID,
+                                             transmissionBand(frame.peerAddress));
+  ++frame.retries;
+  frame.transmissionStartedTime = now();
+  outOfBandActionFrameInFlight_ = std::move(frame);
+  statusTimer_ = {statusLostAfter, nanMain(), [this] { transmitNextPending(); }};
+}
+
+void NANOutOfBoundActionFrameTransmitter::transmitNextPending() {
+  outOfBandActionFrameInFlight_.reset();
+  statusTimer_ = {};
+  while (!outOfBandActionFrameInFlight_ && !pendingOutOfBandActionFrames_.empty()) {
+    const auto frame = std::move(pendingOutOfBandActionFrames_.back());
+    pendingOutOfBandActionFrames_.pop_back();
+    try {
+      send(frame);
+    } catch (const WiFiError& error) {
+      frameLogger.logError("Failed to transmit out of band action frame to {} because {}", frame.peerAddress, error);
+    }
+  }
+}
+
+NANBitmap::Band NANOutOfBoundActionFrameTransmitter::transmissionBand(const WiFiAddress& peerAddress) const {
+  using enum NANBitmap::BandFlag;
+  const auto& link = discoveryInterface_;
+  const auto* peer = link.peers().find(peerAddress);
+  const auto peerBands =
+      peer != nullptr && peer->deviceCapability ? peer->deviceCapability->supportedBands : NANBitmap::Band{};
+  const bool mayUse5GHz = link.countryCode.get() != CountryCode::xz && link.supportsDataTransfer() &&
+                          peerBands.contains(band5GHz) && peerBands.contains(band2_4GHz);
+  return {mayUse5GHz ? band5GHz : band2_4GHz};
+}
+
+void NANOutOfBoundActionFrameTransmitter::handle(const NANOOBActionFrameTrasmitStatus& status) {
+  using Result = NANOOBActionFrameTrasmitStatus::Result;
+  if (!outOfBandActionFrameInFlight_) return;
+  const auto frame = *outOfBandActionFrameInFlight_;
+  if (status.result == Result::success) {
+    frameLogger.log("Successfully transmitted out of band action frame to {}", frame.peerAddress);
+    return transmitNextPending();
+  }
+  frameLogger.logError("Failed to transmit out of band action frame to {}: {} [{}]", frame.peerAddress, status.result,
+                       status.reason);
+  if (status.result == Result::noAcknowledgement || status.result == Result::expired) {
+    if (frame.retries < mostTransmissions) return retry(frame);
+    giveUp(frame);
+  }
+  transmitNextPending();
+}
+
+void NANOutOfBoundActionFrameTransmitter::retry(const InFlightActionFrame& frame) {
+  frameLogger.logInfo("Retry #{} transmission of out of band action frame to {}", frame.retries, frame.peerAddress);
+  try {
+    send(frame);
+  } catch (const WiFiError&) {
+    frameLogger.logError("Failed to transmit out of band action frame retry #{} to {}", frame.retries,
+                         frame.peerAddress);
+    transmitNextPending();
+  }
+}
+
+void NANOutOfBoundActionFrameTransmitter::giveUp(const InFlightActionFrame& frame) {
+  const bool isSOS =
+      frame.actionFrame.serviceSpecificInfo.hasCustomFlag(NANCustomAttributes::Flag::watchdogResetTriggered);
+  if (!isSOS || discoveryInterface_.timeSinceLastWatchdogReset() >= sosRetryWindow) {
+    return logExceededRetries(frame.peerAddress);
+  }
+  const auto tryAfresh = [this, frame] {
+    sosRetryTimers_.erase(frame.peerAddress);
+    try {
+      transmit(frame.actionFrame, frame.peerAddress);
+    } catch (const WiFiError&) {
+      logExceededRetries(frame.peerAddress);
+    }
+  };
+  sosRetryTimers_[frame.peerAddress] = {sosRetryDelay, nanMain(), tryAfresh};
+}
+
+void NANOutOfBoundActionFrameTransmitter::watchdogResetCompleted() {
+  transmitNextPending();
+  pendingOutOfBandActionFrames_.clear();
+}
+
+void NANOutOfBoundActionFrameTransmitter::reset() {
+  outOfBandActionFrameInFlight_.reset();
+  pendingOutOfBandActionFrames_.clear();
+  statusTimer_ = {};
+  sosRetryTimers_.clear();
+}
+
+}  // namespace peerlink

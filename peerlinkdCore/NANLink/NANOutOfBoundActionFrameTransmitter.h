@@ -1,0 +1,61 @@
+#pragma once
+
+#include <deque>
+#include <map>
+
+#include "PeerFabric/NANFrames/NANActionFrame.h"
+#include "PeerFabric/Queues/MainQueues.h"
+
+namespace peerlink {
+
+class NANLink;
+struct NANOOBActionFrameTrasmitStatus;
+
+/// Sends NAN action frames (NAF) out of band (OOB): straight to one peer, outside the discovery windows and outside any
+/// datapath. The driver holds one frame at a time, and of the frames that wait the newest goes first. The outcome of a
+/// frame shows only in the log.
+class NANOutOfBoundActionFrameTransmitter {
+ public:
+  /// The oldest frame is dropped when more than this many wait.
+  static constexpr std::size_t mostPending = 256;
+
+  explicit NANOutOfBoundActionFrameTransmitter(NANLink& link) : discoveryInterface_{link} {}
+  NANOutOfBoundActionFrameTransmitter(const NANOutOfBoundActionFrameTransmitter&) = delete;
+
+  /// Hands the frame to the driver or queues it. Throws `WiFiError` for an unknown peer, and when a frame that need not
+  /// wait is refused.
+  void transmit(NANActionFrame actionFrame, const WiFiAddress& peerAddress);
+
+  /// The status counts for the frame in flight, whatever its token.
+  void handle(const NANOOBActionFrameTrasmitStatus& status);
+  /// Sends the newest frame that waits, and drops all others.
+  void watchdogResetCompleted();
+  /// Drops all frames. The link calls this when NAN is switched off.
+  void reset();
+
+  std::size_t timerCount() const { return std::size_t{static_cast<bool>(statusTimer_)} + sosRetryTimers_.size(); }
+
+ private:
+  struct InFlightActionFrame {
+    NANActionFrame actionFrame;
+    WiFiAddress peerAddress;
+    int retries = 0;  ///< This counts the transmissions, the first one included.
+    TimePoint transmissionStartedTime;
+  };
+
+  /// Throws `WiFiError`, and then leaves the slot as it was.
+  void send(InFlightActionFrame frame);
+  /// Gives up the frame in flight, and sends the newest waiting frame that the driver takes.
+  void transmitNextPending();
+  void retry(const InFlightActionFrame& frame);
+  void giveUp(const InFlightActionFrame& frame);
+  NANBitmap::Band transmissionBand(const WiFiAddress& peerAddress) const;
+
+  NANLink& discoveryInterface_;
+  std::optional<InFlightActionFrame> outOfBandActionFrameInFlight_;
+  std::deque<InFlightActionFrame> pendingOutOfBandActionFrames_;
+  P2PTimer statusTimer_;  // It runs while a frame is in flight.
+  std::map<WiFiAddress, P2PTimer> sosRetryTimers_;
+};
+
+}  // namespace peerlink

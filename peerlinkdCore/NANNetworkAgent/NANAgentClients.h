@@ -1,0 +1,85 @@
+#pragma once
+
+#include <map>
+
+#include "PeerFabric/Logging/LogCategory.h"
+#include "frameworks/hopkit/WiFiAwareMsgport.h"
+#include "platform/agents/NetworkAgentRegistration.h"
+#include "platform/system/ActivityTransaction.h"
+
+namespace peerlink {
+class NANServiceInstance;
+class WiFiDriver;
+}  // namespace peerlink
+
+/// The three kinds of client of the NAN network agent. Each is the delegate of its service in the engine, and passes on
+/// to the registry what its network client needs to know.
+namespace peerlink::NANAgent {
+
+inline constexpr auto agentLogger = loggerFor(LogCategory::networkAgent);
+
+class Client {
+ public:
+  Client(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID)
+      : registration_{registration}, clientID_{clientID}, transaction_{clientID.description()} {}
+  virtual ~Client() = default;
+
+  /// Stops the service, if it still runs.
+  virtual void terminate();
+
+  std::weak_ptr<NANServiceInstance> service;
+
+ protected:
+  void logAssignment(bool isAssigned, std::string_view endpoints) const;
+
+  const platform::NetworkAgentRegistration& registration_;
+  const platform::UUID clientID_;
+
+ private:
+  const platform::ActivityTransaction transaction_;
+};
+
+class PublisherClient final : public Client, public hopkit::WiFiAwarePublisherMsgportDelegate {
+ public:
+  using Client::Client;
+};
+
+/// Each discovery result becomes an endpoint whose name is a new UUID and whose domain is the UUID of this client. A
+/// connection to the endpoint thus leads back to the result.
+class SubscriberClient final : public Client, public hopkit::WiFiAwareSubscriberMsgportDelegate {
+ public:
+  SubscriberClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
+                   std::string serviceType)
+      : Client{registration, clientID}, serviceType_{std::move(serviceType)} {}
+
+  std::optional<hopkit::WiFiAwareDiscoveryResult> discoveryResult(const platform::UUID& name) const;
+  void terminate() override;
+
+  void subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) override;
+  void subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) override;
+
+ private:
+  void reportDiscoveredEndpoints() const;
+
+  const std::string serviceType_;
+  std::map<platform::UUID, hopkit::WiFiAwareDiscoveryResult> discoveryResults_;
+};
+
+/// A confirmed datapath resolves to the peer's link-local address, scoped to the local interface, and its port.
+class DataSessionClient final : public Client, public hopkit::WiFiAwareDatapathMsgportDelegate {
+ public:
+  DataSessionClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
+                    const WiFiDriver& driver)
+      : Client{registration, clientID}, driver_{driver} {}
+
+  void datapathStarted(std::uint8_t, const hopkit::WiFiMACAddress&, std::uint32_t localInterfaceIndex) override;
+  void datapathConfirmed(const hopkit::WiFiMACAddress& peerDataAddress,
+                         const std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo>& info) override;
+
+ private:
+  const WiFiDriver& driver_;
+  std::optional<std::string> responderInterface_;  // This is the local interface on which the responder is reached.
+  std::optional<platform::HostEndpoint> resolvedEndpoint_;
+};
+
+}  // namespace peerlink::NANAgent

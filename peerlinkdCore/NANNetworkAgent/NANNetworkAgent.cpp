@@ -1,0 +1,102 @@
+#include "peerlinkdCore/NANNetworkAgent/NANNetworkAgent.h"
+
+#include <charconv>
+
+#include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "frameworks/hopkit/WiFiAwareConfiguration.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
+#include "peerlinkdCore/NANNetworkAgent/NANAgentClients.h"
+
+namespace peerlink {
+namespace {
+
+using NANAgent::agentLogger;
+using platform::AgentPath, platform::UUID;
+
+std::optional<std::uint16_t> portFromText(std::string_view text) {
+  std::uint16_t port = 0;
+  const auto* last = text.data() + text.size();
+  const auto [end, error] = std::from_chars(text.data(), last, port);
+  return error == std::errc{} && end == last ? std::optional{port} : std::nullopt;
+}
+
+}  // namespace
+
+NANNetworkAgent::NANNetworkAgent(NANDiscoveryEngine& engine) : engine_{engine}, agentRegistration_{nanMain()} {}
+
+std::unique_ptr<NANNetworkAgent> NANNetworkAgent::make(NANDiscoveryEngine& engine) {
+  std::unique_ptr<NANNetworkAgent> agent{new NANNetworkAgent{engine}};
+  auto& registration = agent->agentRegistration_;
+  if (!registration.registerNetworkAgent(*agent, agentDomain, agentType)) return nullptr;
+  if (registration.addNetworkAgentToInterface(engine.discoveryInterface().interfaceName)) return agent;
+  registration.unregisterNetworkAgent();
+  return nullptr;
+}
+
+bool NANNetworkAgent::assertAgent(const UUID& clientID) {
+  nanMain().assertCurrent();
+  const auto path = agentRegistration_.pathForClient(clientID);
+  if (!path) return false;
+  // The service of an earlier path ends first. A new datapath would otherwise join the old one and end with it.
+  terminateClient(clientID);
+  try {
+    const auto client = path->browseDescriptor      ? browse(clientID, *path)
+                        : path->advertiseDescriptor ? advertise(clientID, *path)
+                                                    : connect(clientID, *path);
+    return client && clients_.emplace(clientID, client).second;
+  } catch (const WiFiError&) {
+    return false;  // The engine has logged the cause.
+  }
+}
+
+void NANNetworkAgent::unassertAgent(const UUID& clientID) {
+  nanMain().assertCurrent();
+  agentLogger.log("Terminating client {}", clientID);
+  terminateClient(clientID);
+}
+
+void NANNetworkAgent::terminateClient(const UUID& clientID) {
+  if (const auto entry = clients_.extract(clientID)) entry.mapped()->terminate();
+}
+
+std::shared_ptr<NANAgent::Client> NANNetworkAgent::browse(const UUID& clientID, const AgentPath& path) {
+  const auto& type = path.browseDescriptor->sonarServiceType;
+  const auto client = std::make_shared<NANAgent::SubscriberClient>(agentRegistration_, clientID, type);
+  client->service = engine_.createSubscribe(client, {.serviceName = type});
+  agentLogger.log("Subscribing for client {}", clientID);
+  return client;
+}
+
+std::shared_ptr<NANAgent::Client> NANNetworkAgent::advertise(const UUID& clientID, const AgentPath& path) {
+  const auto port = path.effectiveLocalEndpoint ? portFromText(path.effectiveLocalEndpoint->port) : std::nullopt;
+  if (!port) return nullptr;
+  hopkit::WiFiAwarePublishConfiguration request{.serviceName = path.advertiseDescriptor->sonarServiceType};
+  request.serviceSpecificInfo.emplace().instanceName = path.advertiseDescriptor->sonarServiceName;
+  request.datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{
+      .serviceSpecificInfo = {{.protocolType = hopkit::WiFiAwareProtocolType::tcp, .servicePort = *port}}};
+  const auto client = std::make_shared<NANAgent::PublisherClient>(agentRegistration_, clientID);
+  client->service = engine_.createPublish(client, request);
+  agentLogger.log("Publishing for client {}", clientID);
+  return client;
+}
+
+std::shared_ptr<NANAgent::Client> NANNetworkAgent::connect(const UUID& clientID, const AgentPath& path) {
+  const auto* endpoint = path.endpoint ? std::get_if<platform::SonarServiceEndpoint>(&*path.endpoint) : nullptr;
+  if (endpoint == nullptr) return nullptr;
+  const auto browserID = UUID::parse(endpoint->domain);
+  const auto resultID = UUID::parse(endpoint->name);
+  if (!browserID || !resultID || !clients_.contains(*browserID)) return nullptr;
+  const auto browser = std::dynamic_pointer_cast<NANAgent::SubscriberClient>(clients_.at(*browserID));
+  const auto result = browser ? browser->discoveryResult(*resultID) : std::nullopt;
+  if (!result) return nullptr;
+  const auto client = std::make_shared<NANAgent::DataSessionClient>(agentRegistration_, clientID,
+                                                                    engine_.discoveryInterface().driver());
+  client->service = engine_.createDatapath(client, {.discoveryResult = *result});
+  agentLogger.log("Data session for client {}", clientID);
+  return client;
+}
+
+}  // namespace peerlink

@@ -1,0 +1,121 @@
+#include "peerlinkdCore/NANNetworkAgent/NANNetworkAgent.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/agents/NetworkAgentClient.h"
+#include "testing/Node.h"
+
+namespace peerlink {
+namespace {
+
+using platform::AgentPath, platform::HostEndpoint, platform::SonarServiceEndpoint;
+using testing::ElementsAre, testing::IsEmpty;
+
+/// A program without entitlements that asks the agent of its machine for one path.
+struct NetworkClient {
+  NetworkClient(Node& node, const AgentPath& path) : program{node, "/usr/bin/browser"} {
+    program.process.run([&] {
+      client.emplace(NANNetworkAgent::agentDomain, NANNetworkAgent::agentType, program.queue,
+                     platform::NetworkAgentClient::Handlers{
+                         .discovered = [this](const auto& endpoints) { discovered = endpoints; },
+                         .resolved = [this](const auto& endpoints) { resolved = endpoints; },
+                         .failed = [this](std::string_view reason) { failure = reason; }});
+    });
+    client->assertPath(path);
+  }
+
+  Node::Client program;
+  std::vector<SonarServiceEndpoint> discovered;
+  std::vector<HostEndpoint> resolved;
+  std::string failure;
+  std::optional<platform::NetworkAgentClient> client;
+};
+
+struct NetworkAgents : testing::Test {
+  static AgentPath browsing(std::string type) { return {.browseDescriptor = platform::BrowseDescriptor{type}}; }
+  static AgentPath advertising(std::string port) {
+    return {.advertiseDescriptor = platform::AdvertiseDescriptor{"printer", "Attic"},
+            .effectiveLocalEndpoint = platform::AddressEndpoint{.port = port}};
+  }
+
+  std::unique_ptr<NetworkClient> ask(Node& node, const AgentPath& path) {
+    node.census();  // This makes the NAN interface, and with it the agent.
+    auto client = std::make_unique<NetworkClient>(node, path);
+    simulation.runFor(2s);
+    return client;
+  }
+
+  platform::Simulation simulation;
+  const Node::Setup withAgent{.preferences = {{"createNetworkAgent", true}}};
+  Node alice{simulation, "alice", withAgent}, bob{simulation, "bob", withAgent};
+};
+
+TEST_F(NetworkAgents, LeadFromABrowseToAnAddressAndLeaveNothingBehind) {
+  auto first = ask(alice, advertising("631")), second = ask(alice, advertising("5353"));
+  auto browser = ask(bob, browsing("printer"));
+  ASSERT_EQ(browser->discovered.size(), 2U);
+  first.reset();
+  simulation.runFor(40s);
+  ASSERT_EQ(browser->discovered.size(), 1U);
+  EXPECT_EQ(browser->discovered[0].type, "printer");
+
+  auto connection = ask(bob, {.endpoint = browser->discovered[0]});
+  const auto address = WiFiAddress::linkLocalAddressText({alice.radio().address(standins::radio::Role::nan)});
+  EXPECT_THAT(connection->resolved, ElementsAre(HostEndpoint{address + "%nan0", "5353"}));
+
+  const auto transactions = [&, name = browser->discovered[0].domain] {
+    return bob.daemon().run([&] { return platform::ActivityTransaction::count(name); });
+  };
+  EXPECT_EQ(transactions(), 1U);
+  for (auto* client : {&second, &browser, &connection}) client->reset();
+  simulation.runFor(2s);
+  EXPECT_EQ(transactions(), 0U);
+  EXPECT_EQ(alice.census(), NANCensus{});
+  EXPECT_EQ(bob.census(), NANCensus{});
+}
+
+TEST_F(NetworkAgents, RefuseMalformedPaths) {
+  const auto printer = ask(alice, advertising("631"));
+  const auto browser = ask(bob, browsing("printer"));
+  const auto found = browser->discovered.at(0);
+  const auto stranger = platform::UUID::random().description();
+  const AgentPath paths[] = {
+      {},
+      browsing(""),
+      advertising(""),
+      advertising("65536"),
+      advertising("80 "),
+      {.advertiseDescriptor = platform::AdvertiseDescriptor{"printer", "Attic"}},
+      {.endpoint = HostEndpoint{"printer.local", "631"}},
+      {.endpoint = SonarServiceEndpoint{"Attic", found.type, found.domain}},
+      {.endpoint = SonarServiceEndpoint{stranger, found.type, found.domain}},
+      {.endpoint = SonarServiceEndpoint{found.name, found.type, stranger}},
+  };
+  for (const auto& path : paths) EXPECT_EQ(ask(bob, path)->failure, "pathRefused") << textOf(path);
+  EXPECT_EQ(bob.census().instanceIDs, 1U);
+}
+
+TEST_F(NetworkAgents, ASecondPathOfAClientEndsTheServiceOfItsFirst) {
+  const auto printer = ask(alice, advertising("631"));
+  const auto client = ask(bob, browsing("printer"));
+  const auto found = client->discovered.at(0);
+  client->client->assertPath(advertising("80"));
+  simulation.runFor(2s);
+  EXPECT_THAT(client->discovered, IsEmpty());
+  EXPECT_EQ(bob.census().subscribes, 0U);
+  EXPECT_EQ(bob.census().publishes, 1U);
+  EXPECT_EQ(ask(bob, {.endpoint = found})->failure, "pathRefused");
+}
+
+TEST_F(NetworkAgents, ExistOnlyByPreferenceAndEndWithTheirDaemon) {
+  Node carol{simulation, "carol"};
+  EXPECT_EQ(ask(carol, browsing("printer"))->failure, "noSuchService");
+
+  const auto client = ask(bob, browsing("printer"));
+  bob.startDaemon();
+  EXPECT_EQ(client->failure, "peerGone");
+  EXPECT_EQ(ask(bob, browsing("printer"))->failure, "");
+}
+
+}  // namespace
+}  // namespace peerlink
