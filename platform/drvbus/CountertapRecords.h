@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "platform/drvbus/DriverCodes.h"
 #include "platform/drvbus/Service.h"
 
 /// What a driver offers to Countertap, the statistics layer. A statistics channel is one named counter, state machine
@@ -65,5 +66,7 @@ inline constexpr ConnectionType connectionType{5};
 /// The connection's one method. Its input is a list of 64-bit channel identifiers, and its output is the words of those
 /// channels in the same order, with nothing between them. An identifier that the driver lacks fails the whole call.
 inline constexpr std::uint32_t sampleSelector = 0;
+/// The virtual radio takes that call as a request of this number, so a test can refuse or script it like any other.
+inline constexpr Request sampleRequest{0x1'0000};
 
 }  // namespace platform::drvbus::statistics

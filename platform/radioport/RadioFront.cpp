@@ -1,15 +1,18 @@
 #include "platform/radioport/RadioFront.h"
 
 #include "platform/base/Enumeration.h"
+#include "platform/drvbus/CountertapRecords.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
 #include "platform/radioport/RadioPort.h"
+#include "platform/radioport/StatisticsClient.h"
 
 namespace platform::radioport {
 namespace {
 
 namespace keys = drvbus::keys;
 namespace roles = drvbus::roles;
+namespace statistics = drvbus::statistics;
 
 /// The value of the role property, in the order of `Role`.
 constexpr std::string_view roleProperties[] = {roles::infrastructure, roles::fennel,     roles::nanDiscovery,
@@ -19,7 +22,16 @@ drvbus::Service::Description describe(const ControllerEntry& controller) {
   return {.className = drvbus::classes::controller,
           .properties = {{keys::driverClass, controller.driverClass},
                          {keys::countertapLegend, ByteString{}},
+                         {statistics::properties::driverName, controller.driverClass + " WLAN"},
                          {keys::entryID, copyOf(bytesOf(controller.entryID))}}};
+}
+
+drvbus::Service::Description describeLogPipe(const ControllerEntry& controller) {
+  return {.className = statistics::logPipeClass,
+          .properties = {{statistics::properties::owner, "morvanesys.driver." + controller.driverClass},
+                         {keys::countertapLegend, controller.logPipeLegend},
+                         {statistics::properties::driverName, std::string{statistics::logPipeClass}},
+                         {keys::entryID, copyOf(bytesOf(controller.logPipeEntryID))}}};
 }
 
 std::int32_t performIoctl(RadioPort& port, Role role, std::uint32_t command, drvbus::RequestRecord& record) {
@@ -39,7 +51,7 @@ RadioFront::RadioFront()
 void RadioFront::interfaces(const InterfaceTable& table) {
   removeWhatHasGone(table);
   if (!table.controller) return;
-  if (!controller_) controller_ = registry_.publish(describe(*table.controller));
+  if (!driver_) publish(*table.controller);
 
   // The stack comes first, because whoever learns of a service looks its interface up there.
   for (const auto& entry : table.interfaces) {
@@ -54,6 +66,16 @@ void RadioFront::interfaces(const InterfaceTable& table) {
   }
 }
 
+void RadioFront::publish(const ControllerEntry& entry) {
+  const auto lifetime = std::make_shared<const bool>();
+  auto controller = describe(entry), logPipe = describeLogPipe(entry);
+  controller.open = logPipe.open =
+      std::bind_front(&StatisticsClient::open, port_, StatisticsClient::DriverLifetime{lifetime});
+  // The log pipe comes first, because whoever finds the controller looks for it at once.
+  const auto publishedPipe = registry_.publish(std::move(logPipe));
+  driver_ = {registry_.publish(std::move(controller)), publishedPipe, lifetime};
+}
+
 /// Companions go before their parents, and the controller goes last.
 void RadioFront::removeWhatHasGone(const InterfaceTable& table) {
   const auto published = interfaces_;
@@ -65,8 +87,10 @@ void RadioFront::removeWhatHasGone(const InterfaceTable& table) {
     registry_.terminate(interface.service);
     interfaces_.erase(role);
   }
-  if (controller_ && (!table.controller || table.controller->entryID != controller_->entryID())) {
-    registry_.terminate(*std::exchange(controller_, std::nullopt));
+  if (driver_ && (!table.controller || table.controller->entryID != driver_->controller.entryID())) {
+    registry_.terminate(driver_->controller);
+    registry_.terminate(driver_->logPipe);
+    driver_.reset();
   }
 }
 

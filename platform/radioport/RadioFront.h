@@ -25,6 +25,14 @@ class RadioFront final : public RadioObserver {
     std::shared_ptr<UserClients> userClients;
   };
 
+  /// The entries of one run of the driver.
+  struct PublishedDriver {
+    drvbus::Service controller;
+    drvbus::Service logPipe;
+    std::shared_ptr<const void> lifetime;
+  };
+
+  void publish(const ControllerEntry& entry);
   void removeWhatHasGone(const InterfaceTable& table);
   void publish(const InterfaceEntry& entry, const ControllerEntry& controller, const UserClientSettings& settings);
   net::Interface networkInterfaceOf(const InterfaceEntry& entry) const;
@@ -34,7 +42,7 @@ class RadioFront final : public RadioObserver {
   std::weak_ptr<RadioPort> port_;
 
   // These need no lock: the radio's own lock or the connection's queue lets one call in at a time.
-  std::optional<drvbus::Service> controller_;
+  std::optional<PublishedDriver> driver_;
   std::map<Role, PublishedInterface> interfaces_;
 };
 

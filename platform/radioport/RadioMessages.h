@@ -42,8 +42,11 @@ BOOST_DESCRIBE_STRUCT(NetworkInRange, (), (ssid, bssid))
 struct ControllerEntry {
   std::uint64_t entryID = 0;
   std::string driverClass;
+  /// The driver's log pipe is a second entry, which comes and goes with the controller.
+  std::uint64_t logPipeEntryID = 0;
+  ByteString logPipeLegend;
 };
-BOOST_DESCRIBE_STRUCT(ControllerEntry, (), (entryID, driverClass))
+BOOST_DESCRIBE_STRUCT(ControllerEntry, (), (entryID, driverClass, logPipeEntryID, logPipeLegend))
 
 /// An interface with all that the network stack knows of it.
 struct InterfaceEntry {

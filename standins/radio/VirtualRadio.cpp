@@ -11,6 +11,7 @@
 #include "standins/radio/Station/Ranger.h"
 #include "standins/radio/Station/Scanner.h"
 #include "standins/radio/Station/Station.h"
+#include "standins/radio/Statistics/Counters.h"
 
 namespace standins::radio {
 namespace {
@@ -41,7 +42,7 @@ VirtualRadio::VirtualRadio(RadioConfiguration configuration)
     chip_.add<Ranger>();
     chip_.add<Associator>(station_);
     chip_.add<NANDevice>(station_);
-    chip_.add<FennelDevice>(station_);
+    chip_.add<Counters>(station_, chip_.add<FennelDevice>(station_));
     if (chip_.configuration.isPluggedIn) chip_.plugIn();
   });
   radioport::LocalRadio::current().openSession = std::bind_front(&VirtualRadio::openSession, this);

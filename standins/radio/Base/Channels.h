@@ -16,6 +16,8 @@ inline constexpr std::uint8_t supportedChannels[] = {1,   2,   3,   4,   5,   6,
                                                      120, 124, 128, 132, 136, 140, 144, 149, 153, 157, 161, 165};
 
 inline constexpr std::int16_t noiseFloor = -92;  ///< In dBm, on every channel.
+/// The modulation and coding scheme (MCS) that the station reports for its link, whatever the rate.
+inline constexpr std::int32_t linkMCS = 7;
 
 constexpr bool is2_4GHz(std::uint32_t channel) { return channel <= drvbus::last2_4GHzChannel; }
 constexpr bool isDFS(std::uint32_t channel) { return channel >= 52 && channel <= 144; }

@@ -74,7 +74,10 @@ void Chip::removeInterface(Role role) {
 }
 
 void Chip::plugIn() {
-  if (!controllerEntryID_) controllerEntryID_ = ++lastEntryID_;
+  if (!controllerEntryID_) {
+    controllerEntryID_ = ++lastEntryID_;
+    logPipeEntryID_ = ++lastEntryID_;
+  }
   addInterface(Role::infrastructure, configuration.macAddress);
   if (configuration.hasFennelInterface && has(Capability::fennel)) addInterface(Role::fennel);
 }
@@ -102,7 +105,7 @@ radioport::InterfaceTable Chip::interfaceTable() const {
                                                   .prefersUserClient = configuration.prefersUserClient,
                                                   .offersEventPipe = configuration.offersEventPipe,
                                                   .eventRingSize = configuration.eventRingSize}};
-  if (controllerEntryID_) table.controller = {*controllerEntryID_, driverClass};
+  if (controllerEntryID_) table.controller = {*controllerEntryID_, driverClass, logPipeEntryID_, logPipeLegend};
   for (const auto& [role, entryID] : entryIDs_) {
     const auto state = *stack_.interface(interfaceName(role));
     table.interfaces.push_back(
@@ -182,9 +185,15 @@ void Chip::reset() {
   postOnAllInterfaces(Event::resetInterface, bytesOf(Notice{Notice::State::inProgress}));
   endOfReset_ = after(configuration.resetDuration, [this] {
     endOfReset_ = {};
+    announceLinkChange();
     postOnAllInterfaces(Event::resetInterface, bytesOf(Notice{Notice::State::complete}));
   });
   for (const auto& subject : subjects_) subject->resetBegan();
+  announceLinkChange();
+}
+
+void Chip::announceLinkChange() {
+  for (const auto& subject : subjects_) subject->linkChanged();
 }
 
 }  // namespace standins::radio

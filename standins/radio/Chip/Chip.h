@@ -23,6 +23,8 @@ class Subject {
   virtual void hear(const Frame&) {}
   /// The power, or the flags or addresses of an interface, may have changed.
   virtual void conditionsChanged() {}
+  /// The state of the station's link or of Fennel has changed in a way that the statistics show.
+  virtual void linkChanged() {}
   virtual void interfaceRemoved(Role) {}
   virtual void resetBegan() {}
   virtual void peerLost(const MACAddress&) {}
@@ -99,9 +101,12 @@ class Chip {
   bool isPowered() const { return isPowered_; }
   void setPower(bool isOn);
   void reset();
+  bool isResetting() const { return static_cast<bool>(endOfReset_); }
+  void announceLinkChange();
 
   RadioConfiguration configuration;
   RequestTable requests;
+  ByteString logPipeLegend;
 
  private:
   bool reaches(const MACAddress& peer) const;
@@ -114,6 +119,7 @@ class Chip {
 
   std::uint64_t lastEntryID_;
   std::optional<std::uint64_t> controllerEntryID_;  // The controller is there while the radio is plugged in.
+  std::uint64_t logPipeEntryID_ = 0;
   std::map<Role, std::uint64_t> entryIDs_;
   std::map<Role, MACAddress> lastAddresses_;
 

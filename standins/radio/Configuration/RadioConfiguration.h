@@ -34,7 +34,7 @@ using radioport::AccessCategory;
 ///      "CuredBy": ["Reset", "Reassociation"]}
 struct Fault {
   std::uint8_t loss = 0;             ///< The percentage of frames that the access point never acknowledges.
-  std::set<AccessCategory> stalled;  ///< The frames of these queues expire in the chip without being sent.
+  std::set<AccessCategory> stalled;  ///< The chip sends nothing from these queues, and new frames expire.
   bool isGatewayDead = false;        ///< The access point acknowledges frames, but nothing behind it answers.
   bool isDNSDead = false;
   bool isCuredByReset = false;

@@ -189,6 +189,7 @@ void FennelDevice::update() {
 void FennelDevice::switchOn() {
   if (link_.isOpen()) return;
   link_.open();
+  chip_.announceLinkChange();
   state_.lastSwitched = now();
   state_.clock = chip_.after(period, std::bind_front(&FennelDevice::tick, this), period);
   chip_.post(Role::fennel, Event::fennelSyncStateChanged);
@@ -198,6 +199,7 @@ void FennelDevice::switchOn() {
 void FennelDevice::switchOff() {
   if (!link_.isOpen()) return;
   link_.close();
+  chip_.announceLinkChange();
   state_.lastSwitched = now();
   state_.clock = {};
   state_.nextAnnouncement = {};
@@ -260,7 +262,7 @@ void FennelDevice::receive(const Frame& frame, const FennelFrame& received) {
     if (state_.peers.size() >= mostPeers) return;
     announceSoon();
   }
-  state_.peers[frame.source] = now();
+  if (state_.peers.insert_or_assign(frame.source, now()).second) chip_.announceLinkChange();
   state_.receivedBytes += received.bytes.size();
 
   const auto time = synchronizedTime();
@@ -276,6 +278,7 @@ void FennelDevice::receive(const Frame& frame, const FennelFrame& received) {
 void FennelDevice::peerLost(const MACAddress& peer) {
   using Presence = morvane80211_peer_presence_indication;
   if (state_.peers.erase(peer) == 0) return;
+  chip_.announceLinkChange();
   chip_.post(Role::fennel, Event::peerPresence, bytesOf(Presence{.address = peer, .state = Presence::lost}));
 }
 

@@ -15,7 +15,20 @@ class Station;
 /// and tells a peer when traffic to that peer starts or stops. A chip reset changes none of this.
 class FennelDevice final : public Subject {
  public:
+  /// What the statistics channels show of Fennel.
+  struct Activity {
+    bool isOn = false;
+    std::size_t peers = 0;
+    Traffic traffic;
+    std::uint32_t sentBytes = 0;
+    std::uint32_t receivedBytes = 0;
+  };
+
   FennelDevice(Chip& chip, const Station& station);
+
+  Activity activity() const {
+    return {link_.isOpen(), state_.peers.size(), link_.traffic(), state_.sentBytes, state_.receivedBytes};
+  }
 
   void hear(const Frame& frame) override { link_.hear(frame); }
   void conditionsChanged() override { update(); }

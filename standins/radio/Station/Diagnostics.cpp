@@ -2,8 +2,6 @@
 
 #include <fmt/core.h>
 
-#include "platform/drvbus/DiagnosticRecords.h"
-#include "platform/value/PropertyList.h"
 #include "standins/radio/Base/Channels.h"
 #include "standins/radio/Base/Writer.h"
 #include "standins/radio/Station/Scanner.h"
@@ -16,7 +14,6 @@ namespace {
 
 constexpr std::uint32_t version = 1;
 
-constexpr std::int32_t linkMCS = 7;
 constexpr std::uint32_t legacyRates[] = {6, 9, 12, 18, 24, 36, 48, 54};
 
 ByteString signalRecord(std::int32_t level) {
@@ -29,14 +26,6 @@ std::int32_t answerWithChannels(Call& call) {
   list.u32(version).u32(std::size(supportedChannels));
   for (const auto channel : supportedChannels) list.bytes(bytesOf(channelRecord(channel)));
   return call.answer(list.view());
-}
-
-/// The radio publishes no statistics channels, so no query finds an item.
-std::int32_t answerLegendQuery(Call& call) {
-  auto query = loadPrefix<morvane80211_ctp_legend_query_t>(call.input);
-  if (!query) return errors::invalidArgument;
-  query->replyLength = static_cast<std::uint32_t>(copyPrefix(query->reply, asBytes(*propertyListText(Array{}))));
-  return call.answer(bytesOf(*query));
 }
 
 }  // namespace
@@ -103,7 +92,6 @@ void Diagnostics::enterDumps() {
           Writer{}.u32(version).u32(counts.scans).u32(counts.associations).u32(counts.disassociations).view());
     });
   }
-  requests.on(Request::legendQuery, Direction::get, {}, answerLegendQuery);
 }
 
 /// The dump consists of blocks of tag, length and content, and ends with an empty block.

@@ -5,7 +5,7 @@
 namespace standins::radio {
 
 /// Answers the requests for the state and quality of the station's link, and for the firmware's dumps. The link's
-/// quality follows from its network's signal strength, and it carries no traffic. A reset counts as a firmware trap.
+/// quality follows from its network's signal strength, rate and channel load. A reset counts as a firmware trap.
 class Diagnostics final : public Subject {
  public:
   Diagnostics(Chip& chip, const Station& station);

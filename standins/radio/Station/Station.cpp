@@ -121,6 +121,7 @@ void Station::leave() {
 void Station::setNetwork(std::optional<Network> network) {
   network_ = std::move(network);
   updateAddresses();
+  chip_.announceLinkChange();
   chip_.post(Role::infrastructure, Event::ssidChanged);
   chip_.post(Role::infrastructure, Event::bssidChanged);
   chip_.post(Role::nan, Event::channelChanged, bytesOf(channelRecord(channel())));
@@ -164,6 +165,7 @@ void Station::putNetwork(const Network& network) {
   if (network_->password != network.password) return leave();
   if (network_->channel != network.channel) return setNetwork(network);
   network_ = network;
+  chip_.announceLinkChange();
 }
 
 void Station::removeNetwork(const MACAddress& bssid) {

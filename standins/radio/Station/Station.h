@@ -9,7 +9,7 @@ namespace standins::radio {
 drvbus::morvane80211_join_status joinStatus(const MACAddress& bssid, bool isAdmitted);
 
 /// The infrastructure side of the radio: the network that it has joined, its country and its channels. The networks
-/// around it are those of the configuration; no traffic passes to them.
+/// around it are those of the configuration. No packets pass to them; `TrafficModel` only counts what would.
 class Station final : public Subject {
  public:
   struct Counts {
