@@ -174,7 +174,8 @@ class CatalogueBuilder {
 
     const auto cca = sum(&R::ownCCA, &R::otherCCA);
     add("Average CCA", {{"Interface Avgerage CCA", cca}});
-    addStates("Average CCA State", {{"Interface Average CCA State", cca}}, levels({0, 13, 25, 38, 50, 63, 75, 88}, "%"));
+    addStates("Average CCA State", {{"Interface Average CCA State", cca}},
+              levels({0, 13, 25, 38, 50, 63, 75, 88}, "%"));
     add("IBSS CCA", {{"Interface IBSS CCA", &R::ownCCA}});
     add("OBSS CCA", {{"Interface OBSS CCA", &R::otherCCA}});
     add("Interference CCA", {"Interface Interference CCA"});
@@ -182,7 +183,8 @@ class CatalogueBuilder {
     add("Noise Floor", {{"Noise Floor Value", constant(noiseFloor)}});
     add("OFDM Desense", {"OFDM Desense Value"});
     add("LQM RSSI", {{"LQM RSSI value", &R::rssi}});
-    addStates("LQM RSSI State", {{"LQM RSSI State", &R::rssi}}, levels({-128, -90, -82, -75, -68, -60, -52, -45}, " dBm"));
+    addStates("LQM RSSI State", {{"LQM RSSI State", &R::rssi}},
+              levels({-128, -90, -82, -75, -68, -60, -52, -45}, " dBm"));
     add("LQM SNR", {{"LQM SNR value", &R::snr}});
     addStates("LQM SNR State", {{"LQM SNR State", &R::snr}}, levels({0, 5, 10, 15, 20, 25, 30, 40}, " dB"));
     add("LQM Rates", {
@@ -389,7 +391,8 @@ class CatalogueBuilder {
       addList(fmt::format("{} HE Success", direction), 0, 11, linkMCS, frames);
       group("AMPDU");
       const auto aggregates = times(frames, 1.0 / aggregateLength);
-      const std::pair<const char*, Source> kinds[] = {{"", aggregates}, {"SU ", aggregates}, {"OFDMA ", {}}, {"MU-MIMO ", {}}};
+      const std::pair<const char*, Source> kinds[] = {
+          {"", aggregates}, {"SU ", aggregates}, {"OFDMA ", {}}, {"MU-MIMO ", {}}};
       for (const auto& [kind, source] : kinds) {
         addList(fmt::format("{} MPDU in {}AMPDU Usage", direction, kind), 1, longestAggregate, aggregateLength, source);
       }
@@ -427,7 +430,8 @@ class CatalogueBuilder {
         "PNO Scan Cnt - since LinkUp", "Other Scan Cnt - since LinkUp", "Scan While Roam Cnt - since LinkUp"});
     add("Dur   Per Scan Type - since LinkUp", {
         "User Scan Dur - since LinkUp", "Assoc Scan Dur - since LinkUp", "Roam Scan Dur - since LinkUp",
-        "PNO Scan Dur - since LinkUp", "Other Scan Dur - since LinkUp", {"Session Dur - since LinkUp", &R::timeJoined}});
+        "PNO Scan Dur - since LinkUp", "Other Scan Dur - since LinkUp",
+        {"Session Dur - since LinkUp", &R::timeJoined}});
     add("Count Per Scan Mode", {{"High Accuracy Scan Cnt", &R::scans}, "Low Span Scan Cnt ", "Low Power Scan Cnt"});
 
     const double lowChannels = std::ranges::count_if(supportedChannels, is2_4GHz);
@@ -509,8 +513,8 @@ class CatalogueBuilder {
         "Periodic Audio Grant Count", "Periodic Audio Deny Count", "A2DP Grant Count", "A2DP Deny Count",
         "Sniff Grant Count", "Sniff Deny Count"});
     add("Antenna Request Reason", {
-        "ACL", "SCO", "eSCO", "A2DP", "Sniff", "Page Scan", "Inquity Scan", "Page", "Inquiry", "MSS", "PARK", "BLE Scan",
-        "BLE", "Other"});
+        "ACL", "SCO", "eSCO", "A2DP", "Sniff", "Page Scan", "Inquity Scan", "Page", "Inquiry", "MSS", "PARK",
+        "BLE Scan", "BLE", "Other"});
     addStates("Antenna Ownership", {"Antenna Ownership while on 2GHz"}, {{0, "Wlan"}, {1, "BT"}});
     for (const auto* name : {"TDM State", "Enabled State", "Hybrid State"}) addStates(name, {name}, offOn_);
     add("Coex Snapshot", {"BTDuration(s)", "BTUse(%)", {"TS(ms)", &R::wallTime}});
@@ -536,7 +540,8 @@ class CatalogueBuilder {
     add("Light LTE Frame Counters", idle(frames));
     add("Heavy LTE Frame Counters", idle(frames));
     group("RC2 Coex");
-    add("Counters", {"RC2 Request", "RC2 Duration", "Grant Delay Larger than 4.5ms", "Grant", "Successfully TXed CTS2A"});
+    add("Counters", {
+        "RC2 Request", "RC2 Duration", "Grant Delay Larger than 4.5ms", "Grant", "Successfully TXed CTS2A"});
   }
   // clang-format on
 

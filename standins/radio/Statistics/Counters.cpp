@@ -1,7 +1,6 @@
 #include "standins/radio/Statistics/Counters.h"
 
 #include "platform/base/Enumeration.h"
-#include "platform/drvbus/DiagnosticRecords.h"
 #include "standins/radio/Fennel/FennelDevice.h"
 #include "standins/radio/Station/Station.h"
 #include "standins/radio/Statistics/Legend.h"
@@ -10,24 +9,6 @@ namespace standins::radio {
 namespace {
 
 using drvbus::statistics::Format;
-using LegendQuery = drvbus::morvane80211_ctp_legend_query_t;
-
-bool matches(const LegendQuery::Pattern& pattern, std::string_view name) {
-  const auto text = [](const auto& field) { return std::string{fixedFieldText(field).value_or("")}; };
-  return name.starts_with(text(pattern.beginsWith)) && name.find(text(pattern.contains)) != std::string_view::npos &&
-         name.ends_with(text(pattern.endsWith)) && (text(pattern.is).empty() || name == text(pattern.is));
-}
-
-std::int32_t answerLegendQuery(Call& call) {
-  auto query = loadPrefix<LegendQuery>(call.input);
-  if (!query) return errors::invalidArgument;
-  const auto text = legendText([&](const LegendItem& item) {
-    return item.group != logPipeGroup && matches(query->group, item.group) && matches(query->subgroup, item.subgroup);
-  });
-  if (text.size() > query->reply.size()) return kernel::messageTooLarge;
-  query->replyLength = static_cast<std::uint32_t>(copyPrefix(query->reply, asBytes(text)));
-  return call.answer(bytesOf(*query));
-}
 
 double valueOf(const Source& source, const Readings& readings) { return source ? source(readings) : 0; }
 
@@ -40,7 +21,7 @@ std::size_t stepOf(double value, const std::vector<Step>& steps) {
 
 Counters::Counters(Chip& chip, const Station& station, const FennelDevice& fennel)
     : chip_{chip}, station_{station}, fennel_{fennel} {
-  chip.logPipeLegend = copyOf(asBytes(legendText([](const LegendItem& item) { return item.group == logPipeGroup; })));
+  chip.logPipeLegend = logPipeLegend();
   chip.requests.on(drvbus::Request::legendQuery, Direction::get, {}, answerLegendQuery);
   chip.requests.on(drvbus::statistics::sampleRequest, Direction::get, {},
                    [this](Call& call) { return answerSample(call); });

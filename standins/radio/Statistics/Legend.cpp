@@ -1,13 +1,20 @@
 #include "standins/radio/Statistics/Legend.h"
 
 #include "platform/base/Enumeration.h"
+#include "platform/drvbus/DiagnosticRecords.h"
 #include "platform/value/PropertyList.h"
-#include "standins/radio/Base/Names.h"
 
 namespace standins::radio {
 namespace {
 
 namespace legend = drvbus::statistics::legend;
+using LegendQuery = drvbus::morvane80211_ctp_legend_query_t;
+
+bool matches(const LegendQuery::Pattern& pattern, std::string_view name) {
+  const auto text = [](const auto& field) { return std::string{fixedFieldText(field).value_or("")}; };
+  return name.starts_with(text(pattern.beginsWith)) && name.find(text(pattern.contains)) != std::string_view::npos &&
+         name.ends_with(text(pattern.endsWith)) && (text(pattern.is).empty() || name == text(pattern.is));
+}
 
 Dictionary channelInfoOf(const LegendItem& item) {
   Dictionary info{{legend::format, rawValue(item.format)}};
@@ -36,8 +43,7 @@ Dictionary describeItem(const LegendItem& item, std::uint64_t id) {
   return described;
 }
 
-}  // namespace
-
+/// Returns the property list that describes the wanted items of the catalogue.
 std::string legendText(const std::function<bool(const LegendItem&)>& isWanted) {
   Array items;
   auto id = firstChannelID;
@@ -46,6 +52,23 @@ std::string legendText(const std::function<bool(const LegendItem&)>& isWanted) {
     id += item.channels.size();
   }
   return *propertyListText(items);
+}
+
+}  // namespace
+
+std::int32_t answerLegendQuery(Call& call) {
+  auto query = loadPrefix<LegendQuery>(call.input);
+  if (!query) return errors::invalidArgument;
+  const auto text = legendText([&](const LegendItem& item) {
+    return item.group != logPipeGroup && matches(query->group, item.group) && matches(query->subgroup, item.subgroup);
+  });
+  if (text.size() > query->reply.size()) return kernel::messageTooLarge;
+  query->replyLength = static_cast<std::uint32_t>(copyPrefix(query->reply, asBytes(text)));
+  return call.answer(bytesOf(*query));
+}
+
+ByteString logPipeLegend() {
+  return copyOf(asBytes(legendText([](const LegendItem& item) { return item.group == logPipeGroup; })));
 }
 
 }  // namespace standins::radio
