@@ -48,8 +48,10 @@ class CountersOverTime : public testing::Test {
   }
 
   static Message category(const Message& peer, int code) {
-    return *std::ranges::find(peer.list("NWAPS_acCompletions"), code,
-                              [](const Message& one) { return one.i32("NWAPACTC_ac"); });
+    for (const auto& entry : peer.list("NWAPS_acCompletions")) {
+      if (entry.i32("NWAPACTC_ac") == code) return entry;
+    }
+    throw std::out_of_range{"no such access category"};
   }
 
   std::uint32_t successes() { return peerOf(activity()).sub("NWAPS_completions").u32("NWATC_success"); }
@@ -102,9 +104,10 @@ TEST_F(CountersOverTime, StatesCountTheTimeBetweenChangesThatNobodyHasSampled) {
 TEST_F(CountersOverTime, AStallStopsItsOwnCategoryUntilTheRightCure) {
   constexpr int bestEffort = 3, video = 5;
   radio.setFault("Attic", {.stalled = {AccessCategory::video}, .isCuredByReset = true});
-  const auto stalled = growth();
+  simulation.runFor(10s);
+  const auto stalled = peerOf(activity());
   EXPECT_GT(category(stalled, bestEffort).u32("NWAPACTC_success"), 0);
-  const auto queue = category(peerOf(activity()), video);
+  const auto queue = category(stalled, video);
   EXPECT_EQ(queue.u32("NWAPACTC_success"), 0);
   EXPECT_EQ(queue.u32("NWAPACTC_durSinceLastSuccessfulComp"), 10'000);
   EXPECT_EQ(queue.u32("NWAPACTC_durSinceLastEnqueueAtLastCheck"), 10'000);

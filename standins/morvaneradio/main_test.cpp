@@ -64,6 +64,8 @@ TEST_F(Morvaneradio, DoesNotStartWithAMistakeInItsSettings) {
       {{{"SSID", "Attic"}, {"Channel", 36}, {"Password", 12345678}}, "radio.json: Networks[0].Password: expected"},
       {{{"SSID", "Attic"}, {"Channel", 36}, {"Pasword", "12345678"}}, "Pasword"},
       {{{"SSID", "Attic"}, {"Channel", 200}}, "Networks[0].Channel: expected one of"},
+      {{{"SSID", "Attic"}, {"Channel", 36}, {"Fault", Dictionary{{"Stalled", Array{"BE", "all"}}}}},
+       "Networks[0].Fault.Stalled[1]: expected BE, BK, VI or VO"},
       {{{"Channel", 36}}, "Networks[0].SSID"},
   };
   for (const auto& [network, message] : mistakes) {
