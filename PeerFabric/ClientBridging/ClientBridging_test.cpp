@@ -111,8 +111,10 @@ TEST(ClientBridging, ClassifiesServicesByTheirExactNames) {
   EXPECT_EQ(datapathServiceType({"_Braidnet"}), hopkit::WiFiAwareServiceType::lowLatency);
   EXPECT_EQ(datapathServiceType({"_braidnet", Layer3Protocol::udp}), hopkit::WiFiAwareServiceType::adaptive);
 
-  EXPECT_EQ(PeerServiceEvent::fromCode(199, peer), (PeerServiceEvent{{"Tandem", peer.macAddressObject()}, false}));
-  EXPECT_EQ(PeerServiceEvent::fromCode(34, peer), std::nullopt);
+  using Option = FennelActionFrame::UnicastMasterIndicationOptions;
+  EXPECT_EQ(PeerServiceEvent::fromOption(Option::legacyTandemStop, peer),
+            (PeerServiceEvent{{"Tandem", peer.macAddressObject()}, false}));
+  EXPECT_EQ(PeerServiceEvent::fromOption(Option::recoverVidcastStart, peer), std::nullopt);
 }
 
 }  // namespace

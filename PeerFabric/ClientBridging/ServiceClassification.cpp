@@ -5,25 +5,24 @@ namespace {
 
 namespace services = hopkit::services;
 
-struct PeerServiceEventCode {
-  std::uint8_t code;
+using UMIOption = FennelActionFrame::UnicastMasterIndicationOptions;
+
+struct IndicatedService {
   const char* service;
-  bool isStart;
+  UMIOption start;
+  UMIOption stop;
 };
 
-// clang-format off
-constexpr PeerServiceEventCode peerServiceEventCodes[] = {
-    { 0, services::vidcast, true},                 {  1, services::vidcast, false},
-    { 2, services::vidcast, true},                 {  3, services::vidcast, false},
-    {14, services::realTimeMode, true},            { 15, services::realTimeMode, false},
-    {16, services::deviceToDeviceMigration, true}, { 17, services::deviceToDeviceMigration, false},
-    {21, services::deskspan, true},                { 22, services::deskspan, false},
-    {23, services::tandem, true},                  { 24, services::tandem, false},
-    {25, services::tandem, true},                  { 26, services::tandem, false},
-    {32, services::mpRemoteCamera, true},          { 33, services::mpRemoteCamera, false},
-                                                   {199, services::tandem, false},
+constexpr IndicatedService indicatedServices[] = {
+    {services::vidcast, UMIOption::legacyVidcastStart, UMIOption::legacyVidcastStop},
+    {services::vidcast, UMIOption::realtimeVidcastStart, UMIOption::realtimeVidcastStop},
+    {services::realTimeMode, UMIOption::realtimeStartRequest, UMIOption::realtimeStopRequest},
+    {services::deviceToDeviceMigration, UMIOption::highThroughputStart, UMIOption::highThroughputStop},
+    {services::deskspan, UMIOption::deskspanStart, UMIOption::deskspanStop},
+    {services::tandem, UMIOption::legacyTandemStart, UMIOption::legacyTandemStop},
+    {services::tandem, UMIOption::tandemStart, UMIOption::tandemStop},
+    {services::mpRemoteCamera, UMIOption::mpRemoteCameraStart, UMIOption::mpRemoteCameraStop},
 };
-// clang-format on
 
 }  // namespace
 
@@ -47,10 +46,11 @@ hopkit::WiFiAwareServiceType datapathServiceType(const DNSRecords::Identifier& s
   return hopkit::WiFiAwareServiceType::adaptive;
 }
 
-std::optional<PeerServiceEvent> PeerServiceEvent::fromCode(std::uint8_t code, const WiFiAddress& peer) {
-  const auto* known = std::ranges::find(peerServiceEventCodes, code, &PeerServiceEventCode::code);
-  if (known == std::end(peerServiceEventCodes)) return std::nullopt;
-  return PeerServiceEvent{{known->service, peer.macAddressObject()}, known->isStart};
+std::optional<PeerServiceEvent> PeerServiceEvent::fromOption(UMIOption option, const WiFiAddress& peer) {
+  for (const auto& [service, start, stop] : indicatedServices) {
+    if (option == start || option == stop) return PeerServiceEvent{{service, peer.macAddressObject()}, option == start};
+  }
+  return std::nullopt;
 }
 
 }  // namespace peerlink

@@ -2,6 +2,7 @@
 
 #include "PeerFabric/Addresses/WiFiAddress.h"
 #include "PeerFabric/DNSRecords/DNSRecords.h"
+#include "PeerFabric/Fennel/UnicastMasterIndicationOptions.h"
 #include "PeerFabric/NANService/NANDatapathTypes.h"
 #include "frameworks/hopkit/FennelTrafficRegistrationConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareConfiguration.h"
@@ -22,8 +23,9 @@ struct PeerServiceEvent {
   hopkit::FennelTrafficRegistrationConfiguration configuration;
   bool isStart = false;
 
-  /// Interprets the code in a peer's data-path state. Gives none for a code that neither starts nor stops a service.
-  static std::optional<PeerServiceEvent> fromCode(std::uint8_t code, const WiFiAddress& peer);
+  /// Gives none for an option that neither starts nor stops a service.
+  static std::optional<PeerServiceEvent> fromOption(FennelActionFrame::UnicastMasterIndicationOptions option,
+                                                    const WiFiAddress& peer);
 
   bool operator==(const PeerServiceEvent&) const = default;
 };

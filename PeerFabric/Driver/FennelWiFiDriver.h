@@ -35,6 +35,8 @@ struct FennelPeerTraffic {
 /// The operations of the Fennel link. The driver runs the link and builds its frames; the daemon only steers it.
 class FennelWiFiDriver : public virtual WiFiDriver {
  public:
+  static constexpr std::int32_t normalMode = 0, suspendedMode = 2;  ///< These are the operating modes.
+
   // The getters do not throw. Without an answer they give false, zeros, an empty sequence or none.
   virtual bool isSyncEnabled() const = 0;
   virtual std::uint32_t strategy() const = 0;
@@ -44,7 +46,6 @@ class FennelWiFiDriver : public virtual WiFiDriver {
   virtual std::optional<platform::drvbus::morvane80211_fennel_statistics> statistics() const = 0;
   virtual std::optional<platform::drvbus::morvane80211_fennel_low_latency_statistics> lowLatencyStatistics() const = 0;
 
-  /// 0 is the normal mode, 2 suspends the link.
   virtual void setOperatingMode(std::int32_t mode) = 0;
   virtual void setVidcastSinkMode(bool isEnabled) = 0;
   virtual void setSocialTimeSlotsEnabled(bool isEnabled) = 0;

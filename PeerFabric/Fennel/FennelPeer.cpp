@@ -29,16 +29,16 @@ std::map<PTR, InstanceRecords> groupByInstance(std::span<const ServiceResponse* 
 
 }  // namespace
 
-void FennelPeer::update(const Frame& frame, const Header& header) {
+auto FennelPeer::update(const Frame& frame, const Header& header) -> std::optional<Services> {
   if (header.channel.is2_4GHz()) average2_4RSSI = header.rssi;
   if (header.channel.is5GHz()) average5RSSI = header.rssi;
   const bool isEarly = frame.phyTransmissionTime < frame.targetTransmissionTime;
   syncContention = isEarly ? std::nullopt : std::optional{frame.phyTransmissionTime - frame.targetTransmissionTime};
   mactime = header.mactime;
   keepParameters(frame.attributes);
-  updateServices(frame.attributes);
   ++numberOfActionFrames;
   lastUpdated = platform::now();
+  return updateServices(frame.attributes);
 }
 
 void FennelPeer::keepParameters(Attributes attributes) {
@@ -58,7 +58,7 @@ void FennelPeer::keepParameters(Attributes attributes) {
   for (const auto& attribute : attributes) std::visit(keep, attribute.payload);
 }
 
-void FennelPeer::updateServices(Attributes attributes) {
+auto FennelPeer::updateServices(Attributes attributes) -> std::optional<Services> {
   // A service response counts only if the last update indicator before it is a new one.
   bool isUpdateWanted = !lastProcessedServiceUpdateIndicator;
   std::vector<const ServiceResponse*> responses;
@@ -72,25 +72,29 @@ void FennelPeer::updateServices(Attributes attributes) {
 
   // A peer that has services but sent none will send them in a later frame, so its indicator is not yet recorded.
   const bool advertisesNothing = serviceParameter && serviceParameter->ssth.isEmpty();
-  if (!isUpdateWanted || (responses.empty() && !advertisesNothing)) return;
+  if (!isUpdateWanted || (responses.empty() && !advertisesNothing)) return std::nullopt;
   if (serviceParameter) lastProcessedServiceUpdateIndicator = serviceParameter->serviceUpdateIndicator;
-  rebuildServices(responses);
+  auto former = std::exchange(advertisedServices, {});
+  rebuildServices(responses, former);
+  return former;
 }
 
-void FennelPeer::rebuildServices(Responses responses) {
-  auto former = std::exchange(advertisedServices, {});
+void FennelPeer::rebuildServices(Responses responses, const Services& former) {
   for (auto& [name, records] : groupByInstance(responses)) {
     if (!records.srv) continue;
     AdvertisedService service{0, records.ptr.value_or(name), std::move(records.txt), std::move(*records.srv)};
-    const auto known = former.extract(service);
-    if (known && !service.advertisementInfo) service.advertisementInfo = known.value().advertisementInfo;
-    const auto instanceID = known ? known.value().instanceID : advertisedServiceIDPool_.allocate();
+    const auto known = former.find(service);
+    const bool isKnown = known != former.end();
+    if (isKnown && !service.advertisementInfo) service.advertisementInfo = known->advertisementInfo;
+    const auto instanceID = isKnown ? known->instanceID : advertisedServiceIDPool_.allocate();
     if (!instanceID) continue;
     service.instanceID = *instanceID;
     advertisedServices.insert(std::move(service));
   }
   // Identifiers are released last, so that none passes from one service to another within one update.
-  for (const auto& gone : former) advertisedServiceIDPool_.release(gone.instanceID);
+  for (const auto& service : former) {
+    if (!advertisedServices.contains(service)) advertisedServiceIDPool_.release(service.instanceID);
+  }
 }
 
 CountryCode FennelPeer::countryCode() const {

@@ -25,9 +25,12 @@ class FennelPeer {
     std::weak_ordering operator<=>(const AdvertisedService& other) const { return service <=> other.service; }
   };
 
+  using Services = std::set<AdvertisedService>;
+
   explicit FennelPeer(WiFiAddress address) : macAddress{address} {}
 
-  void update(const FennelActionFrame::Frame& frame, const FennelActionFrame::Header& header);
+  /// If the frame makes the record rebuild its list of services, the result is the former list.
+  std::optional<Services> update(const FennelActionFrame::Frame& frame, const FennelActionFrame::Header& header);
 
   /// Prefers the last value on 5 GHz, even when one on 2.4 GHz is newer.
   std::optional<std::int32_t> averageRSSI() const { return average5RSSI ? average5RSSI : average2_4RSSI; }
@@ -55,7 +58,7 @@ class FennelPeer {
   std::optional<FennelActionFrame::RealtimeGroup> realtimeGroup;
   std::optional<FennelActionFrame::PreferredChannels> preferredChannels;
 
-  std::set<AdvertisedService> advertisedServices;
+  Services advertisedServices;
   /// The indicator for which `advertisedServices` was last rebuilt.
   std::optional<std::uint16_t> lastProcessedServiceUpdateIndicator;
 
@@ -75,8 +78,8 @@ class FennelPeer {
   using Responses = std::span<const FennelActionFrame::ServiceResponse* const>;
 
   void keepParameters(Attributes attributes);
-  void updateServices(Attributes attributes);
-  void rebuildServices(Responses responses);
+  std::optional<Services> updateServices(Attributes attributes);
+  void rebuildServices(Responses responses, const Services& former);
 
   IDPool<std::uint8_t> advertisedServiceIDPool_{std::set<std::uint8_t>{0}};
 };

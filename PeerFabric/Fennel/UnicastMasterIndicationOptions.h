@@ -5,7 +5,7 @@
 namespace peerlink::FennelActionFrame {
 
 /// What a unicast master indication (UMI) starts, stops or asks for. The values are codes, not flags, although some are
-/// sums of others. Keep their order: an option's index in `allCases` is its service event code.
+/// sums of others.
 enum class UnicastMasterIndicationOptions : std::uint32_t {
   legacyVidcastStart = 0x2,
   legacyVidcastStop = 0x80000,

@@ -1,5 +1,6 @@
 #include "peerlinkdCore/Components/Components.h"
 
+#include "PeerFabric/Errors/ErrorBridging.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
 #include "peerlinkdCore/Components/RadioResourceControls.h"
@@ -21,8 +22,18 @@ class NoActivityCoordinator final : public ActivityCoordinatorControls {
     reply(PeerlinkError::unavailable);
   }
 
-  std::vector<hopkit::FennelTrafficRegistrationConfiguration> activeTrafficRegistrations() const override { return {}; }
+  std::vector<Registration> activeTrafficRegistrations() const override { return {}; }
   void deactivateAllActivities() override {}
+  void updateTrafficRegistration(const Registration&, const std::shared_ptr<MsgportSession>&,
+                                 Completion completion) override {
+    completion(errorObject(WiFiError{PeerlinkError::unavailable}));
+  }
+  void clearTrafficRegistration(const Registration&, const std::shared_ptr<MsgportSession>&,
+                                Completion completion) override {
+    completion(errorObject(WiFiError{PeerlinkError::unavailable}));
+  }
+  void endActivity(const Registration&) override {}
+  void showInfrastructureDisconnectOnRetroMode(const hopkit::FennelTrafficRegistrationService&) override {}
 };
 
 class NoRadioResourceManager final : public RadioResourceControls {

@@ -4,6 +4,7 @@
 
 #include "PeerFabric/Addresses/WiFiAddress.h"
 #include "frameworks/hopkit/PeerlinkMsgportProtocol.h"
+#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
 
 namespace peerlink {
 
@@ -14,6 +15,8 @@ class MsgportSession;
 /// What the control plane asks of the Fennel interface, always on the Fennel queue.
 class FennelControls {
  public:
+  using Registration = hopkit::FennelTrafficRegistrationConfiguration;
+
   virtual ~FennelControls() = default;
 
   virtual FennelWiFiDriver& driver() = 0;
@@ -29,6 +32,20 @@ class FennelControls {
   virtual void monitorState(const std::shared_ptr<MsgportSession>& session,
                             const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) = 0;
   virtual void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) = 0;
+
+  // The activity coordinator makes the following calls. Each may throw `WiFiError`: a conflict with a service in force,
+  // or the driver's refusal. Registrations and reservations are told apart by service and peer alone.
+  virtual void reserveTrafficRegistrations(const Registration& reservation) = 0;
+  virtual void unreserveTrafficRegistrations(const Registration& reservation) = 0;
+  virtual void setTrafficRegistration(const Registration& registration) = 0;
+  /// Gives a registration that is in force new options.
+  virtual void updateTrafficRegistration(const Registration& registration) = 0;
+  virtual void clearTrafficRegistration(const Registration& registration) = 0;
+  /// Both refuse `infraRelayMACAddressInUse`, which belongs to NAN, with `invalidRequest`.
+  virtual void beginTransaction(hopkit::PeerlinkSPITransactionType type) = 0;
+  virtual void endTransaction(hopkit::PeerlinkSPITransactionType type) = 0;
+  virtual void suspend() = 0;
+  virtual void resume() = 0;
 
   virtual void updatedPowerState(bool isOn) = 0;
   /// Stops every browse, advertisement and datapath, then switches the link off.

@@ -53,6 +53,16 @@ class FakeFennel final : public FennelControls {
         Dictionary{{"name", "tv"}}, [reply = std::move(reply)](const auto&) mutable { reply(PeerlinkError::success); });
   }
 
+  void reserveTrafficRegistrations(const Registration&) override {}
+  void unreserveTrafficRegistrations(const Registration&) override {}
+  void setTrafficRegistration(const Registration&) override {}
+  void updateTrafficRegistration(const Registration&) override {}
+  void clearTrafficRegistration(const Registration&) override {}
+  void beginTransaction(hopkit::PeerlinkSPITransactionType) override {}
+  void endTransaction(hopkit::PeerlinkSPITransactionType) override {}
+  void suspend() override {}
+  void resume() override {}
+
   void updatedPowerState(bool isOn) override { calls.emplace_back(isOn ? "on" : "off"); }
   void shutDown() override { calls.emplace_back("shut down"); }
 

@@ -1,9 +1,9 @@
 #include "peerlinkdCore/NANLink/NANLink.h"
 
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/WiFiInterface/InterfaceAddress.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
-#include "peerlinkdCore/NANLink/InterfaceAddress.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "peerlinkdCore/NANLink/NANLinkLog.h"
 #include "peerlinkdCore/NANLink/NANOutOfBoundActionFrameTransmitter.h"
@@ -152,12 +152,7 @@ void NANLink::giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) {
 }
 
 void NANLink::handleMACAddressChanged() {
-  const auto reported = driver_.macAddress().value_or(macAddress.get());
-  if (reported == macAddress.get()) return;
-  linkLogger.logError("MAC address changed event with unexpected MAC address {}, expected {}", reported, macAddress);
-  macAddress.updateCachedValue(reported);
-  updateLinkLocalAddress(*this);
-  secondaryInterfaces_.followAddressChange();
+  if (adoptReportedAddress(*this)) secondaryInterfaces_.followAddressChange();
 }
 
 void NANLink::handleRoleChanged(NANRole role) {

@@ -1,9 +1,9 @@
 #include "peerlinkdCore/NANLink/NANSecondaryInterfaces.h"
 
 #include "PeerFabric/Driver/RadioDriver.h"
+#include "PeerFabric/WiFiInterface/InterfaceAddress.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
-#include "peerlinkdCore/NANLink/InterfaceAddress.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANLink/NANLinkLog.h"
 

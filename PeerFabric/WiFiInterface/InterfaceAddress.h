@@ -13,4 +13,7 @@ void assignAddress(WiFiInterface& interface, const WiFiAddress& address);
 /// new one.
 void updateLinkLocalAddress(WiFiInterface& interface);
 
+/// Takes over a MAC address that the driver has changed by itself. Gives false if the address is the expected one.
+bool adoptReportedAddress(WiFiInterface& interface);
+
 }  // namespace peerlink

@@ -1,0 +1,176 @@
+#include "peerlinkdCore/FennelLink/FennelLink.h"
+
+#include "PeerFabric/Driver/DriverEvent.h"
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
+#include "platform/errors/ErrorNumber.h"
+
+namespace peerlink {
+namespace {
+
+constexpr int mostCleanUpRetries = 3;
+constexpr TimeInterval resetRecoveryWindow = 10s;
+
+WiFiInterfaceLinkState linkStateFor(bool isPoweredOn) {
+  return isPoweredOn ? WiFiInterfaceLinkState::linkUp : WiFiInterfaceLinkState::linkDown;
+}
+
+}  // namespace
+
+FennelLink::FennelLink(const std::shared_ptr<FennelWiFiDriver>& driver, std::shared_ptr<Components> components)
+    : WiFiInterface{"FennelInterface", driver}, components{std::move(components)}, driver_{*driver} {}
+
+void FennelLink::prepareDriver() {
+  if (driver_.isSyncEnabled()) {
+    enter(NANState::enabled);
+  } else {
+    rotateAddress();
+    linkState.set(linkStateFor(isPoweredOn()));
+  }
+  addMulticastAddress();
+  clearServices();
+  activities_.endAbandonedSuspension();
+  neighborDiscoveryTable.removeAll();
+}
+
+void FennelLink::createCompanion() {
+  try {
+    addresses_.createCompanionLowLatencyInterface();
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Failed to create the companion low latency interface for Fennel: {}", error);
+  }
+}
+
+void FennelLink::addMulticastAddress() {
+  try {
+    driver_.addMulticastAddress(WiFiAddress::fennelMulticastAddress);
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Failed to set Fennel multicast address because: {}", error);
+  }
+}
+
+void FennelLink::clearServices() {
+  try {
+    driver_.sendServiceRequest(/*isAdding=*/false, {}, std::nullopt);
+  } catch (const WiFiError& error) {
+    if (error.is(Morvane80211Status{platform::errors::deviceNotConfigured})) return;
+    interfaceLogger.logError("Failed to clear all Fennel services because: {}", error);
+  }
+}
+
+// The state
+
+void FennelLink::setState(NANState state) {
+  fennelMain().assertCurrent();
+  if (state == state_) return;
+  if (state == NANState::disabled && !hasActiveTrafficRegistrations()) {
+    rotateAddress();
+    addresses_.updateCompanionInterfaceMACAddress();
+  }
+  enter(state);
+  if (state == NANState::disabled) peers_.ageOutAllPeers();
+  stateChanged();
+  finishStateChange(0);
+}
+
+void FennelLink::enter(NANState state) {
+  state_ = state;
+  cleanUpRetryTimer_ = {};
+  transaction_.reset();
+  if (state == NANState::enabled) transaction_.emplace("morvanesys.peerlinkd.fennel_transaction");
+}
+
+/// A disabled link must be left without neighbour entries. The retries come after 1, 2 and 3 seconds.
+void FennelLink::finishStateChange(int retries) {
+  try {
+    if (state_ == NANState::disabled) {
+      neighborDiscoveryTable.removeAll();
+      if (auto* companion = addresses_.companion()) companion->neighborDiscoveryTable.removeAll();
+    }
+    interfaceLogger.log("{} {} Fennel after {}", *this, state_, retriesDescription(retries));
+  } catch (const WiFiError& error) {
+    if (retries == mostCleanUpRetries) {
+      return interfaceLogger.logError("Giving up attempt to {} Fennel after {}", verb(state_),
+                                      retriesDescription(retries));
+    }
+    const auto retry = retries + 1;
+    interfaceLogger.logError("Fennel failed to be {} because: {}. Attempting retry #{}", state_, error, retry);
+    cleanUpRetryTimer_ = {retry * 1s, fennelMain(), [this, retry] { finishStateChange(retry); }};
+  }
+}
+
+bool FennelLink::followDriver() {
+  if (activities_.isSuspended()) return false;
+  setState(driver_.isSyncEnabled() ? NANState::enabled : NANState::disabled);
+  return true;
+}
+
+void FennelLink::followPower(bool isOn) {
+  interfaceLogger.log("WiFi powered {}, setting link {} on {}", isOn ? "on" : "off", isOn ? "up" : "down", *this);
+  if (!isOn) setState(NANState::disabled);  // This comes first, because a new address raises the link.
+  linkState.set(linkStateFor(isOn));
+}
+
+// Addresses
+
+void FennelLink::rotateAddress() {
+  linkState.set(WiFiInterfaceLinkState::linkUp);
+  if (activities_.isMACAddressInUse()) return interfaceLogger.log("Skipping address rotation because in use");
+  addresses_.updateFennelInterfaceMACAddress(
+      components->preferences.fennelMACAddress.get().value_or(WiFiAddress::random()));
+}
+
+void FennelLink::forceIPV6() {
+  if (isPoweredOn()) addresses_.forceIPV6();
+}
+
+// The infrastructure interface
+
+bool FennelLink::isPoweredOn() const {
+  const auto infra = components->infraInterface.lock();
+  return infra && infra->power();
+}
+
+std::optional<WiFiNetwork> FennelLink::currentNetwork() const {
+  const auto infra = components->infraInterface.lock();
+  return infra ? infra->currentNetwork() : std::nullopt;
+}
+
+// Resets
+
+bool FennelLink::isRecoveringFromWatchdogReset() const {
+  return resets_.timeSinceLastReset() < resetRecoveryWindow && !currentNetwork();
+}
+
+void FennelLink::handle(WatchdogResetStatus status) {
+  switch (status) {
+    case WatchdogResetStatus::inProgress:
+      return resets_.resetStarted();
+    case WatchdogResetStatus::complete:
+      return resets_.resetCompleted();
+    case WatchdogResetStatus::interfaceRemoved:
+      return resets_.interfaceRemoved();
+    case WatchdogResetStatus::interfaceRecreated:
+      return restoreInterface();
+  }
+}
+
+/// The peers come back with their next frames, and their traffic registrations with them.
+void FennelLink::restoreInterface() {
+  interfaceLogger.log("Driver interface was re-created");
+  addresses_.restore();
+  addMulticastAddress();
+  restoreServices();
+  activities_.restore();
+  try {
+    neighborDiscoveryTable.removeAll();
+    peers_.resetPeerPresencePosted();
+  } catch (const WiFiError&) {
+    interfaceLogger.logError("Failed to clear all previous peer presence after interface recovery");
+  }
+  peers_.ageOutAllPeers();
+  interfaceRestored();
+}
+
+}  // namespace peerlink

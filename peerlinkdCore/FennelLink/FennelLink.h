@@ -1,0 +1,84 @@
+#pragma once
+
+#include "PeerFabric/Channels/WiFiNetwork.h"
+#include "PeerFabric/WiFiInterface/NANState.h"
+#include "PeerFabric/WiFiInterface/WiFiInterface.h"
+#include "peerlinkdCore/FennelLink/FennelActivities.h"
+#include "peerlinkdCore/FennelLink/FennelAddresses.h"
+#include "peerlinkdCore/FennelLink/FennelPeerTable.h"
+#include "peerlinkdCore/FennelLink/FennelResetTracker.h"
+#include "platform/system/ActivityTransaction.h"
+
+namespace peerlink {
+
+enum class WatchdogResetStatus;
+struct Components;
+
+/// The radio's Fennel interface as the services that run on it see it. The driver switches the link on while it has a
+/// service or a traffic registration, and this class follows. It owns the addresses, the peers, the transactions and
+/// the suspension, and restores them when the driver makes the interface anew. It knows no service and no traffic
+/// registration: `FennelInterface` adds those. It belongs to the Fennel queue.
+class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
+ public:
+  FennelWiFiDriver& driver() const { return driver_; }
+  FennelPeerTable& peers() { return peers_; }
+  const FennelPeerTable& peers() const { return peers_; }
+  /// Gives null when the driver could not make one.
+  WiFiInterface* companionLowLatencyInterface() const { return addresses_.companion(); }
+
+  NANState state() const { return state_; }
+  /// While the radio has power, raises the link and makes sure that the driver has the link-local address.
+  void forceIPV6();
+
+  /// This is the network that the infrastructure interface has joined.
+  std::optional<WiFiNetwork> currentNetwork() const;
+  /// Tells whether a reset has just ended and the infrastructure interface has yet to find its network again.
+  bool isRecoveringFromWatchdogReset() const;
+
+  const std::shared_ptr<Components> components;
+
+ protected:
+  FennelLink(const std::shared_ptr<FennelWiFiDriver>& driver, std::shared_ptr<Components> components);
+
+  /// Sets the interface up and removes what a killed daemon has left in it. Throws `WiFiError`.
+  void prepareDriver();
+  void createCompanion();
+
+  FennelActivities& activities() { return activities_; }
+  /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
+  void setState(NANState state);
+  /// Takes the state from the driver. Gives false if it does not, because the link is suspended.
+  bool followDriver();
+  void followPower(bool isOn);
+  void handle(WatchdogResetStatus status);
+  void handleMACAddressChanged() { addresses_.handleMACAddressChanged(); }
+
+ private:
+  virtual bool hasActiveTrafficRegistrations() const = 0;
+  /// If the new state is `disabled`, the peers have been lost by now.
+  virtual void stateChanged() = 0;
+  /// The link calls these two while it restores a re-created interface: the first when the addresses are back, and the
+  /// second at the end.
+  virtual void restoreServices() = 0;
+  virtual void interfaceRestored() = 0;
+
+  void enter(NANState state);
+  void finishStateChange(int retries);
+  void rotateAddress();
+  void addMulticastAddress();
+  void clearServices();
+  void restoreInterface();
+  bool isPoweredOn() const;
+
+  FennelWiFiDriver& driver_;
+  FennelAddresses addresses_{*this};
+  FennelPeerTable peers_{*this, neighborDiscoveryTable};
+  FennelActivities activities_{driver_};
+  FennelResetTracker resets_;
+
+  NANState state_ = NANState::disabled;
+  std::optional<platform::ActivityTransaction> transaction_;
+  P2PTimer cleanUpRetryTimer_;
+};
+
+}  // namespace peerlink
