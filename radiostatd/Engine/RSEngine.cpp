@@ -1,5 +1,6 @@
 #include "radiostatd/Engine/RSEngine.h"
 
+#include "frameworks/radiostat/Requests.h"
 #include "platform/msgport/Listener.h"
 #include "platform/queue/Process.h"
 #include "platform/sandbox/UserDirectories.h"
