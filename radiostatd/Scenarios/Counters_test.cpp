@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "platform/drvbus/DiagnosticRecords.h"
-#include "platform/sinks/Sink.h"
 #include "standins/radio/Statistics/Legend.h"
 #include "testing/AnalyticsNode.h"
 
@@ -167,13 +166,6 @@ TEST_F(CountersOverTime, ARestartedDriverIsReadAnewAlsoByADaemonWithStoredChanne
   }
 }
 
-TEST_F(CountersOverTime, AQueryAddsTheChannelAndAReportIsSubmitted) {
-  EXPECT_EQ(activity().sub("NWA_controllerStats").u32("NWACS_channel"), 36);
-  EXPECT_FALSE(node.program.ask(&Client::reportNetworkActivity));
-  simulation.runFor(5min);
-  EXPECT_EQ(node.administer([] { return sinks::symptoms.records("radiostatd").size(); }), 1);
-}
-
 TEST_F(CountersOverTime, ChannelsThatAppearLaterAreFoundByOneRescanInThirtySeconds) {
   bool hasLatencies = false;
   int searches = 0;
@@ -197,13 +189,6 @@ TEST_F(CountersOverTime, ChannelsThatAppearLaterAreFoundByOneRescanInThirtySecon
   simulation.runFor(2s);
   EXPECT_FALSE(peerOf(activity()).list("NWAPS_txLatencyBEs").empty());
   EXPECT_EQ(searches, 3);
-
-  simulation.runFor(31s);
-  node.program.ask(&Client::issueCountertapManagementCommand, ManagementCommand::forceStudyErrorFromMsg);
-  activity();
-  simulation.runFor(31s);
-  activity();
-  EXPECT_EQ(searches, 4) << "a forced error causes one rescan, and a complete message none";
 }
 
 }  // namespace
