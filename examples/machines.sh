@@ -11,6 +11,7 @@ stage=$(mktemp -d /tmp/peerlink.XXXXXX) # The path is short because the paths of
 export PATH=$bin:$PATH MORVANE_AIR=$stage/air
 mkdir "$MORVANE_AIR"
 declare -A pid # ${pid[Alice.peerlinkd]} is the process that `start Alice peerlinkd` began last.
+declare -A enter # ${enter[Alice]} is the command that enters the network namespace of Alice, if she has one.
 showLogsOnFailure=true
 
 cleanUp() {
@@ -23,11 +24,11 @@ cleanUp() {
 trap cleanUp EXIT
 
 # on MACHINE COMMAND...: runs a command on the machine.
-on() { MORVANE_ROOT=$stage/$1 "${@:2}"; }
+on() { MORVANE_ROOT=$stage/$1 ${enter[$1]:-} "${@:2}"; }
 
 # start MACHINE PROGRAM [ARGUMENT...]: runs a program in the background, with its log in a file.
 start() {
-  MORVANE_ROOT=$stage/$1 "${@:2}" 2>>"$stage/$1.$2.log" &
+  MORVANE_ROOT=$stage/$1 ${enter[$1]:-} "${@:2}" 2>>"$stage/$1.$2.log" &
   pid[$1.$2]=$!
 }
 
@@ -67,10 +68,12 @@ startRadio() {
   done
 }
 
-# machine NAME: sets a machine up and starts its radio. Configure its radio.json first if it is to have one.
+# machine NAME [PATH...]: sets a machine up and starts its radio, which may write to the paths. Configure its radio.json
+# first if it is to have one.
 machine() {
-  local confinement="\"Unconfined\": ${UNCONFINED:-false}"
-  configure "$1" sandbox/morvanesys.radio.json <<<"{\"Write\": [\"$MORVANE_AIR\"], $confinement}"
+  local confinement="\"Unconfined\": ${UNCONFINED:-false}" writable
+  printf -v writable ', "%s"' "$MORVANE_AIR" "${@:2}"
+  configure "$1" sandbox/morvanesys.radio.json <<<"{\"Write\": [${writable#, }], $confinement}"
   configure "$1" sandbox/morvanesys.peerlinkd.json <<<"{$confinement}"
   startRadio "$1"
 }

@@ -131,9 +131,10 @@ struct DatapathRequest {
   ByteString info;
   QualityOfService qos;
   DeviceProfile sender;
+  Role interface {};  ///< The sender's NAN data interface (NDI) for this datapath.
 };
 BOOST_DESCRIBE_STRUCT(DatapathRequest, (),
-                      (session, datapathID, initiatorDataAddress, publishID, proof, info, qos, sender))
+                      (session, datapathID, initiatorDataAddress, publishID, proof, info, qos, sender, interface))
 
 struct DatapathResponse {
   SessionID session = 0;
@@ -143,10 +144,11 @@ struct DatapathResponse {
   ByteString info;
   QualityOfService qos;
   DeviceProfile sender;
+  Role interface {};
   std::uint8_t offeredHostNumber = 0;  ///< It is 0 unless the responder shares its internet connection.
 };
 BOOST_DESCRIBE_STRUCT(DatapathResponse, (),
-                      (session, refusal, responderDataAddress, proof, info, qos, sender, offeredHostNumber))
+                      (session, refusal, responderDataAddress, proof, info, qos, sender, interface, offeredHostNumber))
 
 struct DatapathConfirm {
   SessionID session = 0;

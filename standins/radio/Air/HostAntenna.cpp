@@ -1,14 +1,11 @@
 #include "standins/radio/Air/HostAntenna.h"
 
 #include <sys/socket.h>
-#include <sys/stat.h>
-#include <sys/un.h>
 #include <unistd.h>
 
 #include "platform/errors/ErrorNumber.h"
-#include "platform/queue/Process.h"
 #include "platform/queue/Random.h"
-#include "platform/system/Directories.h"
+#include "standins/radio/Air/AirFolder.h"
 #include "standins/radio/Base/Log.h"
 
 namespace standins::radio {
@@ -16,41 +13,17 @@ namespace {
 
 constexpr std::string_view extension = ".radio";
 
-Path newSocketPath() {
-  const auto named = Process::current().environment("MORVANE_AIR").value_or("");
-  const auto directory = named.empty() ? runtimeDirectory() / "air" : Path{named};
-  return directory / fmt::format("{:08x}{}", randomInFullRange<std::uint32_t>(), extension);
-}
-
-Descriptor newSocket() { return Descriptor{socket(AF_UNIX, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)}; }
-
-/// Calls `use(address, size)` for the socket at `path`, and returns 0 or the error number.
-template <class F>
-std::int32_t withAddress(const Path& path, F use) {
-  sockaddr_un address{.sun_family = AF_UNIX};
-  if (setFixedFieldText(address.sun_path, path.native()) < path.native().size()) return errors::nameTooLong;
-  return use(reinterpret_cast<const sockaddr*>(&address), socklen_t{sizeof address}) < 0 ? errorFromHost(errno) : 0;
-}
-
-/// Gives the socket the group and the write permissions of its directory, where the umask would shut other users out.
-void shareLikeDirectory(const Path& socket) {
-  struct stat directory {};
-  if (stat(socket.parent_path().c_str(), &directory) != 0) throw FileError{errorFromHost(errno), socket.parent_path()};
-  const bool hasItsGroup = chown(socket.c_str(), static_cast<uid_t>(-1), directory.st_gid) == 0;
-  const mode_t writers = directory.st_mode & ((hasItsGroup ? S_IWGRP : 0) | S_IWOTH);
-  const mode_t mode = S_IRUSR | S_IWUSR | writers | ((writers & S_IWOTH) != 0 ? S_IWGRP : 0);
-  if (chmod(socket.c_str(), mode) != 0) throw FileError{errorFromHost(errno), socket};
-}
+Path newSocketPath() { return airFolder() / fmt::format("{:08x}{}", randomInFullRange<std::uint32_t>(), extension); }
 
 }  // namespace
 
 HostAntenna::HostAntenna(const SerialQueue& queue, Receiver receiver)
-    : receiver_{std::move(receiver)}, path_{newSocketPath()}, socket_{newSocket()}, buffer_(Frame::largestDatagram) {
+    : receiver_{std::move(receiver)},
+      path_{newSocketPath()},
+      socket_{newAirSocket(SOCK_DGRAM)},
+      buffer_(Frame::largestDatagram) {
   try {
-    Files::current().makeDirectories(path_.parent_path());
-    const auto failure = withAddress(path_, [&](auto... address) { return bind(socket_.get(), address...); });
-    if (failure != 0) throw FileError{failure, path_};
-    shareLikeDirectory(path_);
+    bindInAir(socket_, path_);
     source_ = {socket_.get(), DescriptorSource::Direction::read, queue, [this] { receive(); }};
   } catch (const std::runtime_error& error) {
     logger.logError(
@@ -68,16 +41,13 @@ void HostAntenna::transmit(Frame frame) {
   const auto datagram = frame.datagram();
   // Unread datagrams count against the socket that sent them. With one lasting socket, a single stopped radio would
   // soon keep this one from reaching anybody.
-  const auto sender = newSocket();
-  const auto send = [&](auto... address) {
-    return sendto(sender.get(), datagram.data(), datagram.size(), MSG_NOSIGNAL, address...);
-  };
+  const auto sender = newAirSocket(SOCK_DGRAM);
   std::error_code unlisted, ignored;
   for (std::filesystem::directory_iterator entry{path_.parent_path(), unlisted}, end; entry != end;
        entry.increment(unlisted)) {
     const auto& other = entry->path();
     if (other == path_ || other.extension() != extension || !entry->is_socket(ignored)) continue;
-    const auto failure = withAddress(other, send);
+    const auto failure = sendInAir(sender, other, datagram);
     if (failure == errors::connectionRefused) {
       unlink(other.c_str());  // A radio that has died has left it behind.
     } else if (failure == errors::wouldBlock) {

@@ -8,9 +8,8 @@
 
 namespace standins::radio {
 
-/// The air of the host: a directory with one local datagram socket for each radio. MORVANE_AIR names it; without that
-/// it is "air" in the runtime directory. Whoever may write to the directory may send to the radios in it. The kernel
-/// queues a few datagrams for each radio, and the sender drops and counts what does not fit.
+/// On the host, each radio has one datagram socket in the air folder. The kernel queues a few datagrams for each radio,
+/// and the sender drops and counts what does not fit.
 class HostAntenna final : public Antenna {
  public:
   HostAntenna(const SerialQueue& queue, Receiver receiver);

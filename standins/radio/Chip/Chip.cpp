@@ -4,6 +4,7 @@
 #include "platform/queue/Random.h"
 #include "platform/radioport/RadioProtocol.h"
 #include "standins/radio/Base/Log.h"
+#include "standins/radio/Packets/KernelInterfaces.h"
 
 namespace standins::radio {
 
@@ -33,7 +34,10 @@ Chip::Chip(RadioConfiguration configuration)
     const std::lock_guard lock{mutex_};
     for (const auto& subject : subjects_) subject->conditionsChanged();
   });
+  if (this->configuration.carriesPackets) kernelInterfaces_ = KernelInterfaces::make();
 }
+
+Chip::~Chip() = default;
 
 Chip::Job Chip::after(TimeInterval delay, Task work, TimeInterval repeat) {
   auto held = std::make_shared<Task>(std::move(work));
@@ -124,6 +128,8 @@ radioport::InterfaceTable Chip::interfaceTable() const {
 
 void Chip::publishInterfaces() {
   const auto table = interfaceTable();
+  if (kernelInterfaces_) kernelInterfaces_->mirror(table);
+  updatePackets();
   for (const auto& [id, client] : clients_) client->interfaces(table);
 }
 
@@ -171,10 +177,25 @@ void Chip::losePeer(const MACAddress& address) {
   for (const auto& subject : subjects_) subject->peerLost(address);
 }
 
+void Chip::setDataPeers(Role link, std::vector<DataPeer> peers) {
+  dataPeers_[link] = std::move(peers);
+  updatePackets();
+}
+
+void Chip::updatePackets() {
+  if (!kernelInterfaces_) return;
+  std::vector<DataPeer> inReach;
+  for (const auto& [link, peers] : dataPeers_) {
+    std::ranges::copy_if(peers, back_inserter(inReach), [this](const auto& peer) { return reaches(peer.address); });
+  }
+  kernelInterfaces_->setPeers(inReach);
+}
+
 bool Chip::has(Capability capability) const { return std::ranges::count(configuration.capabilities, capability) > 0; }
 
 void Chip::setPower(bool isOn) {
   if (std::exchange(isPowered_, isOn) == isOn) return;
+  updatePackets();
   post(Role::infrastructure, Event::powerChanged);
   for (const auto& subject : subjects_) subject->conditionsChanged();
 }
@@ -186,8 +207,10 @@ void Chip::reset() {
   endOfReset_ = after(configuration.resetDuration, [this] {
     endOfReset_ = {};
     announceLinkChange();
+    updatePackets();
     postOnAllInterfaces(Event::resetInterface, bytesOf(Notice{Notice::State::complete}));
   });
+  updatePackets();
   for (const auto& subject : subjects_) subject->resetBegan();
   announceLinkChange();
 }

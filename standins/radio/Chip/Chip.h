@@ -7,12 +7,15 @@
 #include "platform/queue/Timer.h"
 #include "standins/radio/Air/Air.h"
 #include "standins/radio/Chip/RequestTable.h"
+#include "standins/radio/Packets/DataPeer.h"
 
 namespace platform::radioport {
 struct RadioObserver;
 }
 
 namespace standins::radio {
+
+class KernelInterfaces;
 
 /// One area of the chip's work, such as scanning or NAN. A subject enters its requests into the request table when it
 /// is made, lives as long as the chip, and is only ever called with the chip's lock held.
@@ -46,6 +49,7 @@ class Chip {
 
   /// The chip belongs to the current process.
   explicit Chip(RadioConfiguration configuration);
+  ~Chip();
 
   template <std::derived_from<Subject> T, class... Argument>
   T& add(Argument&... arguments) {
@@ -97,6 +101,10 @@ class Chip {
   void losePeer(const MACAddress& address);
   void findPeer(const MACAddress& address) { lostPeers_.erase(address); }
 
+  // Packets
+  /// Names all peers with which `link` (`nan` or `fennel`) exchanges packets from now on. No others get or send any.
+  void setDataPeers(Role link, std::vector<DataPeer> peers);
+
   bool has(drvbus::Capability capability) const;
   bool isPowered() const { return isPowered_; }
   void setPower(bool isOn);
@@ -110,6 +118,7 @@ class Chip {
 
  private:
   bool reaches(const MACAddress& peer) const;
+  void updatePackets();
 
   Process& process_ = Process::current();
   std::mutex mutex_;
@@ -131,6 +140,8 @@ class Chip {
   Job endOfReset_;
 
   std::unique_ptr<Antenna> antenna_;
+  std::map<Role, std::vector<DataPeer>> dataPeers_;
+  std::unique_ptr<KernelInterfaces> kernelInterfaces_;  // It is null unless the radio carries packets.
   std::vector<std::unique_ptr<Subject>> subjects_;
 };
 

@@ -69,9 +69,9 @@ MACAddress unusedBSSID(const std::vector<Network>& networks) {
 
 RadioConfiguration RadioConfiguration::fromFile() {
   const auto file = Setting::fromFile(configurationDirectory() / "radio.json");
-  file.allowOnly({"Networks"});
+  file.allowOnly({"Networks", "Packets"});
 
-  RadioConfiguration configuration;
+  RadioConfiguration configuration{.carriesPackets = file["Packets"].boolean().value_or(false)};
   for (const auto& settings : file["Networks"].elements()) {
     Network network{.bssid = unusedBSSID(configuration.networks)};
     network.read(settings);

@@ -81,11 +81,13 @@ struct RadioConfiguration {
   ///                    "Rate": 65, "ChannelLoad": 10, "Captive": false, "DNS": ["192.168.1.1"], "Fault": {}}]}
   static RadioConfiguration fromFile();
 
-  // These four are read only when the radio starts or is plugged in.
+  // These five are read only when the radio starts or is plugged in.
   bool isPluggedIn = true;
   std::optional<MACAddress> macAddress;  ///< The station's address; random when absent.
   bool hasFennelInterface = true;        ///< The interface exists before anybody asks for it.
   std::string countryCode = "US";
+  /// The peer-to-peer interfaces exist in the host's kernel too, as TAP devices. radio.json says `"Packets": true`.
+  bool carriesPackets = false;
 
   std::vector<drvbus::Capability> capabilities{drvbus::Capability::simultaneousDualBand,
                                                drvbus::Capability::fennel,

@@ -91,9 +91,7 @@ std::vector<NANDataLink> NANDatapaths::established() const {
   for (const auto& [session, datapath] : datapaths_) {
     if (datapath.state != State::established) continue;
     const bool isProvider = !datapath.isInitiator && datapath.requesterHostNumber != 0;
-    links.push_back({.session = session,
-                     .interface = datapath.interface,
-                     .peerDataAddress = datapath.peerDataAddress(),
+    links.push_back({.peer = {datapath.interface, datapath.peerDataAddress(), datapath.peerInterface},
                      .peerInfrastructureChannel = datapath.peerInfrastructureChannel,
                      .hostNumber = isProvider ? providerHostNumber : datapath.requesterHostNumber});
   }
@@ -150,7 +148,7 @@ std::int32_t NANDatapaths::request(const morvane80211_nan_dp_request& record) {
                                                 .interface = interfaceFor(record.initiator_data_address, qos)};
   sendStep(datapath, DatapathRequest{session, datapath.id, datapath.initiatorDataAddress, datapath.publishID,
                                      prove(Side::initiator, session, datapath.cipherSuite, record.key),
-                                     std::move(*info), qos, ownProfile(chip_, station_)});
+                                     std::move(*info), qos, ownProfile(chip_, station_), datapath.interface});
   return 0;
 }
 
@@ -173,6 +171,7 @@ bool NANDatapaths::receiveRequest(const Frame& frame, const DatapathRequest& req
                                      .qos = request.qos,
                                      .cipherSuite = request.proof.cipherSuite,
                                      .proof = request.proof,
+                                     .peerInterface = request.interface,
                                      .peerInfrastructureChannel = request.sender.infrastructureChannel};
   const bool isSecure = datapath.cipherSuite != 0;
   const morvane80211_nan_dp_request_recvd_event_data header{datapath.id, datapath.publishID, isSecure, datapath.peer,
@@ -204,7 +203,7 @@ std::int32_t NANDatapaths::respond(const morvane80211_nan_dp_response& record) {
   } else {
     auto terms = discovery_.datapathTerms(datapath->publishID);
     datapath->qos = datapath->qos | terms.qos;
-    datapath->interface = interfaceFor(record.responder_data_address, terms.qos);
+    datapath->interface = response.interface = interfaceFor(record.responder_data_address, terms.qos);
     if (datapath->interface == Role::nanData && chip_.configuration.offersLeases) {
       datapath->requesterHostNumber = response.offeredHostNumber = unusedHostNumber();
     }
@@ -235,6 +234,7 @@ bool NANDatapaths::receiveResponse(const Frame& frame, const DatapathResponse& r
   datapath->key = {};
   datapath->responderDataAddress = response.responderDataAddress;
   datapath->qos = datapath->qos | response.qos;
+  datapath->peerInterface = response.interface;
   datapath->peerInfrastructureChannel = response.sender.infrastructureChannel;
   if (datapath->interface == Role::nanData) datapath->requesterHostNumber = response.offeredHostNumber;
   const morvane80211_nan_dp_resp_recvd_event_data header{datapath->id, datapath->publishID,

@@ -44,9 +44,10 @@ class NANDatapaths {
     QualityOfService qos;
     std::uint8_t cipherSuite = 0;
     MACAddress responderDataAddress{};
-    Key key;         ///< The initiator holds it until the response has come.
-    KeyProof proof;  ///< The responder keeps the initiator's proof here.
-    Role interface = Role::nan;
+    Key key;                     ///< The initiator holds it until the response has come.
+    KeyProof proof;              ///< The responder keeps the initiator's proof here.
+    Role interface = Role::nan;  ///< The interface that serves as this end's NAN data interface (NDI).
+    Role peerInterface = Role::nan;
     std::uint8_t peerInfrastructureChannel = 0;
     std::uint8_t requesterHostNumber = 0;  ///< It is 0 unless the datapath shares an internet connection.
     TimePoint lastHeard = now();

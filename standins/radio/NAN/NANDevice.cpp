@@ -7,6 +7,22 @@ namespace standins::radio {
 
 using namespace drvbus;
 
+namespace {
+
+std::vector<DataPeer> dataPeersOf(std::span<const NANDataLink> links) {
+  std::vector<DataPeer> peers;
+  for (const auto& link : links) {
+    peers.push_back(link.peer);
+    // The clients of a low-latency datapath send their control traffic over the management interface.
+    if (link.peer.interface == Role::nanCompanion && link.peer.peerInterface == Role::nanCompanion) {
+      peers.push_back({Role::nan, link.peer.address, Role::nan});
+    }
+  }
+  return peers;
+}
+
+}  // namespace
+
 NANDevice::NANDevice(Chip& chip, const Station& station)
     : chip_{chip},
       link_{chip, Role::nan},
@@ -70,6 +86,7 @@ void NANDevice::followDatapaths() {
   const auto links = datapaths_.established();
   preferredChannels_.update(links);
   updateLease(chip_, links);
+  chip_.setDataPeers(Role::nan, dataPeersOf(links));
 }
 
 void NANDevice::interfaceRemoved(Role role) {

@@ -1,0 +1,58 @@
+#include "standins/radio/Air/AirFolder.h"
+
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+
+#include "platform/errors/ErrorNumber.h"
+#include "platform/queue/Process.h"
+#include "platform/system/Directories.h"
+
+namespace standins::radio {
+namespace {
+
+/// Calls `use(address, size)` for the socket at `path`, and returns 0 or the error number.
+template <class F>
+std::int32_t withAddress(const Path& path, F use) {
+  sockaddr_un address{.sun_family = AF_UNIX};
+  if (setFixedFieldText(address.sun_path, path.native()) < path.native().size()) return errors::nameTooLong;
+  return use(reinterpret_cast<const sockaddr*>(&address), socklen_t{sizeof address}) < 0 ? errorFromHost(errno) : 0;
+}
+
+/// Gives the socket the group and the write permissions of its directory, where the umask would shut other users out.
+void shareLikeDirectory(const Path& socket) {
+  struct stat directory {};
+  if (stat(socket.parent_path().c_str(), &directory) != 0) throw FileError{errorFromHost(errno), socket.parent_path()};
+  const bool hasItsGroup = chown(socket.c_str(), static_cast<uid_t>(-1), directory.st_gid) == 0;
+  const mode_t writers = directory.st_mode & ((hasItsGroup ? S_IWGRP : 0) | S_IWOTH);
+  const mode_t mode = S_IRUSR | S_IWUSR | writers | ((writers & S_IWOTH) != 0 ? S_IWGRP : 0);
+  if (chmod(socket.c_str(), mode) != 0) throw FileError{errorFromHost(errno), socket};
+}
+
+}  // namespace
+
+Path airFolder() {
+  const auto named = Process::current().environment("MORVANE_AIR").value_or("");
+  return named.empty() ? runtimeDirectory() / "air" : Path{named};
+}
+
+Descriptor newAirSocket(int type) { return Descriptor{socket(AF_UNIX, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)}; }
+
+void bindInAir(const Descriptor& socket, const Path& path) {
+  Files::current().makeDirectories(path.parent_path());
+  const auto failure = withAddress(path, [&](auto... address) { return bind(socket.get(), address...); });
+  if (failure != 0) throw FileError{failure, path};
+  shareLikeDirectory(path);
+}
+
+std::int32_t connectInAir(const Descriptor& socket, const Path& path) {
+  return withAddress(path, [&](auto... address) { return connect(socket.get(), address...); });
+}
+
+std::int32_t sendInAir(const Descriptor& socket, const Path& path, ByteView datagram) {
+  return withAddress(path, [&](auto... address) {
+    return sendto(socket.get(), datagram.data(), datagram.size(), MSG_NOSIGNAL, address...);
+  });
+}
+
+}  // namespace standins::radio
