@@ -54,6 +54,32 @@ TEST_F(NetworkStateTest, AddressesAndServersComeAndGoWithTheNetwork) {
   EXPECT_EQ(copy(Domain::setup, service, Entity::dns), custom);
 }
 
+TEST_F(NetworkStateTest, TheNetworkComesBackWhenNobodyDisablesItAnyMore) {
+  const SgbActivity disabled{SgbActivity::Type::infrastructureDisabled};
+  host.radio.join("home");
+  wifi.beginActivity(disabled);
+  wifi.disassociate(SgbDisassociationReason::lowLatency);
+  Process other{host.process.machine, {"/other"}};
+  other.run([&] { SgbInterface{}.beginActivity(disabled); });
+  wifi.endActivity(disabled);
+  EXPECT_EQ(wifi.networkName(), std::nullopt);
+  other.kill();
+  simulation.settle();
+  EXPECT_EQ(wifi.networkName(), "home");
+
+  wifi.beginActivity(disabled);
+  wifi.disassociate(SgbDisassociationReason::lowLatency);
+  host.radio.setPower(false);
+  wifi.endActivity(disabled);
+  host.radio.setPower(true);
+  EXPECT_EQ(wifi.networkName(), "home");
+
+  host.radio.leave();
+  wifi.beginActivity(disabled);
+  wifi.endActivity(disabled);
+  EXPECT_EQ(wifi.networkName(), std::nullopt) << "the user had left it";
+}
+
 TEST_F(NetworkStateTest, ScoresFollowTheFault) {
   EXPECT_EQ(scores(), std::nullopt);
   host.radio.join("home");

@@ -125,14 +125,25 @@ void SgbInterface::disassociate(SgbDisassociationReason reason) const {
 
 std::int32_t SgbInterface::beginActivity(const SgbActivity& activity) const {
   if (const auto status = manager_.status()) return status;
-  const std::lock_guard lock{manager_.mutex_};
-  manager_.activities_.insert(activity.type);
+  {
+    const std::lock_guard lock{manager_.mutex_};
+    manager_.activities_.insert(activity.type);
+  }
+  updateHold(activity);
   return 0;
 }
 
 void SgbInterface::endActivity(const SgbActivity& activity) const {
-  const std::lock_guard lock{manager_.mutex_};
-  manager_.activities_.extract(activity.type);
+  {
+    const std::lock_guard lock{manager_.mutex_};
+    manager_.activities_.extract(activity.type);
+  }
+  updateHold(activity);
+}
+
+void SgbInterface::updateHold(const SgbActivity& changed) const {
+  if (changed.type != SgbActivity::Type::infrastructureDisabled) return;
+  RadioPort::current().holdStationOff(manager_.activities().contains(changed.type));
 }
 
 }  // namespace sigbase

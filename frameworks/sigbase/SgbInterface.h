@@ -80,11 +80,15 @@ class SgbInterface {
   std::int32_t associate(const SgbScanResult& network, const std::optional<std::string>& password) const;
   void disassociate(SgbDisassociationReason reason) const;
 
+  /// Activities end with their process. A network that is left during `infrastructureDisabled` is joined again when the
+  /// last such activity of the machine ends.
   std::int32_t beginActivity(const SgbActivity& activity) const;
   void endActivity(const SgbActivity& activity) const;
 
  private:
   using TypeMask = std::atomic<std::uint32_t>;
+
+  void updateHold(const SgbActivity& changed) const;
 
   SgbManager& manager_ = SgbManager::current();
   const std::shared_ptr<TypeMask> monitored_ = std::make_shared<TypeMask>(0);

@@ -83,6 +83,10 @@ std::int32_t RadioPort::join(std::string_view ssid, std::string_view password) {
 
 std::int32_t RadioPort::leave() { return ask<&RadioProtocol::leave>().value_or(errors::deviceNotConfigured); }
 
+std::int32_t RadioPort::holdStationOff(bool isHeld) {
+  return ask<&RadioProtocol::holdStationOff>(isHeld).value_or(errors::deviceNotConfigured);
+}
+
 std::optional<JoinedNetwork> RadioPort::joinedNetwork() {
   const auto answer = ask<&RadioProtocol::joinedNetwork>();
   return answer ? *answer : std::nullopt;

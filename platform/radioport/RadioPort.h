@@ -47,6 +47,7 @@ class RadioPort final : public net::InterfaceOwner, public std::enable_shared_fr
   std::optional<std::vector<NetworkInRange>> scan();
   std::int32_t join(std::string_view ssid, std::string_view password);
   std::int32_t leave();
+  std::int32_t holdStationOff(bool isHeld);
   std::optional<JoinedNetwork> joinedNetwork();
 
  private:

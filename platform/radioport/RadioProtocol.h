@@ -32,13 +32,17 @@ struct RadioProtocol {
   /// Takes the bytes of a `net::NeighborMessage`.
   virtual void changeNeighbor(const ByteString& message, Reply<std::int32_t> reply) = 0;
 
-  // These four stand in for the manager of the infrastructure link.
+  // These five stand in for the manager of the infrastructure link.
   virtual void scan(Reply<std::vector<NetworkInRange>> reply) = 0;
   virtual void join(const ByteString& ssid, const crypto::SecretBytes& password, Reply<std::int32_t> reply) = 0;
   virtual void leave(Reply<std::int32_t> reply) = 0;
+  /// A network that is left while any process holds the station off is joined again when the last hold ends. A hold
+  /// ends with its process.
+  virtual void holdStationOff(bool isHeld, Reply<std::int32_t> reply) = 0;
   virtual void joinedNetwork(Reply<std::optional<JoinedNetwork>> reply) = 0;
 };
-BOOST_DESCRIBE_STRUCT(RadioProtocol, (), (attach, request, control, changeNeighbor, scan, join, leave, joinedNetwork))
+BOOST_DESCRIBE_STRUCT(RadioProtocol, (),
+                      (attach, request, control, changeNeighbor, scan, join, leave, holdStationOff, joinedNetwork))
 
 /// What the radio tells a process. The radio may hold its lock meanwhile, so no method waits or calls the radio.
 struct RadioObserver {

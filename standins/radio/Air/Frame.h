@@ -168,8 +168,10 @@ BOOST_DESCRIBE_STRUCT(DatapathsAlive, (), (sessions, infrastructureChannel))
 
 struct FennelFrame {
   ByteString bytes;  ///< The action frame as the receiving host gets it.
+  std::uint32_t unicastOption =
+      0;  ///< The option in `bytes`, repeated so that the receiving radio need not parse them.
 };
-BOOST_DESCRIBE_STRUCT(FennelFrame, (), (bytes))
+BOOST_DESCRIBE_STRUCT(FennelFrame, (), (bytes, unicastOption))
 
 struct Frame {
   using Body =

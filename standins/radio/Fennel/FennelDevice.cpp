@@ -17,32 +17,18 @@ constexpr auto idleTime = 5s;  // This also gives peers time to learn that the l
 constexpr std::size_t mostPeers = 128;
 constexpr std::size_t mostRegistrations = 256;
 
-/// A service whose start and stop the peer is told of, by these options in a unicast master indication.
-struct IndicatedService {
-  std::string_view name;
-  std::uint32_t start;
-  std::uint32_t stop;
-  bool isRealTime = true;
-  bool isLowLatency = false;
-};
 constexpr std::string_view vidcast = "Vidcast";
-constexpr IndicatedService indicatedServices[] = {
-    {vidcast, 0x0400'0000, 0x0800'0000, true, true}, {"Tandem", 0x1000'0000, 0x2000'0000, true, true},
-    {"MPRemoteCamera", 0x4000'0000, 0x8000'0000},    {"Deskspan", 0x0100'0000, 0x0200'0000},
-    {"RealTimeMode", 0x0000'4000, 0x0000'8000},      {"DeviceToDeviceMigration", 0x0002'0000, 0x0004'0000, false},
-};
-
-const IndicatedService* indicated(std::string_view name) {
-  const auto* found = std::ranges::find(indicatedServices, name, &IndicatedService::name);
-  return found != std::end(indicatedServices) ? found : nullptr;
-}
+constexpr std::string_view vidcastConnectivity = "VidcastConnectivity";
 
 bool isPeerAddress(const MACAddress& address) { return address != MACAddress{} && !isGroupAddress(address); }
 
 }  // namespace
 
 FennelDevice::FennelDevice(Chip& chip, const Station& station)
-    : chip_{chip}, station_{station}, link_{chip, Role::fennel} {
+    : chip_{chip},
+      station_{station},
+      link_{chip, Role::fennel},
+      sessions_{std::bind_front(&FennelDevice::indicate, this)} {
   services_.clear();
   enterQueries();
 
@@ -53,7 +39,7 @@ FennelDevice::FennelDevice(Chip& chip, const Station& station)
               std::bind_front(&FennelDevice::changeRegistration, this));
   requests.onSet<morvane80211_fennel_UMI_data>(
       Request::fennelUMITransmitPeer, Role::fennel,
-      [this](const auto& record) { return indicate(record.peer, record.umiOption); });
+      [this](const auto& record) { return indicate(record.peer, record.umiOption, {}); });
   requests.onSet<morvane80211_fennel_oper_mode>(Request::fennelOperatingMode, Role::fennel, [this](const auto& record) {
     if (std::exchange(state_.mode, record.mode) != suspendedMode && record.mode == suspendedMode) ++state_.suspensions;
     update();
@@ -124,7 +110,10 @@ std::int32_t FennelDevice::changeRegistration(const Call& call) {
                                   *loadPrefix<MACAddress>(record.ifname),
                                   static_cast<std::uint8_t>(record.desired_channel),
                                   call.client};
-  const auto* service = indicated(registration.service);
+  // The host only asks whether the peer could be reached, and never withdraws this registration.
+  if (registration.service == vidcastConnectivity) return 0;
+
+  const auto* service = IndicatedService::named(registration.service);
   auto& registrations = state_.registrations;
   const auto known = std::ranges::find_if(registrations, [&](const Registration& one) {
     return one.service == registration.service && one.peer == registration.peer &&
@@ -144,21 +133,24 @@ std::int32_t FennelDevice::changeRegistration(const Call& call) {
     registrations.erase(known);
   }
   update();
-  // If this indication is lost, the peer asks for it when the two meet again.
-  if (service != nullptr) indicate(registration.peer, record.active != 0 ? service->start : service->stop);
+  tellPeer(registration, record.active != 0);
   return 0;
 }
 
 void FennelDevice::clientRemoved(ClientID client) {
   const auto isOrphaned = [client](const Registration& one) { return one.client == client; };
   for (const auto& registration : state_.registrations) {
-    const auto* service = indicated(registration.service);
-    if (service != nullptr && isOrphaned(registration)) indicate(registration.peer, service->stop);
+    if (isOrphaned(registration)) tellPeer(registration, false);
   }
   if (std::erase_if(state_.registrations, isOrphaned) > 0) update();
 }
 
-std::int32_t FennelDevice::indicate(const MACAddress& peer, std::uint32_t option) {
+void FennelDevice::tellPeer(const Registration& registration, bool isStart) {
+  const auto* service = IndicatedService::named(registration.service);
+  if (service != nullptr && isPeerAddress(registration.peer)) sessions_.tell(registration.peer, *service, isStart);
+}
+
+std::int32_t FennelDevice::indicate(const MACAddress& peer, std::uint32_t option, Link::Completion completion) {
   if (!isPeerAddress(peer) || option == 0) return errors::invalidArgument;
   if (!link_.isOpen()) return errors::networkDown;
   if (link_.isCongested()) return errors::noBufferSpace;
@@ -168,13 +160,13 @@ std::int32_t FennelDevice::indicate(const MACAddress& peer, std::uint32_t option
   sender.unicastOption = option;
   auto bytes = masterIndication(sender).take();
   state_.sentBytes += bytes.size();
-  link_.send(peer, FennelFrame{std::move(bytes)});
+  link_.send(peer, FennelFrame{std::move(bytes), option}, std::move(completion));
   return 0;
 }
 
 void FennelDevice::update() {
   const bool isAllowed = chip_.isPowered() && chip_.isUp(Role::fennel) && state_.mode != suspendedMode;
-  const bool isNeeded = services_.needLink() || !state_.registrations.empty();
+  const bool isNeeded = services_.needLink() || !state_.registrations.empty() || sessions_.isAnyStartedByPeer();
   if (!isAllowed) {
     switchOff();
   } else if (isNeeded) {
@@ -212,7 +204,7 @@ void FennelDevice::switchOff() {
 
 void FennelDevice::updateChannels() {
   const auto stream = std::ranges::find_if(state_.registrations, [](const Registration& one) {
-    const auto* service = indicated(one.service);
+    const auto* service = IndicatedService::named(one.service);
     return service != nullptr && service->isRealTime;
   });
   const bool isRealTime = link_.isOpen() && stream != state_.registrations.end();
@@ -237,7 +229,8 @@ void FennelDevice::tick() {
   for (auto next = state_.peers.begin(); next != state_.peers.end();) {
     if (const auto [peer, lastHeard] = *next++; now() - lastHeard > longestSilence) peerLost(peer);
   }
-  updateChannels();
+  update();
+  for (const auto& [peer, lastHeard] : state_.peers) sessions_.repeatTo(peer);
   announce();
 }
 
@@ -257,9 +250,9 @@ void FennelDevice::announceSoon() {
   });
 }
 
-void FennelDevice::receive(const Frame& frame, const FennelFrame& received) {
+bool FennelDevice::receive(const Frame& frame, const FennelFrame& received) {
   if (!state_.peers.contains(frame.source)) {
-    if (state_.peers.size() >= mostPeers) return;
+    if (state_.peers.size() >= mostPeers) return false;
     announceSoon();
   }
   if (state_.peers.insert_or_assign(frame.source, now()).second) chip_.announceLinkChange();
@@ -273,11 +266,17 @@ void FennelDevice::receive(const Frame& frame, const FennelFrame& received) {
                                                          .TSF = time}));
   append(payload, received.bytes);
   chip_.post(Role::fennel, Event::fennelActionFrame, payload);
+  if (received.unicastOption != 0) {
+    sessions_.hear(frame.source, received.unicastOption);
+    update();
+  }
+  return true;
 }
 
 void FennelDevice::peerLost(const MACAddress& peer) {
   using Presence = morvane80211_peer_presence_indication;
   if (state_.peers.erase(peer) == 0) return;
+  sessions_.forgetStartedBy(peer);
   chip_.announceLinkChange();
   chip_.post(Role::fennel, Event::peerPresence, bytesOf(Presence{.address = peer, .state = Presence::lost}));
 }
@@ -285,6 +284,10 @@ void FennelDevice::peerLost(const MACAddress& peer) {
 void FennelDevice::interfaceRemoved(Role role) {
   if (role != Role::fennel) return;
   link_.clear();
+  sessions_.framesWereDropped();
+  // The peers learn of these ends when the interface is back, unless the host has registered the traffic again by then.
+  for (const auto& registration : state_.registrations) tellPeer(registration, false);
+  for (const auto& [peer, lastHeard] : state_.peers) sessions_.forgetStartedBy(peer);
   services_.clear();
   state_ = {};
 }
@@ -301,7 +304,8 @@ FennelNode FennelDevice::node() const {
           .network = station_.network(),
           .infrastructureAddress =
               hashed != state_.registrations.end() ? hashed->ssidHash : chip_.address(Role::infrastructure),
-          .isSimultaneousDualBand = chip_.has(Capability::simultaneousDualBand)};
+          .isSimultaneousDualBand = chip_.has(Capability::simultaneousDualBand),
+          .isDFSProxy = chip_.has(Capability::dfsProxy)};
 }
 
 morvane80211_fennel_sync_channel_sequence FennelDevice::channelSequence() const {

@@ -5,14 +5,16 @@
 #include "standins/radio/Chip/Link.h"
 #include "standins/radio/Fennel/FennelFrames.h"
 #include "standins/radio/Fennel/FennelServices.h"
+#include "standins/radio/Fennel/FennelSessions.h"
 
 namespace standins::radio {
 
 class Station;
 
 /// The Fennel side of the chip. It is on the air while its interface is up and the host has a service or a traffic
-/// registration, and for a few seconds more. Meanwhile it broadcasts its services every second and after each change,
-/// and tells a peer when traffic to that peer starts or stops. A chip reset changes none of this.
+/// registration, or a peer has started a session with it, and for a few seconds more. Meanwhile it broadcasts its
+/// services every second and after each change, and tells a peer when traffic to that peer starts or stops. A chip
+/// reset changes none of this.
 class FennelDevice final : public Subject {
  public:
   /// What the statistics channels show of Fennel.
@@ -66,7 +68,8 @@ class FennelDevice final : public Subject {
   void enterQueries();
   std::int32_t changeService(Call& call);
   std::int32_t changeRegistration(const Call& call);
-  std::int32_t indicate(const MACAddress& peer, std::uint32_t option);
+  void tellPeer(const Registration& registration, bool isStart);
+  std::int32_t indicate(const MACAddress& peer, std::uint32_t option, Link::Completion completion);
 
   void update();
   void switchOn();
@@ -75,7 +78,7 @@ class FennelDevice final : public Subject {
   void tick();
   void announce();
   void announceSoon();
-  void receive(const Frame& frame, const FennelFrame& received);
+  bool receive(const Frame& frame, const FennelFrame& received);
 
   FennelNode node() const;
   drvbus::morvane80211_fennel_sync_channel_sequence channelSequence() const;
@@ -88,6 +91,7 @@ class FennelDevice final : public Subject {
   const Station& station_;
   Link link_;
   FennelServices services_;
+  FennelSessions sessions_;
   State state_;
 };
 

@@ -46,7 +46,27 @@ struct FennelDeviceTest : testing::Test {
     request(bob, question(pointerKey));
   }
 
-  bool isOn() { return alice.get<morvane80211_fennel_sync_enabled>(Role::fennel, Request::fennelSyncEnabled)->enabled; }
+  std::int32_t registerWithBob(std::string_view service, bool isActive) {
+    morvane80211_fennel_peer_traffic_registration record{.address = bob.radio.address(Role::fennel)};
+    setFixedFieldText(record.unique_id, service);
+    record.active = isActive;
+    return alice.set(Role::fennel, Request::fennelPeerTrafficRegistration, record);
+  }
+
+  std::vector<std::uint32_t> optionsHeardWithin(TimeInterval time) {
+    simulation.runFor(time);
+    std::vector<std::uint32_t> options;
+    for (const auto& frame : bob.take(Event::fennelActionFrame)) {
+      const auto state = attributes(frame, 12).at(0);
+      if ((state[1] & 0x10) != 0) options.push_back(*loadPrefix<std::uint32_t>(ByteView{state}.subspan(19)));
+    }
+    return options;
+  }
+
+  bool isOn() { return isOn(alice); }
+  static bool isOn(RadioHost& host) {
+    return host.get<morvane80211_fennel_sync_enabled>(Role::fennel, Request::fennelSyncEnabled)->enabled;
+  }
 
   ByteString nextFrame() {
     simulation.runFor(50ms);
@@ -137,6 +157,63 @@ TEST_F(FennelDeviceTest, TellsThePeerOfEachRegistrationOnce) {
        {Event::fennelRealtimeModeStart, Event::fennelRealtimeModeEnd, Event::fennelLowLatencyStatistics}) {
     EXPECT_THAT(alice.take(code), SizeIs(1));
   }
+}
+
+TEST_F(FennelDeviceTest, TakesAConnectivityProbeAsAQuestion) {
+  EXPECT_EQ(registerWithBob("VidcastConnectivity", true), 0);
+  EXPECT_FALSE(isOn());
+}
+
+TEST_F(FennelDeviceTest, AResponderStaysOnTheAirUntilTheSessionStopsOrItsPeerIsLost) {
+  for (const bool isStopped : {true, false}) {
+    request(bob, question(pointerKey));
+    registerWithBob("Tandem", true);
+    request(bob, question(pointerKey), true);
+    simulation.runFor(30s);
+    EXPECT_TRUE(isOn(bob));
+    if (isStopped) {
+      registerWithBob("Tandem", false);
+    } else {
+      alice.radio.setPower(false);
+    }
+    simulation.runFor(isStopped ? 6s : 17s);
+    EXPECT_FALSE(isOn(bob));
+  }
+}
+
+TEST_F(FennelDeviceTest, RepeatsTheLatestStartOrStopUntilThePeerHasIt) {
+  bob.setLinkUp(Role::fennel, false);
+  simulation.settle();
+  registerWithBob("Vidcast", true);
+  registerWithBob("Tandem", true);
+  registerWithBob("Vidcast", false);
+  simulation.runFor(30s);
+  bob.setLinkUp(Role::fennel);
+  EXPECT_THAT(optionsHeardWithin(5s), ElementsAre(0x1000'0000, 0x0800'0000));
+
+  bob.radio.configure([](auto& configuration) { configuration.resetDuration = 2s; });
+  bob.radio.reset();
+  registerWithBob("Tandem", false);
+  EXPECT_THAT(optionsHeardWithin(4s), ElementsAre(0x2000'0000));
+}
+
+TEST_F(FennelDeviceTest, StopsTheSessionsThatANewInterfaceDoesNotTakeUp) {
+  registerWithBob("Vidcast", true);
+  registerWithBob("Tandem", true);
+  optionsHeardWithin(1s);
+  alice.radio.removeInterface(Role::fennel);
+  alice.radio.restoreInterface(Role::fennel);
+  alice.setLinkUp(Role::fennel);
+  registerWithBob("Vidcast", true);
+  EXPECT_THAT(optionsHeardWithin(3s), ElementsAre(0x0400'0000, 0x2000'0000));
+}
+
+TEST_F(FennelDeviceTest, AnnouncesThatItIsADFSProxy) {
+  request(alice, question(pointerKey));
+  EXPECT_EQ(attributes(nextFrame(), 12).at(0).at(17), 0x10);
+  alice.radio.configure([](auto& configuration) { configuration.capabilities.push_back(Capability::dfsProxy); });
+  simulation.runFor(1s);
+  EXPECT_EQ(attributes(nextFrame(), 12).at(0).at(17), 0x50);
 }
 
 }  // namespace

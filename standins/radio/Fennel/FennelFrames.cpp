@@ -40,7 +40,7 @@ Writer electionParameter(const FennelNode& node) {
 Writer dataPathState(const FennelNode& node) {
   constexpr std::uint16_t hasNetwork = 0x0001, hasInfrastructureAddress = 0x0002, hasFennelAddress = 0x0004,
                           hasCountryCode = 0x0100, hasUnicastOption = 0x1000, hasExtension = 0x8000;
-  constexpr std::uint16_t simultaneousDualBand = 0x0010;
+  constexpr std::uint16_t simultaneousDualBand = 0x0010, dfsProxy = 0x0040;
 
   Writer body;
   body.u16(hasCountryCode | (node.network ? hasNetwork : 0) | hasInfrastructureAddress | hasFennelAddress |
@@ -49,7 +49,7 @@ Writer dataPathState(const FennelNode& node) {
   if (node.network) body.bytes(node.network->bssid).u16(node.network->channel);
   body.bytes(node.infrastructureAddress).bytes(node.address);
   if (node.unicastOption != 0) body.u16(sizeof node.unicastOption).u32(node.unicastOption);
-  return body.u16(node.isSimultaneousDualBand ? simultaneousDualBand : 0);
+  return body.u16((node.isSimultaneousDualBand ? simultaneousDualBand : 0) | (node.isDFSProxy ? dfsProxy : 0));
 }
 
 }  // namespace

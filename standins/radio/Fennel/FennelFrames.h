@@ -34,6 +34,8 @@ struct FennelNode {
   std::optional<Network> network;
   MACAddress infrastructureAddress{};  ///< The hash of an SSID may stand in for it.
   bool isSimultaneousDualBand = false;
+  bool isDFSProxy =
+      false;  ///< A peer may use this node's radar-protected channel, because this node watches for radar.
   std::uint32_t unicastOption = 0;  ///< It is 0 in a broadcast frame.
 };
 

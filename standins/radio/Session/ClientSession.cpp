@@ -70,6 +70,11 @@ void ClientSession::leave(Reply<std::int32_t> reply) {
   reply(0);
 }
 
+void ClientSession::holdStationOff(bool isHeld, Reply<std::int32_t> reply) {
+  chip_.locked([&] { station_.holdOff(id_, isHeld); });
+  reply(0);
+}
+
 void ClientSession::joinedNetwork(Reply<std::optional<radioport::JoinedNetwork>> reply) {
   reply(chip_.locked([&] { return station_.joinedNetwork(); }));
 }

@@ -22,6 +22,7 @@ class ClientSession final : public radioport::RadioProtocol {
   void scan(Reply<std::vector<radioport::NetworkInRange>> reply) override;
   void join(const ByteString& ssid, const crypto::SecretBytes& password, Reply<std::int32_t> reply) override;
   void leave(Reply<std::int32_t> reply) override;
+  void holdStationOff(bool isHeld, Reply<std::int32_t> reply) override;
   void joinedNetwork(Reply<std::optional<radioport::JoinedNetwork>> reply) override;
 
  private:

@@ -115,7 +115,23 @@ void Station::cureIf(bool Fault::*isCured) {
 void Station::leave() {
   if (!network_) return;
   ++counts_.disassociations;
+  if (!holders_.empty()) networkToRejoin_ = network_;
   setNetwork(std::nullopt);
+}
+
+void Station::holdOff(ClientID client, bool isHeld) {
+  if (isHeld) {
+    holders_.insert(client);
+  } else {
+    holders_.erase(client);
+    rejoinIfDue();
+  }
+}
+
+void Station::rejoinIfDue() {
+  if (!networkToRejoin_ || !holders_.empty() || !chip_.isPowered() || !chip_.hasInterface(Role::infrastructure)) return;
+  const auto former = *std::exchange(networkToRejoin_, std::nullopt);
+  if (!network_) join(former.ssid, former.password);
 }
 
 void Station::setNetwork(std::optional<Network> network) {
@@ -175,6 +191,7 @@ void Station::removeNetwork(const MACAddress& bssid) {
 
 void Station::conditionsChanged() {
   if (!chip_.isPowered()) leave();
+  rejoinIfDue();
 }
 
 void Station::interfaceRemoved(Role role) {

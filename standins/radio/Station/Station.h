@@ -27,6 +27,8 @@ class Station final : public Subject {
   /// Posts the events of a join whose outcome the caller has decided, and takes the network if it was admitted.
   void finishJoin(const Network& network, bool isAdmitted);
   void leave();
+  /// A network that is left during a hold is joined again as soon as no client holds and the station has power.
+  void holdOff(ClientID client, bool isHeld);
   /// Changes the joined network and tells the host.
   void setNetwork(std::optional<Network> network);
 
@@ -43,11 +45,13 @@ class Station final : public Subject {
 
   void conditionsChanged() override;
   void interfaceRemoved(Role role) override;
+  void clientRemoved(ClientID client) override { holdOff(client, false); }
   void resetBegan() override { cureIf(&Fault::isCuredByReset); }
 
  private:
   void answerAboutNetwork(drvbus::Request number, ByteString (*read)(const Network&));
   std::int32_t reassociate();
+  void rejoinIfDue();
   void cureIf(bool Fault::*isCured);
   /// A network that the radio has started itself has no router that could assign addresses.
   bool hasLease() const { return network_ && network_->bssid != chip_.address(Role::infrastructure); }
@@ -56,6 +60,8 @@ class Station final : public Subject {
   Chip& chip_;
   std::optional<Network> network_;
   std::array<std::uint8_t, 3> countryCode_{};
+  std::set<ClientID> holders_;
+  std::optional<Network> networkToRejoin_;
   Counts counts_;
 };
 
