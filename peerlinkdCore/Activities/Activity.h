@@ -1,0 +1,73 @@
+#pragma once
+
+#include <functional>
+
+#include "peerlinkdCore/Activities/ActivityKey.h"
+#include "peerlinkdCore/Activities/P2PActivityState.h"
+#include "platform/log/LogHandle.h"
+
+namespace peerlink {
+
+class FennelControls;
+class NANInterface;
+
+/// Each function is called on its link's queue, and gives null if the daemon does not have that link.
+struct ActivityLinks {
+  std::function<NANInterface*()> nan;
+  std::function<FennelControls*()> fennel;
+};
+
+/// A call on the interface of a link, and how the log tells of it.
+template <class Interface>
+struct LinkOperation {
+  std::function<void(Interface&)> run;  ///< It throws `WiFiError` on failure.
+  std::string done;                     ///< This text follows "Successfully".
+  std::string attempt;                  ///< This text follows "Failed to".
+  platform::LogLevel failureLevel = platform::LogLevel::error;
+};
+
+/// Something that clients hold on the links. This class carries out what the activity's state asks for: it answers
+/// clients, and has the links switch the activity. Each kind of activity says which operations do that. It belongs to
+/// the peer-to-peer queue.
+class Activity : public std::enable_shared_from_this<Activity> {
+ public:
+  struct Context {
+    ActivityLinks links;
+    std::function<void(const Activity&)> changed;  ///< This is called after every transition.
+  };
+
+  Activity(ActivityKey key, const Context& context) : key_{std::move(key)}, context_{context} {}
+  virtual ~Activity() = default;
+
+  const ActivityKey& key() const { return key_; }
+  const P2PActivityState& state() const { return state_; }
+  virtual std::string description() const = 0;
+
+  void activate(ActivityRequest request) { apply(state_.activate(std::move(request))); }
+  void deactivate(ActivityRequest request) { apply(state_.deactivate(std::move(request))); }
+  void deactivateAll(const ActivityClient& client);
+  void forceDeactivate() { apply(state_.forceDeactivate()); }
+
+ protected:
+  void end() { apply(state_.end()); }
+
+  /// Runs the operation on the Fennel queue. Back on this queue, `completion` runs if the activity still exists.
+  void runOnFennel(LinkOperation<FennelControls> operation, ActivityCompletion completion);
+
+ private:
+  // These give the operations that switch the activity on or off. Most kinds have none for NAN.
+  virtual LinkOperation<FennelControls> fennelOperation(bool isOn) = 0;
+  virtual std::optional<LinkOperation<NANInterface>> nanOperation(bool /*isOn*/) { return std::nullopt; }
+  /// This is called after each transition, when its answers have been given.
+  virtual void answersWereGiven() {}
+
+  void apply(P2PActivityState::Effects effects);
+  void switchOnLinks(bool isOn);
+  ActivityCompletion answeredBy(P2PActivityState::Link link);
+
+  const ActivityKey key_;
+  const Context& context_;
+  P2PActivityState state_;
+};
+
+}  // namespace peerlink

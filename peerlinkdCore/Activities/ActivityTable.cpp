@@ -1,0 +1,17 @@
+#include "peerlinkdCore/Activities/ActivityTable.h"
+
+namespace peerlink {
+
+ActivityTable::ActivityTable(ActivityLinks links, std::function<void()> changed)
+    : context_{std::move(links), [this, changed = std::move(changed)](const Activity& activity) {
+                 removeIfOff(activity);
+                 changed();
+               }} {}
+
+void ActivityTable::removeIfOff(const Activity& activity) {
+  // A completion may have put a new activity under the key by now.
+  if (activity.state().phase() == P2PActivityState::Phase::deactivated && find(activity.key()).get() == &activity)
+    activities_.erase(activity.key());
+}
+
+}  // namespace peerlink

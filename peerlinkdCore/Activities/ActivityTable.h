@@ -1,0 +1,54 @@
+#pragma once
+
+#include <map>
+
+#include "peerlinkdCore/Activities/Activity.h"
+
+namespace peerlink {
+
+/// Owns the activities of all kinds that are on or being switched. One that is off leaves the table, and answers of a
+/// link that are still on their way to it are then dropped.
+class ActivityTable {
+ public:
+  /// Clients choose the services and peers, so the table must have a limit.
+  static constexpr std::size_t capacity = 1024;
+
+  /// `changed` is called after every transition of any activity.
+  ActivityTable(ActivityLinks links, std::function<void()> changed);
+  ActivityTable(const ActivityTable&) = delete;
+
+  /// `Type` is the class of the key's kind. The result is null if the activity is off.
+  template <std::derived_from<Activity> Type = Activity>
+  std::shared_ptr<Type> find(const ActivityKey& key) const {
+    const auto found = activities_.find(key);
+    return found != activities_.end() ? std::static_pointer_cast<Type>(found->second) : nullptr;
+  }
+
+  /// The result is null if the table is full. The caller must activate a new activity at once.
+  template <std::derived_from<Activity> Type>
+  std::shared_ptr<Type> findOrAdd(const ActivityKey& key) {
+    if (!activities_.contains(key) && activities_.size() < capacity)
+      activities_.emplace(key, std::make_shared<Type>(key, context_));
+    return find<Type>(key);
+  }
+
+  /// Gives a copy, which may be walked while activities leave the table.
+  template <std::derived_from<Activity> Type = Activity>
+  std::vector<std::shared_ptr<Type>> all(ActivityKey::Kind kind) const {
+    std::vector<std::shared_ptr<Type>> ofKind;
+    for (const auto& [key, activity] : activities_) {
+      if (key.kind == kind) ofKind.push_back(std::static_pointer_cast<Type>(activity));
+    }
+    return ofKind;
+  }
+
+  std::size_t size() const { return activities_.size(); }
+
+ private:
+  void removeIfOff(const Activity& activity);
+
+  const Activity::Context context_;
+  std::map<ActivityKey, std::shared_ptr<Activity>> activities_;
+};
+
+}  // namespace peerlink

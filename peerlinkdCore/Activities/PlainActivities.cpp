@@ -1,0 +1,59 @@
+#include "peerlinkdCore/Activities/PlainActivities.h"
+
+#include "peerlinkdCore/Components/FennelControls.h"
+#include "peerlinkdCore/NANInterface/NANInterface.h"
+
+namespace peerlink {
+
+LinkOperation<FennelControls> SuspensionActivity::fennelOperation(bool isOn) {
+  return {.run = isOn ? &FennelControls::suspend : &FennelControls::resume,
+          .done = isOn ? "suspended P2P activity" : "resumed P2P activity",
+          .attempt = isOn ? "suspend P2P activity" : "resume P2P activity",
+          .failureLevel = platform::LogLevel::normal};
+}
+
+std::string ReservationActivity::description() const {
+  return fmt::format("traffic registrations reservation for {}", configuration);
+}
+
+LinkOperation<FennelControls> ReservationActivity::fennelOperation(bool isOn) {
+  const auto call = isOn ? &FennelControls::reserveTrafficRegistrations : &FennelControls::unreserveTrafficRegistrations;
+  return {.run = [call, reservation = configuration](FennelControls& fennel) { (fennel.*call)(reservation); },
+          .done = fmt::format("{} traffic registrations for {}", isOn ? "reserved" : "unreserved", key().service),
+          .attempt = fmt::format("{} traffic registrations for {}", isOn ? "reserve" : "unreserve", key().service)};
+}
+
+std::string TransactionActivity::description() const { return "transaction " + hopkit::description(key().transaction); }
+
+LinkOperation<FennelControls> TransactionActivity::fennelOperation(bool isOn) {
+  const auto call = isOn ? &FennelControls::beginTransaction : &FennelControls::endTransaction;
+  return {.run = [call, type = key().transaction](FennelControls& fennel) { (fennel.*call)(type); },
+          .done = doneText(isOn, "Fennel"),
+          .attempt = attemptText(isOn),
+          // Fennel is expected to refuse the transaction that belongs to NAN.
+          .failureLevel = belongsToNAN() ? platform::LogLevel::debug : platform::LogLevel::error};
+}
+
+std::optional<LinkOperation<NANInterface>> TransactionActivity::nanOperation(bool isOn) {
+  if (!belongsToNAN()) return std::nullopt;
+  const auto call = isOn ? &NANSecondaryInterfaces::activateTransaction : &NANSecondaryInterfaces::deactivateTransaction;
+  return LinkOperation<NANInterface>{
+      .run = [call, type = key().transaction](NANInterface& nan) { (nan.secondaryInterfaces().*call)(type); },
+      .done = doneText(isOn, "NAN"),
+      .attempt = attemptText(isOn)};
+}
+
+bool TransactionActivity::belongsToNAN() const {
+  return key().transaction == hopkit::PeerlinkSPITransactionType::infraRelayMACAddressInUse;
+}
+
+std::string TransactionActivity::doneText(bool isOn, std::string_view link) const {
+  return fmt::format("{} transaction for {}: {}", isOn ? "activated" : "deactivated", link,
+                     hopkit::description(key().transaction));
+}
+
+std::string TransactionActivity::attemptText(bool isOn) const {
+  return fmt::format("{} {}", isOn ? "activate" : "deactivate", description());
+}
+
+}  // namespace peerlink

@@ -1,0 +1,51 @@
+#include "peerlinkdCore/Controller/ResponderCreation.h"
+
+#include "peerlinkdCore/Activities/ActivityLog.h"
+#include "peerlinkdCore/Controller/P2PController.h"
+#include "peerlinkdCore/Responders/P2PTrafficPolicyResponder.h"
+#include "peerlinkdCore/Responders/P2PTransactionResponder.h"
+#include "peerlinkdCore/Responders/UIAgentResponder.h"
+
+namespace peerlink {
+namespace {
+
+using ResponderType = hopkit::PeerlinkMsgportResponderType;
+
+const SerialQueue& queueOfResponder(ResponderType type) {
+  if (type == ResponderType::fennelSonarOffload) return fennelMain();
+  return type == ResponderType::wiFiAwareSonarOffload ? nanMain() : p2pMain();
+}
+
+}  // namespace
+
+void createResponder(P2PController& controller, const std::shared_ptr<MsgportSession>& session, ResponderType type,
+                     Reply<PeerlinkError> reply) {
+  if (!fromRaw<ResponderType>(rawValue(type))) {
+    activityLogger.logError("Unhandled Msgport responder type: {}", rawValue(type));
+    return reply(PeerlinkError::invalidRequest);
+  }
+  if (session->queue() != queueOfResponder(type)) return reply(PeerlinkError::invalidRequest);
+
+  auto& coordinator = controller.activityCoordinator();
+  switch (type) {
+    case ResponderType::transaction:
+      MsgportResponder::takeOver<hopkit::PeerlinkSPITransactionResponderMsgport, P2PTransactionResponder>(session,
+                                                                                                          coordinator);
+      return reply(PeerlinkError::success);
+    case ResponderType::trafficPolicy:
+      MsgportResponder::takeOver<hopkit::FennelServiceDiscoveryManagerMsgport, P2PTrafficPolicyResponder>(session,
+                                                                                                          coordinator);
+      return reply(PeerlinkError::success);
+    case ResponderType::fennelSonarOffload:
+    case ResponderType::wiFiAwareSonarOffload:
+      return reply(PeerlinkError::unavailable);
+    case ResponderType::uiAgent: {
+      const auto agent = makeUIAgentResponder(session);
+      if (!agent) return reply(PeerlinkError::invalidRequest);
+      reply(PeerlinkError::success);
+      return coordinator.userNotifier().setAgent(agent);
+    }
+  }
+}
+
+}  // namespace peerlink
