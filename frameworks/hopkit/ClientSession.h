@@ -57,8 +57,9 @@ class ClientSession : public std::enable_shared_from_this<ClientSession> {
   explicit ClientSession(EndHandler ended) : ended_{std::move(ended)} {}
 
   /// Calls a handler of the user, if there is one and the session has not ended.
-  void tell(const auto& handler, const auto&... argument) const {
-    if (handler && !hasEnded_) handler(argument...);
+  template <class... Argument>
+  void tell(const auto& handler, Argument&&... argument) const {
+    if (handler && !hasEnded_) handler(std::forward<Argument>(argument)...);
   }
 
   void end(const Error& error);

@@ -5,31 +5,67 @@
 namespace hopkit {
 namespace {
 
-using RemoteDiscovery = FennelServiceDiscoveryManagerMsgport;
+using RemotePolicy = FennelServiceDiscoveryManagerMsgport;
+using PolicyDelegate = FennelServiceDiscoveryManagerMsgportDelegate;
+
+class InvalidationRelay final : public PolicyDelegate {
+ public:
+  explicit InvalidationRelay(std::weak_ptr<const FennelServiceDiscoveryManager::Handlers> handlers)
+      : handlers_{std::move(handlers)} {}
+
+  void invalidatedActiveTrafficRegistration(const FennelTrafficRegistrationConfiguration& configuration) override {
+    if (const auto handlers = handlers_.lock(); handlers && handlers->invalidated) handlers->invalidated(configuration);
+  }
+
+ private:
+  const std::weak_ptr<const FennelServiceDiscoveryManager::Handlers> handlers_;
+};
 
 platform::ErrorObject errorObjectFor(const Error& error) {
   const auto* code = std::get_if<PeerlinkError>(&error.cause);
   return PeerlinkMsgportConnection::convertError(code != nullptr ? *code : PeerlinkError::invalidConnection);
 }
 
-ResultHandler<RemoteDiscovery::Outcome> completing(FennelServiceDiscoveryManager::Handler handler) {
-  return [handler = std::move(handler)](const Result<RemoteDiscovery::Outcome>& outcome) {
-    if (handler) handler(outcome ? *outcome : errorObjectFor(outcome.error()));
+ResultHandler<RemotePolicy::Outcome> completing(FennelServiceDiscoveryManager::Completion completion) {
+  return [completion = std::move(completion)](const Result<RemotePolicy::Outcome>& outcome) {
+    if (completion) completion(outcome ? *outcome : errorObjectFor(outcome.error()));
   };
 }
 
 }  // namespace
 
-void FennelServiceDiscoveryManager::setTrafficRegistration(FennelTrafficRegistrationConfiguration configuration,
-                                                           Handler handler) {
-  responder_.request<&RemoteDiscovery::trafficRegistration>(completing(std::move(handler)), std::move(configuration),
-                                                            true);
+FennelServiceDiscoveryManager::FennelServiceDiscoveryManager(platform::SerialQueue queue, Handlers handlers)
+    : handlers_{std::make_shared<const Handlers>(std::move(handlers))},
+      responder_{PeerlinkMsgportResponderType::trafficPolicy, std::move(queue), handlers_->lost,
+                 platform::msgport::ExportedObject::as<PolicyDelegate>(std::make_shared<InvalidationRelay>(handlers_))} {
 }
 
-void FennelServiceDiscoveryManager::clearTrafficRegistration(FennelTrafficRegistrationConfiguration configuration,
-                                                             Handler handler) {
-  responder_.request<&RemoteDiscovery::trafficRegistration>(completing(std::move(handler)), std::move(configuration),
-                                                            false);
+void FennelServiceDiscoveryManager::setTrafficRegistration(Configuration configuration, Completion completion) {
+  responder_.request<&RemotePolicy::trafficRegistration>(completing(std::move(completion)), std::move(configuration),
+                                                         true);
+}
+
+void FennelServiceDiscoveryManager::clearTrafficRegistration(Configuration configuration, Completion completion) {
+  responder_.request<&RemotePolicy::trafficRegistration>(completing(std::move(completion)), std::move(configuration),
+                                                         false);
+}
+
+void FennelServiceDiscoveryManager::reserveTrafficRegistrations(Configuration configuration, Completion completion) {
+  responder_.request<&RemotePolicy::reserveTrafficRegistrations>(completing(std::move(completion)),
+                                                                 std::move(configuration), true);
+}
+
+void FennelServiceDiscoveryManager::unreserveTrafficRegistrations(Configuration configuration, Completion completion) {
+  responder_.request<&RemotePolicy::reserveTrafficRegistrations>(completing(std::move(completion)),
+                                                                 std::move(configuration), false);
+}
+
+void FennelServiceDiscoveryManager::suspendFennel(Completion completion) {
+  responder_.request<&RemotePolicy::setFennelSuspendedState>(completing(std::move(completion)), true);
+}
+
+void FennelServiceDiscoveryManager::resumeFennel(Completion completion) {
+  responder_.request<&RemotePolicy::setFennelSuspendedState>(completing(std::move(completion)), false);
 }
 
 }  // namespace hopkit

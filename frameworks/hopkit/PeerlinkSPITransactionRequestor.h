@@ -9,9 +9,11 @@ namespace hopkit {
 /// survive a restart of the daemon. Any thread may call; completions run on the given queue.
 class PeerlinkSPITransactionRequestor {
  public:
-  explicit PeerlinkSPITransactionRequestor(platform::SerialQueue queue)
-      : responder_{PeerlinkMsgportResponderType::transaction, std::move(queue)} {}
+  /// `lost` is called when the daemon has gone, and all transactions with it. The next call connects anew.
+  explicit PeerlinkSPITransactionRequestor(platform::SerialQueue queue, std::function<void(const Error&)> lost = {})
+      : responder_{PeerlinkMsgportResponderType::transaction, std::move(queue), std::move(lost)} {}
 
+  /// Transactions are counted: each begin needs its own end.
   void beginTransaction(PeerlinkSPITransactionType type, Completion completion = {});
   void endTransaction(PeerlinkSPITransactionType type, Completion completion = {});
 

@@ -7,7 +7,9 @@ namespace hopkit {
 using platform::msgport::Answer, platform::msgport::Failure;
 
 ResponderConnection::~ResponderConnection() {
-  if (attempt_) attempt_->connection.invalidate();
+  if (!attempt_) return;
+  attempt_->fate->isOver = true;
+  attempt_->connection.invalidate();
 }
 
 ResponderConnection::Attempt ResponderConnection::currentAttempt() {
@@ -18,12 +20,15 @@ ResponderConnection::Attempt ResponderConnection::currentAttempt() {
 
 ResponderConnection::Attempt ResponderConnection::connect() const {
   const auto fate = std::make_shared<Fate>();
-  const PeerlinkMsgportConnection connection{
-      PeerlinkEndpointType::peerToPeer, queue_, {}, [fate](Failure) { fate->isOver = true; }};
+  const auto ended = [fate, lost = lost_](Failure failure) {
+    if (!fate->isOver.exchange(true) && fate->wasAccepted && lost) lost(Error{failure});
+  };
+  const PeerlinkMsgportConnection connection{PeerlinkEndpointType::peerToPeer, queue_, delegate_, ended};
   connection.call<&PeerlinkMsgportProtocol::createMsgportResponder>(
       type_, [connection, fate](const Answer<PeerlinkError>& answer) {
         fate->refusal = ClientSession::errorIn(answer);
-        if (!fate->refusal) return;
+        fate->wasAccepted = !fate->refusal;
+        if (fate->wasAccepted) return;
         fate->isOver = true;
         connection.invalidate();
       });

@@ -12,8 +12,12 @@ namespace hopkit {
 /// runs once on the queue.
 class ResponderConnection {
  public:
-  ResponderConnection(PeerlinkMsgportResponderType type, platform::SerialQueue queue)
-      : type_{type}, queue_{std::move(queue)} {}
+  using LossHandler = std::function<void(const Error&)>;
+
+  /// `lost` is called each time that a responder ends before this object does. It may be empty.
+  ResponderConnection(PeerlinkMsgportResponderType type, platform::SerialQueue queue, LossHandler lost,
+                      platform::msgport::ExportedObject delegate = {})
+      : type_{type}, queue_{std::move(queue)}, lost_{std::move(lost)}, delegate_{std::move(delegate)} {}
   ~ResponderConnection();
 
   template <auto method, class T, class... Argument>
@@ -31,6 +35,7 @@ class ResponderConnection {
     std::atomic<bool> isOver = false;
     // If the daemon refused the responder, the calls behind it fail with this error. It is used only on the queue.
     std::optional<Error> refusal;
+    bool wasAccepted = false;  // It is used only on the queue.
   };
   struct Attempt {
     PeerlinkMsgportConnection connection;
@@ -42,6 +47,8 @@ class ResponderConnection {
 
   const PeerlinkMsgportResponderType type_;
   const platform::SerialQueue queue_;
+  const LossHandler lost_;
+  const platform::msgport::ExportedObject delegate_;
   std::mutex mutex_;
   std::optional<Attempt> attempt_;
 };

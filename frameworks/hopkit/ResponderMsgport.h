@@ -12,6 +12,9 @@ namespace hopkit {
 
 using platform::msgport::Reply;
 
+/// The domain of an error object whose code is the status with which the driver has refused a request.
+inline constexpr std::string_view posixErrorDomain = "morvanesys.posix";
+
 /// `PeerlinkMsgportResponderType::transaction`
 struct PeerlinkSPITransactionResponderMsgport {
   static constexpr std::string_view protocolName = "PeerlinkSPITransactionResponderMsgport";
