@@ -36,9 +36,9 @@ ResultHandler<RemotePolicy::Outcome> completing(FennelServiceDiscoveryManager::C
 
 FennelServiceDiscoveryManager::FennelServiceDiscoveryManager(platform::SerialQueue queue, Handlers handlers)
     : handlers_{std::make_shared<const Handlers>(std::move(handlers))},
-      responder_{PeerlinkMsgportResponderType::trafficPolicy, std::move(queue), handlers_->lost,
-                 platform::msgport::ExportedObject::as<PolicyDelegate>(std::make_shared<InvalidationRelay>(handlers_))} {
-}
+      responder_{
+          PeerlinkMsgportResponderType::trafficPolicy, std::move(queue), handlers_->lost,
+          platform::msgport::ExportedObject::as<PolicyDelegate>(std::make_shared<InvalidationRelay>(handlers_))} {}
 
 void FennelServiceDiscoveryManager::setTrafficRegistration(Configuration configuration, Completion completion) {
   responder_.request<&RemotePolicy::trafficRegistration>(completing(std::move(completion)), std::move(configuration),

@@ -42,7 +42,7 @@ void Activity::deactivateAll(const ActivityClient& client) {
   apply(state_.deactivateAll(client));
 }
 
-void Activity::runOnFennel(LinkOperation<FennelControls> operation, ActivityCompletion completion) {
+void Activity::runOnFennel(LinkOperation<FennelActivityControls> operation, ActivityCompletion completion) {
   auto work = [operation = std::move(operation), fennel = context_.links.fennel] {
     return perform(operation, fennel(), "Fennel");
   };

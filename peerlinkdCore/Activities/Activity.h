@@ -8,13 +8,13 @@
 
 namespace peerlink {
 
-class FennelControls;
+class FennelActivityControls;
 class NANInterface;
 
 /// Each function is called on its link's queue, and gives null if the daemon does not have that link.
 struct ActivityLinks {
   std::function<NANInterface*()> nan;
-  std::function<FennelControls*()> fennel;
+  std::function<FennelActivityControls*()> fennel;
 };
 
 /// A call on the interface of a link, and how the log tells of it.
@@ -52,11 +52,11 @@ class Activity : public std::enable_shared_from_this<Activity> {
   void end() { apply(state_.end()); }
 
   /// Runs the operation on the Fennel queue. Back on this queue, `completion` runs if the activity still exists.
-  void runOnFennel(LinkOperation<FennelControls> operation, ActivityCompletion completion);
+  void runOnFennel(LinkOperation<FennelActivityControls> operation, ActivityCompletion completion);
 
  private:
   // These give the operations that switch the activity on or off. Most kinds have none for NAN.
-  virtual LinkOperation<FennelControls> fennelOperation(bool isOn) = 0;
+  virtual LinkOperation<FennelActivityControls> fennelOperation(bool isOn) = 0;
   virtual std::optional<LinkOperation<NANInterface>> nanOperation(bool /*isOn*/) { return std::nullopt; }
   /// This is called after each transition, when its answers have been given.
   virtual void answersWereGiven() {}

@@ -1,12 +1,12 @@
 #include "peerlinkdCore/Activities/PlainActivities.h"
 
-#include "peerlinkdCore/Components/FennelControls.h"
+#include "peerlinkdCore/Components/FennelActivityControls.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 
 namespace peerlink {
 
-LinkOperation<FennelControls> SuspensionActivity::fennelOperation(bool isOn) {
-  return {.run = isOn ? &FennelControls::suspend : &FennelControls::resume,
+LinkOperation<FennelActivityControls> SuspensionActivity::fennelOperation(bool isOn) {
+  return {.run = isOn ? &FennelActivityControls::suspend : &FennelActivityControls::resume,
           .done = isOn ? "suspended P2P activity" : "resumed P2P activity",
           .attempt = isOn ? "suspend P2P activity" : "resume P2P activity",
           .failureLevel = platform::LogLevel::normal};
@@ -16,18 +16,19 @@ std::string ReservationActivity::description() const {
   return fmt::format("traffic registrations reservation for {}", configuration);
 }
 
-LinkOperation<FennelControls> ReservationActivity::fennelOperation(bool isOn) {
-  const auto call = isOn ? &FennelControls::reserveTrafficRegistrations : &FennelControls::unreserveTrafficRegistrations;
-  return {.run = [call, reservation = configuration](FennelControls& fennel) { (fennel.*call)(reservation); },
+LinkOperation<FennelActivityControls> ReservationActivity::fennelOperation(bool isOn) {
+  const auto call = isOn ? &FennelActivityControls::reserveTrafficRegistrations
+                         : &FennelActivityControls::unreserveTrafficRegistrations;
+  return {.run = [call, reservation = configuration](FennelActivityControls& fennel) { (fennel.*call)(reservation); },
           .done = fmt::format("{} traffic registrations for {}", isOn ? "reserved" : "unreserved", key().service),
           .attempt = fmt::format("{} traffic registrations for {}", isOn ? "reserve" : "unreserve", key().service)};
 }
 
 std::string TransactionActivity::description() const { return "transaction " + hopkit::description(key().transaction); }
 
-LinkOperation<FennelControls> TransactionActivity::fennelOperation(bool isOn) {
-  const auto call = isOn ? &FennelControls::beginTransaction : &FennelControls::endTransaction;
-  return {.run = [call, type = key().transaction](FennelControls& fennel) { (fennel.*call)(type); },
+LinkOperation<FennelActivityControls> TransactionActivity::fennelOperation(bool isOn) {
+  const auto call = isOn ? &FennelActivityControls::beginTransaction : &FennelActivityControls::endTransaction;
+  return {.run = [call, type = key().transaction](FennelActivityControls& fennel) { (fennel.*call)(type); },
           .done = doneText(isOn, "Fennel"),
           .attempt = attemptText(isOn),
           // Fennel is expected to refuse the transaction that belongs to NAN.
@@ -36,7 +37,8 @@ LinkOperation<FennelControls> TransactionActivity::fennelOperation(bool isOn) {
 
 std::optional<LinkOperation<NANInterface>> TransactionActivity::nanOperation(bool isOn) {
   if (!belongsToNAN()) return std::nullopt;
-  const auto call = isOn ? &NANSecondaryInterfaces::activateTransaction : &NANSecondaryInterfaces::deactivateTransaction;
+  const auto call =
+      isOn ? &NANSecondaryInterfaces::activateTransaction : &NANSecondaryInterfaces::deactivateTransaction;
   return LinkOperation<NANInterface>{
       .run = [call, type = key().transaction](NANInterface& nan) { (nan.secondaryInterfaces().*call)(type); },
       .done = doneText(isOn, "NAN"),

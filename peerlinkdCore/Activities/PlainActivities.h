@@ -12,7 +12,7 @@ class SuspensionActivity final : public Activity {
   std::string description() const override { return "suspension"; }
 
  private:
-  LinkOperation<FennelControls> fennelOperation(bool isOn) override;
+  LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
 };
 
 /// A service intends to register traffic, which keeps conflicting services away in the meantime.
@@ -24,7 +24,7 @@ class ReservationActivity final : public Activity {
   hopkit::FennelTrafficRegistrationConfiguration configuration;  ///< It is that of the latest request to reserve.
 
  private:
-  LinkOperation<FennelControls> fennelOperation(bool isOn) override;
+  LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
 };
 
 /// NAN carries the transaction `infraRelayMACAddressInUse`, and Fennel all others.
@@ -34,7 +34,7 @@ class TransactionActivity final : public Activity {
   std::string description() const override;
 
  private:
-  LinkOperation<FennelControls> fennelOperation(bool isOn) override;
+  LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
   std::optional<LinkOperation<NANInterface>> nanOperation(bool isOn) override;
 
   bool belongsToNAN() const;

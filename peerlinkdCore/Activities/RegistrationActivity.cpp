@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "frameworks/hopkit/ResponderMsgport.h"
-#include "peerlinkdCore/Components/FennelControls.h"
+#include "peerlinkdCore/Components/FennelActivityControls.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 
 namespace peerlink {
@@ -42,10 +42,11 @@ void RegistrationActivity::endedByLink() {
   end();
 }
 
-LinkOperation<FennelControls> RegistrationActivity::fennelOperation(bool isOn) {
+LinkOperation<FennelActivityControls> RegistrationActivity::fennelOperation(bool isOn) {
   if (isOn) given_ = wanted_;
-  const auto call = isOn ? &FennelControls::setTrafficRegistration : &FennelControls::clearTrafficRegistration;
-  return {.run = [call, registration = given_](FennelControls& fennel) { (fennel.*call)(registration); },
+  const auto call =
+      isOn ? &FennelActivityControls::setTrafficRegistration : &FennelActivityControls::clearTrafficRegistration;
+  return {.run = [call, registration = given_](FennelActivityControls& fennel) { (fennel.*call)(registration); },
           .done = (isOn ? "set " : "cleared ") + description(),
           .attempt = (isOn ? "set " : "clear ") + description()};
 }
@@ -66,7 +67,7 @@ void RegistrationActivity::answersWereGiven() {
   }
   const auto latest = update.back().configuration;
   runningUpdates_.push_back(std::move(update));
-  runOnFennel({.run = [latest](FennelControls& fennel) { fennel.updateTrafficRegistration(latest); },
+  runOnFennel({.run = [latest](FennelActivityControls& fennel) { fennel.updateTrafficRegistration(latest); },
                .done = fmt::format("updated traffic registration options for {} to {}", key().service, key().peer),
                .attempt = "set " + description()},
               [this](const ActivityOutcome& outcome) { finishUpdate(outcome); });

@@ -36,7 +36,7 @@ class RegistrationActivity final : public Activity {
   /// The changes that share one call to the link, which is given the options of the last.
   using Update = std::vector<OptionChange>;
 
-  LinkOperation<FennelControls> fennelOperation(bool isOn) override;
+  LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
   void answersWereGiven() override;
 
   bool needsUpdate(const OptionChange& change) const;

@@ -14,7 +14,7 @@ class RadioResourceControls;
 /// The services that all interfaces share. The controller makes one such object and completes it before the first
 /// client connects.
 struct Components {
-  /// The resource manager and the coordinator start out as their `absent()` forms.
+  /// The resource manager starts out as its `absent()` form.
   explicit Components(Preferences preferences);
   ~Components();
 

@@ -4,7 +4,7 @@
 
 #include "PeerFabric/Addresses/WiFiAddress.h"
 #include "frameworks/hopkit/PeerlinkMsgportProtocol.h"
-#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
+#include "peerlinkdCore/Components/FennelActivityControls.h"
 
 namespace peerlink {
 
@@ -13,12 +13,8 @@ class FennelWiFiDriver;
 class MsgportSession;
 
 /// What the control plane asks of the Fennel interface, always on the Fennel queue.
-class FennelControls {
+class FennelControls : public FennelActivityControls {
  public:
-  using Registration = hopkit::FennelTrafficRegistrationConfiguration;
-
-  virtual ~FennelControls() = default;
-
   virtual FennelWiFiDriver& driver() = 0;
   /// Gives null for a peer that the interface has not heard.
   virtual const FennelPeer* peer(const WiFiAddress& address) const = 0;
@@ -32,20 +28,6 @@ class FennelControls {
   virtual void monitorState(const std::shared_ptr<MsgportSession>& session,
                             const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) = 0;
   virtual void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) = 0;
-
-  // The activity coordinator makes the following calls. Each may throw `WiFiError`: a conflict with a service in force,
-  // or the driver's refusal. Registrations and reservations are told apart by service and peer alone.
-  virtual void reserveTrafficRegistrations(const Registration& reservation) = 0;
-  virtual void unreserveTrafficRegistrations(const Registration& reservation) = 0;
-  virtual void setTrafficRegistration(const Registration& registration) = 0;
-  /// Gives a registration that is in force new options.
-  virtual void updateTrafficRegistration(const Registration& registration) = 0;
-  virtual void clearTrafficRegistration(const Registration& registration) = 0;
-  /// Both refuse `infraRelayMACAddressInUse`, which belongs to NAN, with `invalidRequest`.
-  virtual void beginTransaction(hopkit::PeerlinkSPITransactionType type) = 0;
-  virtual void endTransaction(hopkit::PeerlinkSPITransactionType type) = 0;
-  virtual void suspend() = 0;
-  virtual void resume() = 0;
 
   virtual void updatedPowerState(bool isOn) = 0;
   /// Stops every browse, advertisement and datapath, then switches the link off.

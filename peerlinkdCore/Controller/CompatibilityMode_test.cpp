@@ -7,7 +7,7 @@ namespace {
 
 TEST(CompatibilityMode, TheRadioLibraryReachesADaemonThatHasNoFennelLink) {
   platform::Simulation simulation;
-  Node node{simulation, "alice"};
+  Node node{simulation, "alice", {.preferences = {{"fennel", false}}}};
   node.client.process.run([] {
     const wlanctl::LibraryHandle handle{"fennel0"};
     std::int32_t isEnabled = 1;
@@ -17,7 +17,7 @@ TEST(CompatibilityMode, TheRadioLibraryReachesADaemonThatHasNoFennelLink) {
     platform::drvbus::morvane80211_fennel_peer_traffic_registration traffic{.unique_id = "Tandem", .active = 1};
     morvane80211req request{
         .req_type = MORVANE80211_IOC_FENNEL_PEER_TRAFFIC_REGISTRATION, .req_len = sizeof traffic, .req_data = &traffic};
-    EXPECT_EQ(Morvane80211RawSet(handle, &request), rawValue(hopkit::PeerlinkError::unavailable));
+    EXPECT_EQ(Morvane80211RawSet(handle, &request), 0);
   });
 }
 

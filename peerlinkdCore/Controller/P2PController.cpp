@@ -4,6 +4,7 @@
 #include "PeerFabric/Errors/WiFiError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/Queues/MainQueues.h"
+#include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 #include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
 #include "peerlinkdCore/InternetSharing/LowLatencyInternetProviderPolicy.h"
@@ -34,7 +35,11 @@ P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, P
                              Factories factories)
     : factories_{std::move(factories)},
       components_{std::make_shared<Components>(std::move(preferences))},
-      infraInterface_{InfrastructureWiFiInterface::make(std::move(driver), components_->preferences)} {
+      infraInterface_{InfrastructureWiFiInterface::make(std::move(driver), components_->preferences)},
+      activityCoordinator_{std::make_shared<P2PActivityCoordinator>(
+          ActivityLinks{.nan = [this] { return nanInterface(); }, .fennel = [this] { return fennelInterface(); }},
+          [this](bool isVidcasting) { infraInterface_->setVidcastingOverInfrastructure(isVidcasting); })} {
+  components_->activityCoordinator = activityCoordinator_;
   components_->infraInterface = infraInterface_;
   infraInterface_->powerChangeHandler = [this](bool isOn) {
     fennelMain().async([this, isOn] { relayPowerState(isOn); });

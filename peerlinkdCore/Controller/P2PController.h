@@ -11,6 +11,7 @@ namespace peerlink {
 class FennelWiFiDriver;
 class InfrastructureWiFiDriver;
 class InfrastructureWiFiInterface;
+class P2PActivityCoordinator;
 class RadioDriver;
 
 /// Owns the interfaces and what they share. It makes the interface of a link when that is first asked for, which
@@ -29,6 +30,7 @@ class P2PController {
   P2PController(const P2PController&) = delete;
 
   Components& components() const { return *components_; }
+  P2PActivityCoordinator& activityCoordinator() const { return *activityCoordinator_; }
 
   /// Gives null when the preferences forbid NAN or the interface could not be made. A failure is final.
   NANInterface* nanInterface();
@@ -57,6 +59,7 @@ class P2PController {
   const Factories factories_;
   const std::shared_ptr<Components> components_;
   const std::shared_ptr<InfrastructureWiFiInterface> infraInterface_;
+  const std::shared_ptr<P2PActivityCoordinator> activityCoordinator_;
   Lazy<NANInterface> nanInterface_;
   Lazy<FennelControls> fennelInterface_;
   std::shared_ptr<InternetSharingAutomaticRequesterPolicy> requesterPolicy_;

@@ -7,7 +7,7 @@
 #include "PeerFabric/Preferences/SystemPreferences.h"
 #include "PeerFabric/Sandbox/Sandbox.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
-#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 #include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Controller/RequestDispatcher.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
@@ -101,7 +101,7 @@ void P2PMain::start() {
 /// Ending the activities posts work to the links' queues. Each link is switched off after that work, on its own queue.
 void P2PMain::handleTerminateSignal() {
   startLogger.log("Received a terminate signal, will disable all interfaces");
-  controller_.components().activityCoordinator->deactivateAllActivities();
+  controller_.activityCoordinator().deactivateAllActivities();
 
   const auto linkIsOff = [linksLeft = std::make_shared<int>(2)] {
     p2pMain().async([linksLeft] {

@@ -8,8 +8,9 @@
 #include "PeerFabric/FennelStatistics/LinkStatistics.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/NANAvailability/NANBitmap.h"
-#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 #include "peerlinkdCore/Components/FennelControls.h"
+#include "peerlinkdCore/Controller/ResponderCreation.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
@@ -176,7 +177,7 @@ void RequestDispatcher::queryActiveServiceUniqueIdentifiers(
   takeRequest();
   if (!isOn(p2pMain())) return reply({});
   std::set<hopkit::FennelTrafficRegistrationService> services;
-  for (const auto& registration : controller_.components().activityCoordinator->activeTrafficRegistrations()) {
+  for (const auto& registration : controller_.activityCoordinator().activeTrafficRegistrations()) {
     services.insert(registration.uniqueIdentifier);
   }
   reply({services.begin(), services.end()});
@@ -184,7 +185,7 @@ void RequestDispatcher::queryActiveServiceUniqueIdentifiers(
 
 void RequestDispatcher::createMsgportResponder(hopkit::PeerlinkMsgportResponderType type, Reply<PeerlinkError> reply) {
   takeRequest();
-  controller_.components().activityCoordinator->handle(session_, type, std::move(reply));
+  createResponder(controller_, session_, type, std::move(reply));
 }
 
 void RequestDispatcher::dump(std::vector<std::string>, std::int64_t, Reply<PeerlinkError> reply) {

@@ -132,7 +132,6 @@ TEST_F(Dispatcher, ARequestOnTheWrongEndpointTouchesNoLink) {
 }
 
 TEST_F(Dispatcher, WhatIsAbsentSaysSo) {
-  using Responder = hopkit::PeerlinkMsgportResponderType;
   start({.preferences = {{"nan", false}}});
   EXPECT_EQ(ask<&Requests::createSubscribe>(nan, hopkit::WiFiAwareSubscribeConfiguration{"chat"}), "Unavailable");
   EXPECT_TRUE(log.contains("Failed to accept MsgportSession[client] because there is no NAN interface"));
@@ -143,12 +142,26 @@ TEST_F(Dispatcher, WhatIsAbsentSaysSo) {
   EXPECT_EQ(query<Dictionary>(&PeerlinkClient::queryFennelStatistics).value(), Dictionary{});
   EXPECT_EQ(query<std::int32_t>(&PeerlinkClient::queryVidcastConnectivity, knownPeer).value(), 102);
   EXPECT_THAT(query<std::vector<std::string>>(&PeerlinkClient::queryActiveServices).value(), ElementsAre());
-  EXPECT_EQ(ask<&Requests::createMsgportResponder>(peerToPeer, Responder::transaction), "Unavailable");
-  EXPECT_EQ(ask<&Requests::createMsgportResponder>(peerToPeer, Responder{5}), "Invalid Request");
 
   node->client.process.kill();
   simulation.settle();
   EXPECT_FALSE(log.contains("was invalidated"));
+}
+
+TEST_F(Dispatcher, EachResponderIsMadeOnItsOwnEndpointOnly) {
+  using Responder = hopkit::PeerlinkMsgportResponderType;
+  start();
+  const std::tuple<PeerlinkEndpointType, Responder, std::string_view> requests[] = {
+      {peerToPeer, Responder::transaction, "Success"},
+      {peerToPeer, Responder::trafficPolicy, "Success"},
+      {fennel, Responder::transaction, "Invalid Request"},
+      {nan, Responder::trafficPolicy, "Invalid Request"},
+      {nan, Responder::fennelSonarOffload, "Invalid Request"},
+      {fennel, Responder::wiFiAwareSonarOffload, "Invalid Request"},
+      {peerToPeer, Responder{5}, "Invalid Request"},
+  };
+  for (const auto& [endpoint, type, answer] : requests)
+    EXPECT_EQ(ask<&Requests::createMsgportResponder>(endpoint, type), answer) << rawValue(type);
 }
 
 TEST_F(Dispatcher, ANANInterfaceThatFailedIsNotTriedAgain) {

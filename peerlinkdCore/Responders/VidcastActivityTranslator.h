@@ -26,7 +26,7 @@ class VidcastActivityTranslator : public std::enable_shared_from_this<VidcastAct
     Registration registration;
     bool isActive = false;
     std::vector<Completion> completions;  // Equal calls that follow each other share one result.
-    bool isUnrequested = false;      // The translator has made this call itself, and must tell the client.
+    bool isUnrequested = false;           // The translator has made this call itself, and must tell the client.
   };
 
   /// A peer, or the infrastructure link. Its calls are judged one at a time, and the first is with the coordinator.
