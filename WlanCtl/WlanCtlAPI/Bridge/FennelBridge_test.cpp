@@ -279,11 +279,11 @@ TEST_F(Bridge, SpeaksForTheInfrastructureInterface) {
   answer(MORVANE80211_IOC_OP_MODE, {{4, {7}}});
   EXPECT_EQ(got(15, 8)[4], 7);
   EXPECT_STREQ(request.req_if_name, "en0");
-  EXPECT_EQ(got(97, 7), patched(7, {{0, {'w', 'l', 'a', 'n', '0', 0}}}));
+  EXPECT_EQ(got(97, 5), patched(5, {{0, {'e', 'n', '0', 0}}}));
   EXPECT_EQ(got(96, 4), patched(4, {}));
   EXPECT_EQ(request.req_val, 6);
 
-  ByteString data(5);
+  ByteString data(3);
   EXPECT_EQ(get(97, data), kM11NoMemoryErr);
   radio.configure([](auto& configuration) { configuration.opensUserClients = false; });
   radio.refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::power});
