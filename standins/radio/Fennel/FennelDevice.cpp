@@ -255,7 +255,7 @@ bool FennelDevice::receive(const Frame& frame, const FennelFrame& received) {
     if (state_.peers.size() >= mostPeers) return false;
     announceSoon();
   }
-  if (state_.peers.insert_or_assign(frame.source, now()).second) chip_.announceLinkChange();
+  if (state_.peers.insert_or_assign(frame.source, now()).second) peersChanged();
   state_.receivedBytes += received.bytes.size();
 
   const auto time = synchronizedTime();
@@ -277,7 +277,7 @@ void FennelDevice::peerLost(const MACAddress& peer) {
   using Presence = morvane80211_peer_presence_indication;
   if (state_.peers.erase(peer) == 0) return;
   sessions_.forgetStartedBy(peer);
-  chip_.announceLinkChange();
+  peersChanged();
   chip_.post(Role::fennel, Event::peerPresence, bytesOf(Presence{.address = peer, .state = Presence::lost}));
 }
 
@@ -290,6 +290,17 @@ void FennelDevice::interfaceRemoved(Role role) {
   for (const auto& [peer, lastHeard] : state_.peers) sessions_.forgetStartedBy(peer);
   services_.clear();
   state_ = {};
+  peersChanged();
+}
+
+/// Packets pass to every peer that is heard, on the interface and on its companion. They need no registration.
+void FennelDevice::peersChanged() {
+  std::vector<DataPeer> dataPeers;
+  for (const auto& [peer, lastHeard] : state_.peers) {
+    for (const auto role : {Role::fennel, Role::fennelCompanion}) dataPeers.push_back({role, peer, role});
+  }
+  chip_.setDataPeers(Role::fennel, std::move(dataPeers));
+  chip_.announceLinkChange();
 }
 
 FennelNode FennelDevice::node() const {

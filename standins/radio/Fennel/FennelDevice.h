@@ -79,6 +79,7 @@ class FennelDevice final : public Subject {
   void announce();
   void announceSoon();
   bool receive(const Frame& frame, const FennelFrame& received);
+  void peersChanged();
 
   FennelNode node() const;
   drvbus::morvane80211_fennel_sync_channel_sequence channelSequence() const;

@@ -39,16 +39,25 @@ struct Site {
       host.radio.restoreInterface(Role::nanCompanion);
       socket = Descriptor{::socket(AF_INET6, SOCK_DGRAM | SOCK_CLOEXEC, 0)};
     });
-    for (const auto role : {Role::nan, Role::nanCompanion}) {
-      setAddress(role, address);
-      control(role, net::ioctls::startLinkLocal,
-              net::IPv6AliasRequest{.address{.address = linkLocalAddressOf(address)}});
-      host.setLinkUp(role);
-    }
+    for (const auto role : {Role::nan, Role::nanCompanion}) bringUp(role);
     const int off = 0;
     setsockopt(socket.get(), IPPROTO_IPV6, IPV6_MULTICAST_LOOP, &off, sizeof off);
     const sockaddr_in6 any{.sin6_family = AF_INET6, .sin6_port = htons(port)};
     checked(bind(socket.get(), reinterpret_cast<const sockaddr*>(&any), sizeof any), "bind");
+  }
+
+  /// All interfaces get the same address, as if they were companions.
+  void bringUp(Role role) {
+    setAddress(role, address);
+    control(role, net::ioctls::startLinkLocal, net::IPv6AliasRequest{.address{.address = linkLocalAddressOf(address)}});
+    host.setLinkUp(role);
+  }
+
+  void enableFennel() {
+    network.run([&] { host.radio.restoreInterface(Role::fennelCompanion); });
+    for (const auto role : {Role::fennel, Role::fennelCompanion}) bringUp(role);
+    host.set(Role::fennel, Request::fennelPeerTrafficRegistration,
+             morvane80211_fennel_peer_traffic_registration{.unique_id = "TarnPolicy", .active = 1});
   }
 
   void control(Role role, std::uint32_t code, auto record) {
@@ -191,6 +200,22 @@ TEST_F(Packets, ReachEachPeerOnTheInterfaceOfItsDatapath) {
   alice.say("only you", linkLocalAddressOf(carol.address));
   EXPECT_THAT(carol.hear(1), ElementsAre(Arrival{"only you", Role::nan}));
   EXPECT_THAT(bob.hear(0), IsEmpty());
+}
+
+TEST_F(Packets, CrossBetweenFennelPeersWhileTheyHearEachOther) {
+  Site alice{identity}, bob{identity};
+  for (auto* site : {&alice, &bob}) site->enableFennel();
+  const auto toAlice = linkLocalAddressOf(alice.address);
+  for (const auto role : {Role::fennel, Role::fennelCompanion}) {
+    for (const auto* site : {&alice, &bob}) site->awaitListening(role);
+    bob.addNeighbor(role, alice.address);
+    bob.say("hello", toAlice, role);
+    EXPECT_THAT(alice.hear(1), ElementsAre(Arrival{"hello", role}));
+  }
+
+  alice.host.radio.losePeer(bob.address);
+  bob.say("too late", toAlice, Role::fennel);
+  EXPECT_THAT(alice.hear(0), IsEmpty());
 }
 
 TEST_F(Packets, AreNotHeldUpByStrangersWhoConnect) {
