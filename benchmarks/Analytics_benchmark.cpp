@@ -4,6 +4,7 @@
 
 #include "frameworks/radiostat/Client.h"
 #include "platform/msgport/Entitlements.h"
+#include "platform/queue/Process.h"
 #include "platform/queue/WaitForResult.h"
 #include "platform/radioport/RadioPort.h"
 #include "platform/system/ConfigurationFile.h"
