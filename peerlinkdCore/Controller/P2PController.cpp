@@ -5,7 +5,7 @@
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
-#include "peerlinkdCore/Components/FennelControls.h"
+#include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
 #include "peerlinkdCore/InternetSharing/LowLatencyInternetProviderPolicy.h"
 #include "peerlinkdCore/InternetSharing/LowLatencyInternetRequesterPolicy.h"
@@ -56,6 +56,14 @@ FennelControls* P2PController::fennelInterface() {
   fennelMain().assertCurrent();
   if (!fennelInterface_) fennelInterface_ = makeFennelInterface();
   return fennelInterface_->get();
+}
+
+void P2PController::endAbandonedFennelServices() {
+  fennelMain().assertCurrent();
+  const auto driver = radioHasVirtualInterface(roles::fennel) ? createDriver(WiFiInterfaceRole::fennel) : nullptr;
+  if (driver && (driver->isSyncEnabled() || driver->operatingMode() == FennelWiFiDriver::suspendedMode)) {
+    fennelInterface();
+  }
 }
 
 void P2PController::endAbandonedNANServices() {
@@ -113,8 +121,11 @@ std::shared_ptr<NANInterface> P2PController::makeNANInterface() {
 }
 
 std::shared_ptr<FennelControls> P2PController::makeFennelInterface() {
-  if (!factories_.fennelInterface || !components_->preferences.fennel.get()) return nullptr;
-  auto interface = factories_.fennelInterface(createDriver(WiFiInterfaceRole::fennel), components_);
+  if (!components_->preferences.fennel.get()) return nullptr;
+  const auto driver = createDriver(WiFiInterfaceRole::fennel);
+  std::shared_ptr<FennelControls> interface = factories_.fennelInterface
+                                                  ? factories_.fennelInterface(driver, components_)
+                                                  : FennelInterface::make(driver, components_);
   components_->peerCache.fennelInterface.set(interface);
   return interface;
 }

@@ -18,7 +18,7 @@ class RadioDriver;
 /// only the link's own queue may do. `P2PMain` owns it for the life of the process.
 class P2PController {
  public:
-  /// The factories of the optional parts. A part is absent when its factory is empty or gives null.
+  /// These let a test put its own parts in the place of the real ones. A part is absent when its factory gives null.
   struct Factories {
     /// The driver is null when the radio has refused the interface.
     std::function<std::shared_ptr<FennelControls>(std::shared_ptr<FennelWiFiDriver>, std::shared_ptr<Components>)>
@@ -40,6 +40,8 @@ class P2PController {
   /// A daemon that was killed leaves its services running in the radio. If the driver says that NAN is on, this makes
   /// the NAN interface at once, which switches NAN off. It is called on the NAN queue.
   void endAbandonedNANServices();
+  /// Does the same on the Fennel queue, if the driver says that Fennel is on or suspended.
+  void endAbandonedFennelServices();
 
   /// Each policy is made at first need. Both give null without a NAN interface.
   std::shared_ptr<InternetSharingAutomaticRequesterPolicy> lowLatencyInternetRequesterPolicy();

@@ -95,6 +95,7 @@ void P2PMain::start() {
   terminateSignalSource_ = {platform::Signal::terminate, p2pMain(), [this] { handleTerminateSignal(); }};
   interruptedSignalSource_ = {platform::Signal::interrupt, p2pMain(), [this] { handleTerminateSignal(); }};
   nanMain().async([this] { controller_.endAbandonedNANServices(); });
+  fennelMain().async([this] { controller_.endAbandonedFennelServices(); });
   msgportServer_.start();
 }
 

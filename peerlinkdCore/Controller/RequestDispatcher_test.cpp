@@ -132,7 +132,7 @@ TEST_F(Dispatcher, ARequestOnTheWrongEndpointTouchesNoLink) {
 }
 
 TEST_F(Dispatcher, WhatIsAbsentSaysSo) {
-  start({.preferences = {{"nan", false}}});
+  start({.preferences = {{"nan", false}, {"fennel", false}}});
   EXPECT_EQ(ask<&Requests::createSubscribe>(nan, hopkit::WiFiAwareSubscribeConfiguration{"chat"}), "Unavailable");
   EXPECT_TRUE(log.contains("Failed to accept MsgportSession[client] because there is no NAN interface"));
   EXPECT_EQ(query<hopkit::WiFiAwareDeviceCapabilities>(&PeerlinkClient::queryDeviceCapabilities).error(),
@@ -149,7 +149,6 @@ TEST_F(Dispatcher, WhatIsAbsentSaysSo) {
 }
 
 TEST_F(Dispatcher, EachResponderIsMadeOnItsOwnEndpointOnly) {
-  using Responder = hopkit::PeerlinkMsgportResponderType;
   start();
   const std::tuple<PeerlinkEndpointType, Responder, std::string_view> requests[] = {
       {peerToPeer, Responder::transaction, "Success"},

@@ -150,7 +150,8 @@ void FennelLink::handle(WatchdogResetStatus status) {
     case WatchdogResetStatus::complete:
       return resets_.resetCompleted();
     case WatchdogResetStatus::interfaceRemoved:
-      return resets_.interfaceRemoved();
+      resets_.interfaceRemoved();
+      return interfaceRemoved();
     case WatchdogResetStatus::interfaceRecreated:
       return restoreInterface();
   }

@@ -57,6 +57,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   virtual bool hasActiveTrafficRegistrations() const = 0;
   /// If the new state is `disabled`, the peers have been lost by now.
   virtual void stateChanged() = 0;
+  virtual void interfaceRemoved() = 0;
   /// The link calls these two while it restores a re-created interface: the first when the addresses are back, and the
   /// second at the end.
   virtual void restoreServices() = 0;

@@ -1,0 +1,194 @@
+#include "peerlinkdCore/FennelInterface/FennelInterface.h"
+
+#include "PeerFabric/Driver/DriverEvent.h"
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/FennelMonitors/PeerQuery.h"
+#include "peerlinkdCore/FennelMonitors/StateMonitors.h"
+#include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
+#include "peerlinkdCore/NANLink/NANHelperControls.h"
+
+namespace peerlink {
+namespace {
+
+void dispatchFennelEvent(const std::weak_ptr<FennelInterface>& interface, const DriverEvent& event) {
+  if (const auto held = interface.lock()) return held->handle(event);
+  interfaceLogger.logError(
+      "Failed to dispatch event {} because the FennelInterface was deallocated before the event was received from the "
+      "driver",
+      event.name());
+}
+
+/// An indication counts once, with the frame that carries it. The peer's record keeps the last one for longer.
+std::optional<FennelActionFrame::UnicastMasterIndicationOptions> indicationIn(const FennelActionFrame::Frame& frame) {
+  std::optional<FennelActionFrame::UnicastMasterIndicationOptions> last;
+  for (const auto& attribute : frame.attributes) {
+    const auto* state = std::get_if<FennelActionFrame::DataPathState>(&attribute.payload);
+    if (state != nullptr) last = state->unicastOptions;
+  }
+  return last;
+}
+
+}  // namespace
+
+std::shared_ptr<FennelInterface> FennelInterface::make(const std::shared_ptr<FennelWiFiDriver>& driver,
+                                                       std::shared_ptr<Components> components) {
+  if (!driver) return nullptr;
+  const std::shared_ptr<FennelInterface> interface {
+    new FennelInterface { driver, std::move(components) }
+  };
+  try {
+    interface->prepareDriver();
+    driver->startMonitoringEvents(std::bind_front(dispatchFennelEvent, interface->weak_from_this()));
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Unable to create FennelInterface for {} because initialization error: {}",
+                             interface->interfaceName, error);
+    return nullptr;
+  }
+  interface->createCompanion();
+  interface->catchUpWithDriver();  // The link may have been switched before there was anybody to hear of it.
+  return interface;
+}
+
+FennelInterface::FennelInterface(const std::shared_ptr<FennelWiFiDriver>& driver,
+                                 std::shared_ptr<Components> components)
+    : FennelLink{driver, std::move(components)},
+      traffic_{std::make_shared<TrafficRegistrations>(static_cast<TrafficRegistrations::Owner&>(*this), *this)},
+      monitors_{std::make_shared<StateMonitors>(*this, *traffic_)} {}
+
+FennelInterface::~FennelInterface() = default;
+
+// Requests
+
+hopkit::PeerlinkFennelState FennelInterface::stateObject(bool includingChannelSequence) {
+  return monitors_->stateObject(includingChannelSequence);
+}
+
+platform::Dictionary FennelInterface::lowLatencyStatisticsDictionary() {
+  const auto record = driver().lowLatencyStatistics();
+  auto statistics =
+      record ? FennelStatistics::LowLatencyStatistics::driverKeyedDictionary(*record) : platform::Dictionary{};
+  traffic_->lowLatencySession().complete(statistics);
+  return statistics;
+}
+
+std::int32_t FennelInterface::queryVidcastConnectivity(const WiFiAddress& peer) {
+  return traffic_->queryVidcastConnectivity(peer);
+}
+
+void FennelInterface::monitorState(const std::shared_ptr<MsgportSession>& session,
+                                   const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) {
+  monitors_->add(session, configuration);
+}
+
+void FennelInterface::queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) {
+  deliverPeerInformation(shared_from_this(), traffic_->assistedDiscoveryPeers(), *session, std::move(reply));
+}
+
+void FennelInterface::resume() {
+  activities().resume();
+  catchUpWithDriver();  // A link that has nothing left to do stays off, and the driver then sends no event.
+}
+
+void FennelInterface::shutDown() { setState(NANState::disabled); }
+
+// The driver's events
+
+void FennelInterface::handleFennelEvent(const auto& event) {
+  const auto& metrics = components->eventMetrics;
+  std::visit(Overloaded{
+                 [&](const FennelActionFrameEvent& frame) { received(frame); },
+                 [&](const FennelLostPeerEvent& lost) { peers().ageOut(lost.address); },
+                 [&](FennelUpdatedStateEvent) {
+                   if (followDriver()) monitors_->notifyState();
+                 },
+                 [&](FennelRealtimeModeEvent mode) {
+                   interfaceLogger.log("Realtime mode updated {}", mode.hasStarted);
+                   setRealtimeMode(mode.hasStarted);
+                 },
+                 [&](const FennelChannelSequenceEvent&) { monitors_->setChannelSequence(driver().channelSequence()); },
+                 [&](FennelUpdatedStatisticsEvent) { monitors_->notifyStatistics(); },
+                 [&](const FennelThreadCoexistenceEvent& coexistence) { monitors_->notify(coexistence); },
+                 [&](const FennelSoftAPChannelChangedEvent& change) { monitors_->notify(change); },
+                 [&](const FennelSoftErrorReport& report) { reportSoftError(report); },
+                 [&](const FennelFailureEvent& failed) { metrics.sendP2PFailure(failed.failure); },
+                 [&](const FennelVidcastStatisticsEvent& ended) { metrics.sendVidcastStatistics(ended.statistics); },
+                 [&](FennelLowLatencyStatisticsEvent ended) {
+                   traffic_->lowLatencySession().complete(ended.statistics);
+                   metrics.sendLowLatencyStatistics(ended.statistics);
+                 },
+             },
+             event);
+}
+
+void FennelInterface::handle(const DriverEvent& event) {
+  fennelMain().assertCurrent();
+  std::visit(Overloaded{
+                 [&](const FennelEvent& fennel) { handleFennelEvent(fennel); },
+                 [&](WatchdogResetStatus status) { FennelLink::handle(status); },
+                 [&](MACAddressChangedEvent) { handleMACAddressChanged(); },
+                 [&](CountryCodeChangedEvent changed) {
+                   if (localeManager) localeManager->handle(changed);
+                 },
+                 [](const auto&) {},
+             },
+             event.payload());
+}
+
+void FennelInterface::received(const FennelActionFrameEvent& event) {
+  if (state() != NANState::enabled) return;
+  const auto update = peers().update(event.frame, event.header);
+  traffic_->peerHeard(update.peer, update.isNew, indicationIn(event.frame));
+  if (localeManager) localeManager->receivedPeerCountryCode(update.peer.countryCode());
+}
+
+/// A real-time stream starves the infrastructure link on purpose, so nobody must try to recover that link meanwhile.
+void FennelInterface::setRealtimeMode(bool isOn) {
+  if (isOn == monitors_->realtimeMode()) return;
+  if (const auto infra = components->infraInterface.lock()) infra->updateDisableLinkRecovery(isOn);
+  monitors_->setRealtimeMode(isOn);
+}
+
+void FennelInterface::catchUpWithDriver() {
+  const auto former = state();
+  if (followDriver() && state() != former) monitors_->notifyState();
+}
+
+void FennelInterface::reportSoftError(FennelSoftErrorReport report) {
+  report.wantsProblemReport = components->preferences.reportSoftErrorsWithBugdrop.get();
+  try {
+    driver().reportLeakedServiceRegistration(report);
+    interfaceLogger.log("Successfully reported soft error: {}", report);
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Failed while sending a soft error report: {} because: {}", report, error);
+  }
+}
+
+// What the link and the registrations report
+
+void FennelInterface::agedOut(const FennelPeer& peer) { traffic_->peerLost(peer.macAddress); }
+
+void FennelInterface::stateChanged() {
+  if (state() == NANState::enabled) return monitors_->setChannelSequence(driver().channelSequence());
+  traffic_->linkDisabled();
+  setRealtimeMode(false);
+  monitors_->setChannelSequence(channelSequenceOf(channelSlots::idle));
+}
+
+void FennelInterface::interfaceRemoved() {
+  traffic_->interfaceRemoved();
+  setRealtimeMode(false);  // The driver has forgotten the stream, so it will never report its end.
+}
+
+void FennelInterface::restoreServices() {}
+
+void FennelInterface::interfaceRestored() {
+  traffic_->interfaceRestored();
+  catchUpWithDriver();
+}
+
+void FennelInterface::registrationsChanged() { monitors_->updateAvailability(); }
+
+void FennelInterface::assistedDiscoveryStarted() {}
+
+}  // namespace peerlink

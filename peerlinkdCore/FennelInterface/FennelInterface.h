@@ -1,0 +1,80 @@
+#pragma once
+
+#include "peerlinkdCore/Components/FennelControls.h"
+#include "peerlinkdCore/FennelLink/FennelLink.h"
+#include "peerlinkdCore/FennelTraffic/TrafficRegistrations.h"
+
+namespace peerlink {
+
+class LocaleControls;
+class StateMonitors;
+struct FennelActionFrameEvent;
+struct FennelSoftErrorReport;
+
+/// The whole Fennel side of the daemon: the link, the traffic registrations, the clients that watch them, and the
+/// routing of requests and of the driver's events to all of these. The controller makes one at the first Fennel
+/// request. It and all that it owns belong to the Fennel queue.
+class FennelInterface final : public FennelLink,
+                              public FennelControls,
+                              public std::enable_shared_from_this<FennelInterface>,
+                              private TrafficRegistrations::Owner {
+ public:
+  /// Gives null without a driver, or with a driver that cannot be set up.
+  static std::shared_ptr<FennelInterface> make(const std::shared_ptr<FennelWiFiDriver>& driver,
+                                               std::shared_ptr<Components> components);
+  ~FennelInterface() override;
+
+  FennelWiFiDriver& driver() override { return FennelLink::driver(); }
+  const FennelPeer* peer(const WiFiAddress& address) const override { return peers().find(address); }
+  hopkit::PeerlinkFennelState stateObject(bool includingChannelSequence) override;
+  platform::Dictionary lowLatencyStatisticsDictionary() override;
+  std::int32_t queryVidcastConnectivity(const WiFiAddress& peer) override;
+  void monitorState(const std::shared_ptr<MsgportSession>& session,
+                    const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) override;
+  void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) override;
+
+  void reserveTrafficRegistrations(const Registration& reservation) override { traffic_->reserve(reservation); }
+  void unreserveTrafficRegistrations(const Registration& reservation) override { traffic_->unreserve(reservation); }
+  void setTrafficRegistration(const Registration& registration) override { traffic_->set(registration); }
+  void updateTrafficRegistration(const Registration& registration) override { traffic_->update(registration); }
+  void clearTrafficRegistration(const Registration& registration) override { traffic_->clear(registration); }
+  void beginTransaction(hopkit::PeerlinkSPITransactionType type) override { activities().begin(type); }
+  void endTransaction(hopkit::PeerlinkSPITransactionType type) override { activities().end(type); }
+  void suspend() override { activities().suspend(); }
+  void resume() override;
+
+  void updatedPowerState(bool isOn) override { followPower(isOn); }
+  void shutDown() override;
+
+  void handle(const DriverEvent& event);
+
+  const TrafficRegistrations& trafficRegistrations() const { return *traffic_; }
+  const StateMonitors& stateMonitors() const { return *monitors_; }
+
+  std::unique_ptr<LocaleControls> localeManager;  ///< It may be null.
+
+ private:
+  FennelInterface(const std::shared_ptr<FennelWiFiDriver>& driver, std::shared_ptr<Components> components);
+
+  bool hasTrafficWith(const WiFiAddress& peer) const override { return traffic_->hasTrafficWith(peer); }
+  void agedOut(const FennelPeer& peer) override;
+  bool hasActiveTrafficRegistrations() const override { return traffic_->hasActiveRegistrations(); }
+  void stateChanged() override;
+  void interfaceRemoved() override;
+  void restoreServices() override;
+  void interfaceRestored() override;
+  void registrationsChanged() override;
+  void assistedDiscoveryStarted() override;
+
+  /// The argument is a `FennelEvent`, whose definition this header spares its users.
+  void handleFennelEvent(const auto& event);
+  void received(const FennelActionFrameEvent& event);
+  void setRealtimeMode(bool isOn);
+  void catchUpWithDriver();
+  void reportSoftError(FennelSoftErrorReport report);
+
+  const std::shared_ptr<TrafficRegistrations> traffic_;
+  const std::shared_ptr<StateMonitors> monitors_;
+};
+
+}  // namespace peerlink

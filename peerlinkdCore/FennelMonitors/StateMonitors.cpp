@@ -1,0 +1,100 @@
+#include "peerlinkdCore/FennelMonitors/StateMonitors.h"
+
+#include "PeerFabric/Driver/FennelEvents.h"
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "peerlinkdCore/FennelLink/FennelLink.h"
+#include "peerlinkdCore/Msgport/MsgportSession.h"
+
+namespace peerlink {
+namespace {
+
+std::vector<hopkit::WiFiChannel> platformChannels(const ChannelSequence& sequence) {
+  std::vector<hopkit::WiFiChannel> channels;
+  for (const auto& channel : sequence) channels.push_back(channel.platformChannel());
+  return channels;
+}
+
+}  // namespace
+
+void StateMonitors::add(const std::shared_ptr<MsgportSession>& session, const Configuration& configuration) {
+  const auto delegate = session->remoteObjectProxy<Delegate>();
+  if (!delegate) throw WiFiError{PeerlinkError::invalidRequest};
+  const auto id = nextID_++;
+  const auto& client = clients_[id] = {delegate, configuration};
+  session->setInvalidationHandler(weakly(weak_from_this(), [id](StateMonitors& monitors) { monitors.remove(id); }));
+  interfaceLogger.log("{} is monitoring Fennel state information", *session);
+
+  if (client.wants(Configuration::state)) {
+    delegate.call<&Delegate::updatedFennelState>(stateObject(/*includingChannelSequence=*/false));
+  }
+  if (client.wants(Configuration::channelSequence)) {
+    delegate.call<&Delegate::channelSequenceChangedEvent>(platformChannels(channelSequence_));
+  }
+  if (client.wants(Configuration::realtimeMode)) delegate.call<&Delegate::updatedRealtimeMode>(realtimeMode_);
+  for (const auto& service : configuration.servicesRequiringAvailabilityNotification) {
+    availability_.addMonitor(service, id, delegate);
+  }
+}
+
+void StateMonitors::remove(ClientID id) {
+  const auto client = clients_.extract(id);
+  for (const auto& service : client.mapped().configuration.servicesRequiringAvailabilityNotification) {
+    availability_.removeMonitor(service, id);
+  }
+}
+
+hopkit::PeerlinkFennelState StateMonitors::stateObject(bool includingChannelSequence) const {
+  const auto& driver = link_.driver();
+  const auto preferred = driver.preferredChannels();
+  return {.interfaceName = link_.interfaceName,
+          .supportsSoloMode = driver.capabilities().supportsFennelSoloMode(),
+          .supportsDataTransfer = true,
+          .channelSequence = platformChannels(includingChannelSequence ? driver.channelSequence() : ChannelSequence{}),
+          .isEnabled = link_.state() == NANState::enabled,
+          .substate = driver.strategy(),
+          .macAddress = link_.macAddress.get().macAddressObject(),
+          .peerMasterChannel = preferred.master.platformChannel(),
+          .peerPrimaryPreferredChannel = preferred.primary.platformChannel(),
+          .peerSecondaryPreferredChannel = preferred.secondary.platformChannel()};
+}
+
+template <auto method>
+void StateMonitors::tell(Configuration::Option option, const auto&... argument) const {
+  for (const auto& [id, client] : clients_) {
+    if (client.wants(option)) client.delegate.template call<method>(argument...);
+  }
+}
+
+void StateMonitors::setRealtimeMode(bool isOn) {
+  if (std::exchange(realtimeMode_, isOn) == isOn) return;
+  tell<&Delegate::updatedRealtimeMode>(Configuration::realtimeMode, isOn);
+}
+
+void StateMonitors::setChannelSequence(ChannelSequence sequence) {
+  if (sequence == channelSequence_) return;
+  channelSequence_ = std::move(sequence);
+  tell<&Delegate::channelSequenceChangedEvent>(Configuration::channelSequence, platformChannels(channelSequence_));
+}
+
+void StateMonitors::notifyState() const {
+  tell<&Delegate::updatedFennelState>(Configuration::state, stateObject(/*includingChannelSequence=*/false));
+}
+
+void StateMonitors::notifyStatistics() const { tell<&Delegate::updatedStatistics>(Configuration::statistics); }
+
+void StateMonitors::notify(const FennelThreadCoexistenceEvent& event) const {
+  tell<&Delegate::threadCoexistenceEvent>(
+      Configuration::threadCoexistence,
+      platform::Dictionary{{"FENNEL_2pt4GHZ_IN_CHAN_SEQ", event.channelSequenceWith2GHz},
+                           {"FENNEL_REALTIME_TRAFFIC_START", event.realTimeTrafficStarted}});
+}
+
+void StateMonitors::notify(const FennelSoftAPChannelChangedEvent& event) const {
+  if (!std::in_range<std::uint16_t>(event.channel.number)) {
+    return interfaceLogger.logError("Ignoring the impossible soft AP channel {}", event.channel.number);
+  }
+  tell<&Delegate::softAPChannelChangedEvent>(Configuration::softAPChannel, event.enabled,
+                                             static_cast<std::uint16_t>(event.channel.number));
+}
+
+}  // namespace peerlink

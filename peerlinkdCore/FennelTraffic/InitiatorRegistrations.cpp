@@ -1,0 +1,220 @@
+#include "peerlinkdCore/FennelTraffic/InitiatorRegistrations.h"
+
+#include "PeerFabric/ClientBridging/ServiceClassification.h"
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/FennelLink/FennelLink.h"
+#include "peerlinkdCore/FennelTraffic/LowLatencySession.h"
+#include "peerlinkdCore/FennelTraffic/RetroModeRules.h"
+
+namespace peerlink {
+
+namespace services = hopkit::services;
+namespace RegistrationOption = hopkit::FennelTrafficRegistrationOption;
+
+// The requests of clients
+
+void InitiatorRegistrations::set(const Registration& registration) {
+  const auto key = RegistrationKey::of(registration);
+  const auto* known = table_.find(key);
+  const auto parked = known != nullptr && known->isParked() ? table_.take(key) : std::nullopt;
+  try {
+    activate(registration);
+  } catch (const WiFiError&) {
+    if (parked) withdrawParked(parked->configuration);
+    throw;
+  }
+}
+
+void InitiatorRegistrations::activate(const Registration& registration) {
+  const auto key = RegistrationKey::of(registration);
+  owner_.admit(registration);
+  sendToDriver(registration, true);
+  if (key.service == services::vidcastConnectivity) return;  // The driver takes this one as a question.
+  if (table_.take(key)) postAbsence(key);
+  postPresence(registration);
+  record(registration);
+  if (key.service == services::assistedDiscovery) owner_.assistedDiscoveryStarted();
+}
+
+void InitiatorRegistrations::record(const Registration& registration) {
+  table_.put({registration});
+  if (RegistrationKey::of(registration).isLowLatency()) session_.begin();
+}
+
+void InitiatorRegistrations::update(const Registration& registration) {
+  const auto* known = table_.find(RegistrationKey::of(registration));
+  if (known == nullptr || !known->isParked()) sendToDriver(registration, true);
+  if (known == nullptr) return record(registration);
+  auto entry = *known;
+  entry.configuration = registration;
+  table_.put(std::move(entry));
+}
+
+void InitiatorRegistrations::clear(const Registration& registration) {
+  const auto key = RegistrationKey::of(registration);
+  if (const auto entry = table_.take(key)) {
+    if (entry->isParked()) return withdrawParked(registration);
+    entry->reportStop(/*isInitiator=*/true);
+    postAbsence(key);
+  }
+  auto withdrawal = registration;
+  if (key.service == services::vidcast && key.peer == WiFiAddress::zero) {
+    withdrawal.options &= ~RegistrationOption::overInfrastructure;
+  }
+  sendToDriver(withdrawal, false);
+}
+
+// Peers
+
+std::size_t InitiatorRegistrations::park(const WiFiAddress& peer) {
+  const auto parked = table_.park(peer);
+  for (const auto& key : parked) postAbsence(key);
+  return parked.size();
+}
+
+void InitiatorRegistrations::peerHeard(FennelPeer& peer, bool isNew) {
+  auto& needsToRecover = peer.needsToRecoverTrafficRegistrations;
+  if (isNew) {
+    const auto* assisted = table_.find({peer.macAddress, services::assistedDiscovery});
+    if (assisted != nullptr && !assisted->isParked()) owner_.assistedDiscoveryStarted();
+    needsToRecover = true;
+  }
+  // Just after a reset there is no network yet, whose name a Tandem registration needs for its hash.
+  if (!needsToRecover || link_.isRecoveringFromWatchdogReset()) return;
+  needsToRecover = false;
+  for (const auto& entry : table_.withPeer(peer.macAddress)) {
+    if (!entry.isParked()) continue;
+    needsToRecover = true;
+    recover(entry);
+  }
+}
+
+void InitiatorRegistrations::recover(const RegistrationTable::Entry& parked) {
+  const auto key = parked.key();
+  if (!table_.take(key)) return;  // The recovery of another registration has given this one up.
+  try {
+    activate(parked.configuration);
+    table_.put({.configuration = parked.configuration, .startedTime = parked.startedTime});
+    interfaceLogger.logInfo("Successfully recovered traffic registration for {} to {}", key.service, key.peer);
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Failed to recover traffic registration for {} to {}: {}", key.service, key.peer, error);
+    table_.put(parked);
+  }
+}
+
+void InitiatorRegistrations::peerRequestedRecovery(const WiFiAddress& peer) {
+  interfaceLogger.log("Received a recovery UMI from {}", peer);
+  for (auto& entry : table_.withPeer(peer)) {
+    if (entry.isParked()) continue;
+    const auto& service = entry.configuration.uniqueIdentifier;
+    try {
+      entry.configuration.options |= RegistrationOption::recovery;
+      sendToDriver(entry.configuration, true);
+      interfaceLogger.log("Successfully recovered registration for {} to {}", service, peer);
+    } catch (const WiFiError& error) {
+      interfaceLogger.logError("Failed to recover the traffic registration for {} to {}: {}", service, peer, error);
+    }
+  }
+}
+
+void InitiatorRegistrations::peerLeftInfrastructure(const WiFiAddress& peer) {
+  auto entries = table_.withPeer(peer);
+  const auto entry = std::ranges::find_if(entries, [](const RegistrationTable::Entry& one) {
+    return !one.isParked() && !isAdaptiveOrVidcast(one.configuration.uniqueIdentifier);
+  });
+  if (entry == entries.end()) {
+    return interfaceLogger.logError(
+        "Peer {} notified about infrastructure disconnect but no active traffic registration was found", peer);
+  }
+  if (std::exchange(entry->disconnectNotificationShown, true)) {
+    return interfaceLogger.logError(
+        "Peer {} notified about infrastructure disconnect but already presented notification for this session", peer);
+  }
+  table_.put(*entry);
+  const auto& service = entry->configuration.uniqueIdentifier;
+  interfaceLogger.log("Peer {} disconnected infrastructure network to avoid retro mode while running {}", peer,
+                      service);
+  p2pMain().async([coordinator = link_.components->activityCoordinator, service] {
+    coordinator->showInfrastructureDisconnectOnRetroMode(service);
+  });
+}
+
+// The driver
+
+/// The active registrations that are left have no peer that was heard. The parked ones normally wait for their peer's
+/// next frame, but none can arrive if nothing else has switched the link on.
+void InitiatorRegistrations::restore() {
+  const bool isListening = link_.driver().isSyncEnabled();
+  for (const auto& [key, entry] : table_.entries()) {
+    if (entry.isParked() && isListening) continue;
+    try {
+      sendToDriver(entry.configuration, true);
+      if (!entry.isParked()) postPresence(entry.configuration);
+    } catch (const WiFiError& error) {
+      interfaceLogger.logError("Failed to restore the traffic registration for {} to {}: {}", key.service, key.peer,
+                               error);
+    }
+  }
+}
+
+void InitiatorRegistrations::sendToDriver(const Registration& registration, bool isActive) {
+  const auto key = RegistrationKey::of(registration);
+  FennelPeerTraffic traffic{.service = key.service,
+                            .peer = key.peer,
+                            .preferredChannel = {registration.preferredChannel},
+                            .secondaryPreferredChannel = {registration.secondaryPreferredChannel},
+                            .options = registration.options};
+  if (traffic.service == services::remoteCamera) {
+    traffic.service = services::tandem;
+    traffic.options |= RegistrationOption::remoteCamera;
+  }
+  if (const auto network = traffic.service == services::tandem ? link_.currentNetwork() : std::nullopt) {
+    traffic.ssidHash = ssidHash(network->ssid, link_.macAddress.get(), key.peer);
+    interfaceLogger.log("Using SSID hash for traffic registration: {} [ssid: {}]", *traffic.ssidHash, network->ssid);
+  }
+  link_.driver().registerPeerTraffic(traffic, isActive);
+}
+
+/// The withdrawal makes the driver tell the peer, which may have left its Wi-Fi network for this registration.
+void InitiatorRegistrations::withdrawParked(const Registration& registration) {
+  try {
+    sendToDriver(registration, false);
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Failed to withdraw the parked traffic registration for {} to {}: {}",
+                             registration.uniqueIdentifier, registration.peerAddress, error);
+  }
+}
+
+// The companion interface
+
+WiFiInterface* InitiatorRegistrations::companionFor(const RegistrationKey& key) const {
+  return key.isLowLatency() && key.peer != WiFiAddress::zero ? link_.companionLowLatencyInterface() : nullptr;
+}
+
+/// A failure takes the registration out of the driver again.
+void InitiatorRegistrations::postPresence(const Registration& registration) {
+  const auto key = RegistrationKey::of(registration);
+  auto* companion = companionFor(key);
+  try {
+    if (companion != nullptr) companion->neighborDiscoveryTable.add(key.peer, key.peer.ipv6LinkLocalAddress());
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError(
+        "Will clear traffic registration for {} to {} because failed to post peer presence on {}: {}", key.service,
+        key.peer, companion->interfaceName, error);
+    sendToDriver(registration, false);
+    throw;
+  }
+}
+
+void InitiatorRegistrations::postAbsence(const RegistrationKey& key) {
+  auto* companion = companionFor(key);
+  try {
+    if (companion != nullptr) companion->neighborDiscoveryTable.remove(key.peer, key.peer.ipv6LinkLocalAddress());
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Failed to clear peer {} on {}: {}", key.peer, companion->interfaceName, error);
+  }
+}
+
+}  // namespace peerlink

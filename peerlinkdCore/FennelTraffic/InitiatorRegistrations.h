@@ -1,0 +1,65 @@
+#pragma once
+
+#include "peerlinkdCore/FennelTraffic/RegistrationTable.h"
+
+namespace peerlink {
+
+class FennelLink;
+class FennelPeer;
+class WiFiInterface;
+struct LowLatencySession;
+
+/// The traffic registrations of this device's clients. The driver has each of them, also while it is parked. The peer
+/// of an active low-latency registration has a neighbour entry on the companion interface.
+class InitiatorRegistrations {
+ public:
+  using Registration = hopkit::FennelTrafficRegistrationConfiguration;
+
+  class Owner {
+   public:
+    /// Throws if a service in force conflicts with the registration.
+    virtual void admit(const Registration& registration) = 0;
+    virtual void assistedDiscoveryStarted() = 0;
+
+   protected:
+    ~Owner() = default;
+  };
+
+  InitiatorRegistrations(Owner& owner, FennelLink& link, LowLatencySession& session)
+      : owner_{owner}, link_{link}, session_{session} {}
+
+  const RegistrationTable& table() const { return table_; }
+
+  /// These three throw `WiFiError`. A `clear` that throws has removed the entry all the same.
+  void set(const Registration& registration);
+  void update(const Registration& registration);
+  void clear(const Registration& registration);
+
+  /// Gives the number of registrations that were active.
+  std::size_t park(const WiFiAddress& peer);
+  /// Sets the parked registrations of a peer that has returned. Those that fail are tried again with its next frame.
+  void peerHeard(FennelPeer& peer, bool isNew);
+  /// The peer has parked our registrations, and asks us to announce them again.
+  void peerRequestedRecovery(const WiFiAddress& peer);
+  void peerLeftInfrastructure(const WiFiAddress& peer);
+  /// Gives a re-created interface the registrations that no peer's frame will bring back. Failures are logged.
+  void restore();
+
+ private:
+  void activate(const Registration& registration);
+  void record(const Registration& registration);
+  void recover(const RegistrationTable::Entry& parked);
+  void sendToDriver(const Registration& registration, bool isActive);
+  void withdrawParked(const Registration& registration);
+
+  WiFiInterface* companionFor(const RegistrationKey& key) const;
+  void postPresence(const Registration& registration);
+  void postAbsence(const RegistrationKey& key);
+
+  Owner& owner_;
+  FennelLink& link_;
+  LowLatencySession& session_;
+  RegistrationTable table_;
+};
+
+}  // namespace peerlink

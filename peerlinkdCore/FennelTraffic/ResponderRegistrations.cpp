@@ -1,0 +1,132 @@
+#include "peerlinkdCore/FennelTraffic/ResponderRegistrations.h"
+
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "peerlinkdCore/FennelLink/FennelLink.h"
+#include "peerlinkdCore/FennelTraffic/LowLatencySession.h"
+
+namespace peerlink {
+namespace {
+
+constexpr TimeInterval responderExpiry = 180s;
+constexpr TimeInterval expiryCheckInterval = 10s;
+
+}  // namespace
+
+ResponderRegistrations::ResponderRegistrations(FennelLink& link, LowLatencySession& session,
+                                               std::function<void()> timedOut)
+    : link_{link},
+      session_{session},
+      retroMode_{link, session, [this, timedOut = std::move(timedOut)](const RegistrationKey& key) {
+                   clear(key, "the infrastructure network can wait no longer");
+                   timedOut();
+                 }} {}
+
+void ResponderRegistrations::start(const hopkit::FennelTrafficRegistrationConfiguration& configuration,
+                                   const FennelPeer& peer) {
+  const auto key = RegistrationKey::of(configuration);
+  if (const auto* known = table_.find(key); known != nullptr && !known->isParked()) {
+    return interfaceLogger.logInfo("Received a duplicate traffic registration indication for {} from {}", key.service,
+                                   key.peer);
+  }
+  const auto parked = table_.take(key);
+  if (table_.entries().size() >= mostRegistrations && !makeRoom()) {
+    return interfaceLogger.logError("Ignoring the traffic registration for {} from {} because there are too many",
+                                    key.service, key.peer);
+  }
+  table_.put({configuration});
+  if (key.isLowLatency()) session_.begin();
+  if (parked) {
+    retroMode_.recovered(key);
+    interfaceLogger.log("Successfully recovered traffic registration for {} from {} (in recovery for {})", key.service,
+                        key.peer, parked->timeParked());
+  } else {
+    retroMode_.started(key, peer);
+    interfaceLogger.log("Successfully set traffic registration for {} from {}", key.service, key.peer);
+  }
+  if (key.isLowLatency()) clearParkedOnesOfService(key);
+}
+
+bool ResponderRegistrations::makeRoom() {
+  const auto& [key, oldest] = *std::ranges::min_element(table_.entries(), {}, [](const auto& entry) {
+    return entry.second.agedOutTime.value_or(TimePoint::distantFuture());
+  });
+  if (!oldest.isParked()) return false;
+  clear(key, "there are too many");
+  return true;
+}
+
+/// The new peer may well be the old one under a new address.
+void ResponderRegistrations::clearParkedOnesOfService(const RegistrationKey& successor) {
+  for (const auto& entry : table_.parked()) {
+    if (entry.configuration.uniqueIdentifier != successor.service) continue;
+    clear(entry.key(),
+          fmt::format("new registration from {} while in recovery for {}", successor.peer, entry.timeParked()));
+  }
+}
+
+void ResponderRegistrations::stop(const RegistrationKey& key) {
+  const auto* entry = table_.find(key);
+  if (entry == nullptr) return;
+  interfaceLogger.log("Successfully cleared traffic registration for {} from {}{}", key.service, key.peer,
+                      entry->isParked() ? fmt::format(" (in recovery for {})", entry->timeParked()) : "");
+  end(key);
+}
+
+void ResponderRegistrations::clear(RegistrationKey key, std::string_view reason) {
+  if (table_.find(key) == nullptr) return;
+  interfaceLogger.log("Cleared responder traffic registration for {} from {} ({})", key.service, key.peer, reason);
+  end(key);
+}
+
+void ResponderRegistrations::end(const RegistrationKey& key) {
+  table_.take(key)->reportStop(/*isInitiator=*/false);
+  retroMode_.ended(key);
+}
+
+std::size_t ResponderRegistrations::park(const WiFiAddress& peer) {
+  const auto parked = table_.park(peer);
+  for (const auto& key : parked) retroMode_.parked(key);
+  return parked.size();
+}
+
+void ResponderRegistrations::peerHeard(FennelPeer& peer, bool isNew) {
+  if (now() - expiryLastChecked_ >= expiryCheckInterval) expireParked(peer.macAddress);
+  auto& needsToRecover = peer.needsToRecoverResponderTrafficRegistrations;
+  if ((!isNew && !needsToRecover) || link_.isRecoveringFromWatchdogReset()) return;
+  needsToRecover = !requestRecovery(peer.macAddress);
+}
+
+void ResponderRegistrations::expireParked(const WiFiAddress& spared) {
+  expiryLastChecked_ = now();
+  for (const auto& entry : table_.parked()) {
+    const auto key = entry.key();
+    if (key.peer == spared || entry.timeParked() < responderExpiry) continue;
+    interfaceLogger.logError("Cleared responder traffic registration for {} from {} (expired while in recovery for {})",
+                             key.service, key.peer, entry.timeParked());
+    end(key);
+  }
+}
+
+/// One indication stands for all registrations of the peer. Gives false if one is needed and could not be sent.
+bool ResponderRegistrations::requestRecovery(const WiFiAddress& peer) {
+  bool isNeeded = false, isSent = false;
+  for (const auto& entry : table_.withPeer(peer)) {
+    if (!entry.isParked()) continue;
+    isNeeded = true;
+    const auto& service = entry.configuration.uniqueIdentifier;
+    interfaceLogger.log("Attempting to recover responder traffic registration for {} from {} (in recovery for {})",
+                        service, peer, entry.timeParked());
+    if (isSent) continue;
+    try {
+      interfaceLogger.logInfo("Attempting to send responder traffic registration recovery frame to {}", peer);
+      link_.driver().setUMITransmitPeer(FennelActionFrame::UnicastMasterIndicationOptions::recovery, peer);
+      isSent = true;
+    } catch (const WiFiError& error) {
+      interfaceLogger.logError("Failed to send responder traffic registration recovery frame for {} to {}: {}", service,
+                               peer, error);
+    }
+  }
+  return isSent || !isNeeded;
+}
+
+}  // namespace peerlink
