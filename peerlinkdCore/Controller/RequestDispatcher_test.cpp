@@ -149,6 +149,7 @@ TEST_F(Dispatcher, WhatIsAbsentSaysSo) {
 }
 
 TEST_F(Dispatcher, EachResponderIsMadeOnItsOwnEndpointOnly) {
+  using Responder = hopkit::PeerlinkMsgportResponderType;
   start();
   const std::tuple<PeerlinkEndpointType, Responder, std::string_view> requests[] = {
       {peerToPeer, Responder::transaction, "Success"},

@@ -1,0 +1,449 @@
+// One daemon over its radio. The test plays the activity coordinator, and hands the interface the frames of neighbours.
+
+#include <gmock/gmock.h>
+
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "frameworks/hopkit/PeerlinkClient.h"
+#include "frameworks/hopkit/PeerlinkFennelStateMonitor.h"
+#include "peerlinkdCore/FennelMonitors/StateMonitors.h"
+#include "platform/drvbus/FennelRecords.h"
+#include "platform/log/Log.h"
+#include "platform/sinks/EventSink.h"
+#include "testing/AwaitResult.h"
+#include "testing/FennelNode.h"
+
+namespace peerlink {
+namespace {
+
+namespace drvbus = platform::drvbus;
+using drvbus::Request, platform::Dictionary, standins::radio::Role;
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
+using Indication = FennelActionFrame::UnicastMasterIndicationOptions;
+using Registration = FennelControls::Registration;
+using Transaction = hopkit::PeerlinkSPITransactionType;
+
+constexpr auto bob = neighborAddress(1), carol = neighborAddress(2);
+
+Registration traffic(const char* service, const WiFiAddress& peer = WiFiAddress::zero, std::uint64_t options = 0) {
+  return {service, peer.macAddressObject(), options};
+}
+
+class Fennel : public testing::Test {
+ protected:
+  /// Makes a call on the interface, and gives the text of the error that it throws.
+  std::string call(auto method, const auto&... argument) {
+    const auto failure = alice.withFennel([&](FennelInterface& fennel) -> std::string {
+      try {
+        (fennel.*method)(argument...);
+        return "";
+      } catch (const WiFiError& error) {
+        return error.description();
+      }
+    });
+    simulation.runFor(10ms);
+    return failure;
+  }
+  std::string set(const Registration& what) { return call(&FennelInterface::setTrafficRegistration, what); }
+  std::string clear(const Registration& what) { return call(&FennelInterface::clearTrafficRegistration, what); }
+
+  /// A transaction keeps the radio on the air.
+  void switchOn() {
+    ASSERT_EQ(call(&FennelInterface::beginTransaction, Transaction::meetwire), "");
+    alice.radio().recordRequests();
+  }
+
+  void deliver(const DriverEvent& event) {
+    alice.withFennel([&](FennelInterface& fennel) { fennel.handle(event); });
+    simulation.runFor(10ms);
+  }
+  void hear(const WiFiAddress& peer) { deliver(fennelFrameFrom(peer)); }
+  void lose(const WiFiAddress& peer) { deliver(FennelLostPeerEvent{peer}); }
+  /// The peer is on another network, whose channel calls for retro mode.
+  void hear(const WiFiAddress& peer, Indication indication, std::optional<WiFiAddress> hash = {}) {
+    auto event = fennelFrameFrom(peer);
+    event.frame.attributes.push_back({FennelActionFrame::DataPathState{
+        .infraChannel = Channel{149}, .infraAddress = hash, .unicastOptions = indication}});
+    deliver(event);
+  }
+
+  /// Gives the records of one kind that the radio has been sent since the last call.
+  template <class Record>
+  std::vector<Record> sent(Request number) {
+    std::vector<Record> records;
+    for (const auto& request : alice.radio().requests()) {
+      if (request.number == number) records.push_back(platform::loadPrefix<Record>(request.data).value());
+    }
+    alice.radio().recordRequests();
+    return records;
+  }
+  std::vector<std::string> sentRegistrations() {
+    std::vector<std::string> texts;
+    for (const auto& record : sent<TrafficRecord>(Request::fennelPeerTrafficRegistration)) {
+      texts.push_back(fmt::format("{}{} {}", record.active != 0 ? '+' : '-', record.unique_id, record.address[5]));
+    }
+    return texts;
+  }
+  std::size_t neighborsOn(const char* interface) { return alice.kernelInterface(interface).neighbors.size(); }
+
+  void collectAnalytics() {
+    alice.daemon().run([] { platform::eventSink::collect(); });
+  }
+  std::vector<Dictionary> analytics(const std::string& name) {
+    std::vector<Dictionary> payloads;
+    for (const auto& event : alice.daemon().run([] { return platform::eventSink::storedEvents("peerlinkd"); })) {
+      if (event.name.ends_with(name)) payloads.push_back(event.payload);
+    }
+    return payloads;
+  }
+
+  /// Writes into `news` what a watcher of Tandem is told.
+  hopkit::PeerlinkFennelStateMonitor watchTandem() {
+    hopkit::PeerlinkFennelStateMonitor monitor{
+        alice.client.queue,
+        {.availabilityUpdated = [this](const auto&, const auto& conflict) { news.push_back(conflict ? "no" : "yes"); }},
+        {"Tandem"}};
+    simulation.runFor(10ms);
+    return monitor;
+  }
+
+  using TrafficRecord = drvbus::morvane80211_fennel_peer_traffic_registration;
+
+  platform::Simulation simulation;
+  platform::LogCapture log;
+  FennelNode alice{simulation, "alice", 36};
+  std::vector<std::string> news;
+};
+
+// The link
+
+TEST_F(Fennel, TakesANewAddressWhenItGoesOffUnlessTheOldOneIsInUse) {
+  const auto onAndOff = [&] {
+    switchOn();
+    const auto before = alice.fennelAddress();
+    hear(bob);
+    EXPECT_EQ(neighborsOn("fennel0"), 1);
+    call(&FennelInterface::endTransaction, Transaction::meetwire);
+    simulation.runFor(6s);
+    hear(carol);
+    EXPECT_EQ(alice.peerCount(), 0);
+    EXPECT_EQ(neighborsOn("fennel0"), 0);
+    return alice.fennelAddress() != before;
+  };
+  EXPECT_TRUE(onAndOff());
+  for (const auto* name : {"fennel0", "lowlat0"}) {
+    EXPECT_EQ(alice.kernelInterface(name).macAddress, alice.fennelAddress().address);
+    EXPECT_EQ(alice.kernelInterface(name).linkLocalAddress, alice.fennelAddress().ipv6LinkLocalAddress().address);
+  }
+  EXPECT_EQ(call(&FennelInterface::beginTransaction, Transaction::fennelMACAddressInUse), "");
+  EXPECT_FALSE(onAndOff());
+  EXPECT_THAT(call(&FennelInterface::beginTransaction, Transaction::infraRelayMACAddressInUse),
+              HasSubstr("Invalid Request"));
+}
+
+TEST_F(Fennel, StaysDownWithoutPower) {
+  switchOn();
+  call(&FennelInterface::updatedPowerState, false);
+  EXPECT_FALSE(alice.isFennelEnabled());
+  EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.driver().linkState(); }),
+            WiFiInterfaceLinkState::linkDown);
+  call(&FennelInterface::updatedPowerState, true);
+  EXPECT_TRUE(alice.isFennelEnabled());
+}
+
+TEST_F(Fennel, NoticesAfterASuspensionThatThereIsNothingLeftToDo) {
+  switchOn();
+  call(&FennelInterface::suspend);
+  call(&FennelInterface::endTransaction, Transaction::meetwire);
+  EXPECT_TRUE(alice.isFennelEnabled());
+  call(&FennelInterface::resume);
+  EXPECT_FALSE(alice.isFennelEnabled());
+}
+
+TEST_F(Fennel, ADaemonThatFollowsAKilledOneEndsItsSuspensionAndItsServicesUnasked) {
+  for (const bool isSuspended : {false, true}) {
+    alice.withFennel([](FennelInterface& fennel) {
+      fennel.driver().sendServiceRequest(true, DNSRecords::keyData(DNSRecords::Identifier::vidcast), std::nullopt);
+    });
+    set(traffic("Deskspan", bob));
+    if (isSuspended) call(&FennelInterface::suspend);
+    const auto creations = log.count("Created FennelInterface");
+    alice.startDaemon();
+    simulation.runFor(6s);
+    EXPECT_EQ(log.count("Created FennelInterface"), creations + 1);
+    EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.driver().operatingMode(); }), 0);
+    EXPECT_FALSE(alice.isFennelEnabled());
+  }
+}
+
+TEST_F(Fennel, GivesARecreatedInterfaceBackAllThatItHad) {
+  const auto recreate = [&] {
+    alice.radio().removeInterface(Role::fennel);
+    simulation.runFor(1s);
+    alice.radio().recordRequests();
+    alice.radio().restoreInterface(Role::fennel);
+    simulation.runFor(1s);
+  };
+  switchOn();
+  const auto address = alice.fennelAddress();
+  call(&FennelInterface::beginTransaction, Transaction::fennelMACAddressInUse);
+  hear(bob);
+  set(traffic("Vidcast", bob));
+  set(traffic("AssistedDiscovery"));
+
+  recreate();
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Meetwire 0", "+AssistedDiscovery 0"));
+  EXPECT_EQ(alice.fennelAddress(), address);
+  EXPECT_EQ(alice.kernelInterface("fennel0").multicastAddresses.count(WiFiAddress::fennelMulticastAddress.address), 1);
+  EXPECT_THAT(alice.infrastructureHolds(), IsEmpty());
+  hear(bob);
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1"));
+  EXPECT_EQ(neighborsOn("lowlat0"), 1);
+
+  // With nothing else to keep the link on, the registration cannot wait for its peer's frame.
+  call(&FennelInterface::endTransaction, Transaction::meetwire);
+  clear(traffic("AssistedDiscovery"));
+  recreate();
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1"));
+
+  call(&FennelInterface::suspend);
+  recreate();
+  EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.driver().operatingMode(); }), 2);
+}
+
+TEST_F(Fennel, AFullPeerTableDropsTheLongestSilentPeersWithoutTraffic) {
+  switchOn();
+  hear(bob);
+  hear(carol);
+  set(traffic("Deskspan", bob));
+  alice.withFennel([](FennelInterface& fennel) {
+    for (std::size_t i = 0; i < 2 * FennelPeerTable::mostPeers; ++i) {
+      fennel.handle(fennelFrameFrom(neighborAddress(100 + i)));
+    }
+    EXPECT_NE(fennel.peer(bob), nullptr);
+    EXPECT_EQ(fennel.peer(carol), nullptr);
+  });
+  EXPECT_LE(alice.peerCount(), FennelPeerTable::mostPeers);
+  EXPECT_LE(neighborsOn("fennel0"), alice.peerCount());
+}
+
+// This device's registrations
+
+TEST_F(Fennel, ARemoteCameraRunsAsTandemAndKeepsOtherStreamsAway) {
+  collectAnalytics();
+  switchOn();
+  ASSERT_EQ(set(traffic("RemoteCamera", bob)), "");
+  const auto record = sent<TrafficRecord>(Request::fennelPeerTrafficRegistration).at(0);
+  EXPECT_STREQ(record.unique_id, "Tandem");
+  EXPECT_EQ(platform::loadPrefix<WiFiAddress>(record.ifname), ssidHash(alice.ssid, alice.fennelAddress(), bob));
+  EXPECT_THAT(alice.infrastructureHolds(), ElementsAre(sigbase::SgbActivity::Type::linkRecoveryDisabled));
+
+  EXPECT_THAT(set(traffic("Vidcast", carol)), HasSubstr("Cannot start Vidcast"));
+  EXPECT_NE(call(&FennelInterface::reserveTrafficRegistrations, traffic("Vidcast")), "");
+  EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.queryVidcastConnectivity(carol); }), 16);
+  EXPECT_THAT(sentRegistrations(), IsEmpty());
+  EXPECT_EQ(analytics("ServiceRejection").size(), 2);
+
+  // Neither a repetition nor other options make a second registration.
+  ASSERT_EQ(set(traffic("RemoteCamera", bob)), "");
+  EXPECT_EQ(neighborsOn("lowlat0"), 1);
+  ASSERT_EQ(clear(traffic("RemoteCamera", bob, 2)), "");
+  EXPECT_EQ(neighborsOn("lowlat0"), 0);
+  EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.queryVidcastConnectivity(carol); }), 0);
+  EXPECT_EQ(alice.registrationCount(), 0);
+  EXPECT_THAT(alice.infrastructureHolds(), IsEmpty());
+  EXPECT_EQ(analytics("TrafficRegistrationStop").size(), 1);
+  EXPECT_EQ(analytics("LowLatencyStatistics").size(), 1);
+}
+
+TEST_F(Fennel, AParkedRegistrationReturnsWithItsPeerOrIsWithdrawn) {
+  switchOn();
+  hear(bob);
+  set(traffic("Vidcast", bob));
+  lose(bob);
+  EXPECT_EQ(neighborsOn("lowlat0"), 0);
+  call(&FennelInterface::updateTrafficRegistration, traffic("Vidcast", bob, 2));
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1"));
+
+  alice.radio().refuse({.number = Request::fennelPeerTrafficRegistration, .times = 1});
+  for (int frame = 0; frame < 4; ++frame) hear(bob);
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1", "+Vidcast 1"));
+  EXPECT_EQ(neighborsOn("lowlat0"), 1);
+
+  hear(bob, Indication::recovery);
+  hear(bob);
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1"));
+
+  lose(bob);
+  clear(traffic("Vidcast", bob));
+  EXPECT_THAT(sentRegistrations(), ElementsAre("-Vidcast 1"));
+}
+
+TEST_F(Fennel, RecoveryWaitsForTheNetworkAfterAReset) {
+  switchOn();
+  hear(bob);
+  set(traffic("Tandem", bob));
+  lose(bob);
+  alice.radio().leave();
+  alice.radio().recordRequests();
+  deliver(WatchdogResetStatus::inProgress);
+  simulation.runFor(14s);  // The end of the reset is assumed after 5 seconds.
+  hear(bob);
+  EXPECT_THAT(sentRegistrations(), IsEmpty());
+  simulation.runFor(1s);
+  hear(bob);
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Tandem 1"));
+}
+
+// Peers' registrations and retro mode
+
+TEST_F(Fennel, LeavesItsNetworkForAsLongAsAPeersTandemLasts) {
+  collectAnalytics();
+  switchOn();
+  hear(bob, Indication::tandemStart);
+  hear(bob, Indication::tandemStart);
+  EXPECT_FALSE(alice.isOnNetwork());
+  const auto told = sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer);
+  ASSERT_EQ(told.size(), 1);
+  EXPECT_EQ(Indication{told[0].umiOption}, Indication::disconnectedInfrastructureForRetroMode);
+  EXPECT_EQ(analytics("TrafficRegistrationStart").at(0)["infraDisconnected"], true);
+  const auto statistics = alice.withFennel([](auto& fennel) { return fennel.lowLatencyStatisticsDictionary(); });
+  EXPECT_EQ(statistics["LL_STATS_INFRA_DISCONNECTED_FAILURE_COUNT"].integer<int>(), -1);
+  EXPECT_EQ(statistics["LL_STATS_SAME_SSID"], false);
+
+  // The peer is lost and comes back. It is asked once to announce its registration again.
+  lose(bob);
+  hear(bob);
+  hear(bob);
+  EXPECT_EQ(sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer).size(), 1);
+  hear(bob, Indication::tandemStart);
+  simulation.runFor(200s);
+  EXPECT_FALSE(alice.isOnNetwork());
+
+  hear(bob, Indication::tandemStop);
+  EXPECT_TRUE(alice.isOnNetwork());
+  EXPECT_EQ(alice.registrationCount(), 0);
+}
+
+TEST_F(Fennel, WaitsForSteeringWhenThePeerIsOnTheSameNetwork) {
+  switchOn();
+  const auto hash = ssidHash(alice.ssid, bob, alice.fennelAddress());
+  hear(bob, Indication::tandemStart, hash);
+  simulation.runFor(3s);
+  hear(bob, Indication::tandemStop);
+  hear(bob, Indication::tandemStart, hash);
+  simulation.runFor(4s);
+  EXPECT_TRUE(alice.isOnNetwork());
+  simulation.runFor(1s);
+  EXPECT_FALSE(alice.isOnNetwork());
+}
+
+TEST_F(Fennel, TheNetworkComesBackHoweverRetroModeEnds) {
+  const struct {
+    std::function<void()> happening;
+    TimeInterval wait;
+  } endings[] = {
+      {[&] { lose(bob); }, 180s},
+      {[&] { clear(traffic("Tandem", bob)); }, 0s},
+      {[&] { call(&FennelInterface::updatedPowerState, false); }, 0s},
+      {[&] { alice.startDaemon(); }, 0s},
+      {[&] { alice.radio().removeInterface(Role::fennel); }, 180s},
+  };
+  for (const auto& ending : endings) {
+    SCOPED_TRACE(&ending - endings);
+    call(&FennelInterface::updatedPowerState, true);
+    switchOn();
+    hear(bob, Indication::tandemStart);
+    ASSERT_FALSE(alice.isOnNetwork());
+    ending.happening();
+    if (ending.wait > 0s) {
+      EXPECT_FALSE(simulation.runUntil([&] { return alice.isOnNetwork(); }, ending.wait - 1s));
+    }
+    simulation.runFor(2s);
+    ASSERT_TRUE(alice.isOnNetwork());
+    EXPECT_EQ(alice.registrationCount(), 0);
+  }
+}
+
+TEST_F(Fennel, NeighborsCannotFillTheTableOfRegistrationsForGood) {
+  switchOn();
+  for (std::size_t i = 0; i < ResponderRegistrations::mostRegistrations + 10; ++i) {
+    hear(neighborAddress(100 + i), Indication::deskspanStart);
+  }
+  EXPECT_EQ(alice.registrationCount(), ResponderRegistrations::mostRegistrations);
+  lose(neighborAddress(100));
+  lose(neighborAddress(101));
+  hear(bob, Indication::realtimeVidcastStart);
+  EXPECT_NE(set(traffic("Tandem", carol)), "");
+  EXPECT_EQ(alice.registrationCount(), ResponderRegistrations::mostRegistrations);
+  simulation.runFor(180s);
+  hear(bob);
+  EXPECT_EQ(alice.registrationCount(), ResponderRegistrations::mostRegistrations - 1);
+}
+
+// Monitors
+
+TEST_F(Fennel, AWatcherHearsOnlyWhenAvailabilityFlips) {
+  switchOn();
+  const auto monitor = watchTandem();
+  hear(bob);
+  set(traffic("Vidcast", bob));
+  call(&FennelInterface::updateTrafficRegistration, traffic("Vidcast", bob, 2));
+  hear(carol, Indication::realtimeVidcastStart);
+  lose(carol);
+  lose(bob);
+  simulation.runFor(299s);
+  EXPECT_THAT(news, ElementsAre("yes", "no"));
+
+  alice.radio().recordRequests();
+  simulation.runFor(2s);
+  EXPECT_THAT(news, ElementsAre("yes", "no", "yes"));
+  EXPECT_THAT(sentRegistrations(), ElementsAre("-Vidcast 1"));
+  EXPECT_EQ(alice.registrationCount(), 0);
+}
+
+TEST_F(Fennel, AMonitorGetsWhatItAskedFor) {
+  {
+    const hopkit::PeerlinkFennelStateMonitor monitor{
+        alice.client.queue,
+        {.updatedState = [&](const auto& state) { news.push_back(state.isEnabled ? "on" : "off"); },
+         .updatedRealtimeMode = [&](bool isOn) { news.push_back(fmt::format("realtime {}", isOn)); },
+         .softAPChannelChanged = [&](bool, std::uint16_t channel) { news.push_back(fmt::format("AP {}", channel)); },
+         .channelSequenceChanged = [&](const auto& slots) { news.push_back(textOf(slots.at(0).channelNumber)); }}};
+    simulation.runFor(10ms);
+    EXPECT_THAT(std::exchange(news, {}), ElementsAre("off", "0", "realtime false"));
+    set(traffic("Deskspan", bob));
+    deliver(FennelRealtimeModeEvent{true});
+    deliver(FennelSoftAPChannelChangedEvent{true, {0x10006}});
+    deliver(FennelSoftAPChannelChangedEvent{true, {11}});
+    EXPECT_THAT(news, ElementsAre("44", "on", "realtime true", "AP 11"));
+  }
+  simulation.settle();
+  EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.stateMonitors().size(); }), 0);
+}
+
+TEST_F(Fennel, APeerQueryDescribesTheHeardPeersOfAssistedDiscovery) {
+  switchOn();
+  for (const auto& peer : {bob, carol, neighborAddress(3)}) set(traffic("AssistedDiscovery", peer));
+  const DNSRecords::PTR television{{"TV"}, DNSRecords::Identifier::vidcast};
+  auto event = fennelFrameFrom(bob);
+  event.frame.attributes = {{FennelActionFrame::Arpa{.hostname = "bob"}},
+                            {FennelActionFrame::ServiceResponse{DNSRecords::SRV{television}}}};
+  deliver(event);
+  hear(neighborAddress(3));
+  hear(neighborAddress(4));
+
+  const auto peers = platform::awaitResult<hopkit::Result<std::vector<Dictionary>>>(
+      simulation, [&](auto done) { hopkit::PeerlinkClient{alice.client.queue}.queryFennelPeers(done); });
+  EXPECT_THAT(peers.value(),
+              ElementsAre(Dictionary{{"STATION_MAC", bob.address},
+                                     {"STATION_RSSI", -50},
+                                     {"STATION_HOSTNAME", "bob"},
+                                     {"STATION_FENNEL_SERVICES",
+                                      platform::Array{"TV._vidcast._tcp.local:PTR", "TV._vidcast._tcp.local:SRV"}}},
+                          Dictionary{{"STATION_MAC", neighborAddress(3).address},
+                                     {"STATION_RSSI", -50},
+                                     {"STATION_FENNEL_SERVICES", platform::Array{}}}));
+}
+
+}  // namespace
+}  // namespace peerlink
