@@ -1,0 +1,287 @@
+#include <gmock/gmock.h>
+
+#include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
+#include "frameworks/hopkit/PeerlinkSPITransactionRequestor.h"
+#include "frameworks/hopkit/PeerlinkUIAgent.h"
+#include "frameworks/hopkit/ResponderMsgport.h"
+#include "peerlinkdCore/Responders/ActivityResponder.h"
+#include "platform/drvbus/FennelRecords.h"
+#include "platform/log/Log.h"
+#include "platform/queue/Condition.h"
+#include "testing/FennelNode.h"
+
+namespace peerlink {
+namespace {
+
+using hopkit::FennelServiceDiscoveryManager, platform::drvbus::Request, platform::ErrorObject;
+using testing::Each, testing::ElementsAre, testing::IsEmpty, testing::UnorderedElementsAre;
+using Traffic = hopkit::FennelTrafficRegistrationConfiguration;
+using Transaction = hopkit::PeerlinkSPITransactionType;
+namespace Option = hopkit::FennelTrafficRegistrationOption;
+
+/// Peer 0 is the zero address.
+Traffic traffic(const char* service, std::uint8_t peer, std::uint64_t options = 0) {
+  return {service, peer != 0 ? neighborAddress(peer).macAddressObject() : hopkit::WiFiMACAddress{}, options};
+}
+
+/// A client program with a manager, which notes what it is told.
+struct TrafficClient : Node::Client {
+  explicit TrafficClient(Node& node) : Client{node} {}
+
+  auto noting() {
+    return [this](const std::optional<ErrorObject>& error) {
+      codes.push_back(error ? error->code : 0);
+      if (error) lastError = *error;
+    };
+  }
+  void set(const Traffic& traffic) { manager->setTrafficRegistration(traffic, noting()); }
+  void clear(const Traffic& traffic) { manager->clearTrafficRegistration(traffic, noting()); }
+
+  std::vector<std::int64_t> codes;
+  ErrorObject lastError;
+  std::vector<int> invalidatedPeers;
+  int losses = 0;
+  std::optional<FennelServiceDiscoveryManager> manager{
+      std::in_place, queue,
+      FennelServiceDiscoveryManager::Handlers{
+          .invalidated = [this](const Traffic& ended) { invalidatedPeers.push_back(ended.peerAddress.data.back()); },
+          .lost = [this](const hopkit::Error&) { ++losses; }}};
+};
+
+class Responders : public testing::Test {
+ protected:
+  Responders() {
+    EXPECT_EQ(node.registrationCount(), 0);  // This makes the Fennel interface.
+    node.radio().recordRequests();
+  }
+
+  /// Lists the registrations that have reached the radio since the last call, as in "+1" and "-1" for peer 1.
+  std::vector<std::string> registered() {
+    simulation.settle();
+    std::vector<std::string> changes;
+    for (const auto& request : node.radio().requests()) {
+      platform::drvbus::morvane80211_fennel_peer_traffic_registration record;
+      if (request.number != Request::fennelPeerTrafficRegistration || request.data.size() != sizeof record) continue;
+      std::memcpy(&record, request.data.data(), sizeof record);
+      changes.push_back(fmt::format("{}{}", record.active != 0 ? '+' : '-', record.address[5]));
+    }
+    node.radio().recordRequests();
+    return changes;
+  }
+
+  auto withCoordinator(const auto& work) {
+    simulation.settle();
+    return node.daemon().run([&] {
+      return p2pMain().runAndWait([&] { return work(P2PMain::current()->controller().activityCoordinator()); });
+    });
+  }
+  std::size_t activityCount() { return withCoordinator(std::mem_fn(&P2PActivityCoordinator::activityCount)); }
+
+  /// Requests pile up in the daemon while its Fennel queue is held up.
+  void holdUpFennel() {
+    node.daemon().run([] { fennelMain().async([] { platform::sleepFor(1s); }); });
+  }
+
+  platform::Simulation simulation;
+  platform::LogCapture log;
+  FennelNode node{simulation, "alice", 36};
+  TrafficClient client{node};
+};
+
+TEST_F(Responders, AClientThatDiesGivesEverythingBack) {
+  hopkit::PeerlinkSPITransactionRequestor requestor{client.queue};
+  requestor.beginTransaction(Transaction::infraRelayMACAddressInUse);
+  client.manager->reserveTrafficRegistrations(traffic("Vidcast", 0), client.noting());
+  client.set(traffic("Vidcast", 0, Option::overInfrastructure));
+  client.set(traffic("Meetwire", 1));
+  client.set(traffic("Meetwire", 1));
+  client.manager->suspendFennel(client.noting());
+  EXPECT_EQ(activityCount(), 5);
+  EXPECT_THAT(client.codes, ElementsAre(0, 0, 0, 0, 0));
+  EXPECT_TRUE(node.infrastructureHolds().contains(sigbase::SgbActivity::Type::vidcastOverInfrastructure));
+
+  client.process.kill();
+  simulation.runFor(10s);
+  EXPECT_EQ(activityCount(), 0);
+  EXPECT_EQ(node.registrationCount(), 0);
+  EXPECT_THAT(node.infrastructureHolds(), IsEmpty());
+  for (const auto* line : {"invalidated with traffic registration for Meetwire to 02:00:00:00:00:01 active count: 2",
+                           "Successfully resumed P2P activity", "Successfully deactivated transaction for NAN"})
+    EXPECT_TRUE(log.contains(line)) << line;
+}
+
+TEST_F(Responders, AClientLearnsWhyItWasRefused) {
+  client.manager->reserveTrafficRegistrations(traffic("Tandem", 1), client.noting());
+  client.manager->resumeFennel(client.noting());
+  node.radio().refuse({.status = platform::errors::busy, .number = Request::fennelPeerTrafficRegistration});
+  client.set(traffic("Tandem", 1));
+  EXPECT_EQ(activityCount(), 0);
+  EXPECT_THAT(client.codes, ElementsAre(2, 2, platform::errors::busy));
+  EXPECT_EQ(client.lastError.domain, hopkit::posixErrorDomain);
+}
+
+TEST_F(Responders, AClientIsToldOfALostDaemonAndGoesOnWithTheNext) {
+  client.set(traffic("Tandem", 1));
+  simulation.settle();
+  node.startDaemon();
+  client.set(traffic("Tandem", 2));
+  EXPECT_EQ(activityCount(), 1);
+  client.queue.runAndWait([&] { client.manager.reset(); });
+  EXPECT_EQ(activityCount(), 0);
+  EXPECT_THAT(client.codes, ElementsAre(0, 0));
+  EXPECT_EQ(client.losses, 1);
+}
+
+TEST_F(Responders, OneClientCannotPileUpRequests) {
+  holdUpFennel();
+  for (std::size_t count = 0; count <= ActivityResponder::mostOpenRequests; ++count) client.set(traffic("Tandem", 1));
+  simulation.settle();
+  EXPECT_THAT(client.codes, ElementsAre(rawValue(PeerlinkError::insufficientResources)));
+  simulation.runFor(2s);
+  client.set(traffic("Tandem", 1));
+  simulation.settle();
+  EXPECT_EQ(std::ranges::count(client.codes, 0), ActivityResponder::mostOpenRequests + 1);
+}
+
+// Vidcast
+
+TEST_F(Responders, VidcastCallsThatRepeatOrCrossLeaveNothingOn) {
+  holdUpFennel();
+  for (int repeat = 0; repeat < 2; ++repeat) client.set(traffic("Vidcast", 1));
+  client.set(traffic("Vidcast", 1, Option::peerIndication));
+  client.clear(traffic("Vidcast", 1));
+  client.clear(traffic("Vidcast", 2));
+  client.clear(traffic("Vidcast", 0, Option::overInfrastructure));
+  simulation.runFor(2s);
+  EXPECT_THAT(registered(), ElementsAre("+1", "+1", "-1"));
+  EXPECT_THAT(client.codes, ElementsAre(0, 0, 0, 0, 0, 0));
+  EXPECT_EQ(activityCount(), 0);
+}
+
+TEST_F(Responders, StoppingVidcastOverInfrastructureClearsAllPeersThatAreOnOrStarting) {
+  client.set(traffic("Vidcast", 0, Option::overInfrastructure));
+  client.set(traffic("Vidcast", 1));
+  client.set(traffic("Vidcast", 0));  // The stream only leaves the infrastructure link.
+  client.set(traffic("Vidcast", 0, Option::overInfrastructure));
+  EXPECT_THAT(registered(), ElementsAre("+0", "+1", "-0", "+0"));
+
+  holdUpFennel();
+  client.set(traffic("Vidcast", 2));
+  client.clear(traffic("Vidcast", 0, Option::overInfrastructure));
+  simulation.runFor(2s);
+  EXPECT_THAT(registered(), ElementsAre("+2", "-0", "-1", "-2"));
+  EXPECT_THAT(client.invalidatedPeers, UnorderedElementsAre(0, 0, 1, 2));
+  EXPECT_THAT(client.codes, Each(0));
+  EXPECT_EQ(activityCount(), 0);
+}
+
+TEST_F(Responders, VidcastFollowsWhatTheLinkAndOtherClientsHaveDone) {
+  client.set(traffic("Vidcast", 1));
+  withCoordinator([](auto& coordinator) { coordinator.endActivity(traffic("Vidcast", 1)); });
+  client.set(traffic("Vidcast", 1));
+  EXPECT_THAT(registered(), ElementsAre("+1", "+1"));
+  EXPECT_THAT(client.invalidatedPeers, ElementsAre(1));
+
+  TrafficClient other{node};
+  other.set(traffic("Vidcast", 1, Option::peerIndication));
+  simulation.settle();
+  client.set(traffic("Vidcast", 1, Option::peerIndication));
+  client.clear(traffic("Vidcast", 1));
+  other.clear(traffic("Vidcast", 1));
+  EXPECT_THAT(registered(), ElementsAre("+1", "-1"));
+}
+
+TEST_F(Responders, TheWaitingVidcastCallsOfADeadClientAreDropped) {
+  holdUpFennel();
+  client.set(traffic("Vidcast", 1));
+  client.set(traffic("Vidcast", 1, Option::peerIndication));
+  simulation.settle();
+  client.process.kill();
+  simulation.runFor(2s);
+  EXPECT_THAT(registered(), ElementsAre("+1", "-1"));
+  EXPECT_TRUE(log.contains("MsgportSession[client] was destroyed"));
+}
+
+// The UI agent
+
+struct AgentProgram : Node::Client {
+  static constexpr auto program = "/usr/libexec/agent";
+  explicit AgentProgram(Node& node, const char* path = program) : Client{node, path} {}
+  ~AgentProgram() { process.kill(); }
+
+  std::vector<std::string> seen;
+  hopkit::PeerlinkUIAgent agent{
+      queue,
+      {.configure = [this](const auto& identifier) { seen.push_back(identifier); },
+       .addNotification =
+           [this](const auto& request, auto done) {
+             seen.push_back(fmt::format("{}|{}|{}", request.title, request.subtitle, request.body));
+             done(std::nullopt);
+           },
+       .showInfrastructureDisconnect = [this](const auto& service, auto) { seen.push_back(service); },
+       .disconnected =
+           [this](const hopkit::Error& error) {
+             seen.emplace_back(error == hopkit::Error{PeerlinkError::invalidRequest} ? "refused" : "gone");
+           }}};
+};
+
+class UIAgents : public Responders {
+ protected:
+  static constexpr auto configured = "morvanesys.peerlinkd.UserNotification";
+
+  UIAgents() {
+    using platform::Dictionary;
+    const auto entry = [](const char* program, bool isAgent) {
+      return Dictionary{
+          {"Program", program},
+          {"Entitlements", Dictionary{{hopkit::peerlinkEntitlement, true}, {hopkit::uiAgentEntitlement, isAgent}}}};
+    };
+    platform::Process{node.machine, {"/usr/bin/administrator"}}.run([&] {
+      platform::writeConfigurationFile(platform::msgport::entitlementTablePath(),
+                                       {{"Clients", platform::Array{entry(Node::Client::entitledProgram, false),
+                                                                    entry(AgentProgram::program, true)}}});
+    });
+  }
+
+  void showDisconnect() {
+    withCoordinator([](auto& coordinator) { coordinator.showInfrastructureDisconnectOnRetroMode("Tandem"); });
+    simulation.settle();
+  }
+};
+
+TEST_F(UIAgents, TheUserSeesOnlyConflictsAndOnlyOnRequest) {
+  AgentProgram agent{node};
+  client.manager->reserveTrafficRegistrations(traffic("Vidcast", 0));
+  simulation.settle();
+  client.set(traffic("Tandem", 1));
+  node.radio().refuse({.number = Request::fennelPeerTrafficRegistration});
+  client.set(traffic("Meetwire", 1, Option::notifyOnFailure));
+  client.set(traffic("RemoteCamera", 1, Option::notifyOnFailure));
+  simulation.settle();
+  EXPECT_EQ(client.lastError.domain, hopkit::conflictErrorDomain);
+  EXPECT_THAT(
+      agent.seen,
+      ElementsAre(configured, "Cannot start RemoteCamera|alice is already using Vidcast.|Stop Vidcast and try again."));
+  EXPECT_TRUE(log.contains("Successfully added notification request"));
+}
+
+TEST_F(UIAgents, OnlyTheLastEntitledAgentIsUsedUntilTheDaemonRestarts) {
+  AgentProgram first{node};
+  simulation.settle();
+  AgentProgram second{node}, impostor{node, Node::Client::entitledProgram};
+  showDisconnect();
+  EXPECT_THAT(second.seen, ElementsAre(configured, "Tandem"));
+  EXPECT_THAT(impostor.seen, ElementsAre("refused"));
+  EXPECT_TRUE(log.contains("Failed to add notification request: unanswered"));
+
+  second.queue.runAndWait([&] { second.agent.invalidate(); });
+  showDisconnect();
+  EXPECT_THAT(first.seen, ElementsAre(configured));
+  node.startDaemon();
+  showDisconnect();
+  EXPECT_THAT(first.seen, ElementsAre(configured, "gone", configured, "Tandem"));
+  EXPECT_THAT(second.seen, ElementsAre(configured, "Tandem"));
+}
+
+}  // namespace
+}  // namespace peerlink
