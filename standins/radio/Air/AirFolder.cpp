@@ -5,6 +5,7 @@
 #include <sys/un.h>
 
 #include "platform/errors/ErrorNumber.h"
+#include "platform/files/HostFiles.h"
 #include "platform/queue/Process.h"
 #include "platform/system/Directories.h"
 
@@ -39,7 +40,8 @@ Path airFolder() {
 Descriptor newAirSocket(int type) { return Descriptor{socket(AF_UNIX, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)}; }
 
 void bindInAir(const Descriptor& socket, const Path& path) {
-  Files::current().makeDirectories(path.parent_path());
+  // The chip's lock may be held here. `Files::current` takes the machine's lock, which a radio's start takes first.
+  HostFiles{}.makeDirectories(path.parent_path(), Files::publicDirectory);
   const auto failure = withAddress(path, [&](auto... address) { return bind(socket.get(), address...); });
   if (failure != 0) throw FileError{failure, path};
   shareLikeDirectory(path);
