@@ -40,8 +40,8 @@ class DriverCommunicator {
 };
 
 /// The driver object of the infrastructure interface, from which all others are made; null when there is none.
-template <class Driver>
-std::shared_ptr<Driver> makeInfrastructureDriver(std::shared_ptr<WlanCtlCommandSender> commandSender) {
+template <class Driver, class CommandSender>
+std::shared_ptr<Driver> makeInfrastructureDriver(std::shared_ptr<CommandSender> commandSender) {
   const auto name = commandSender->createVirtualInterface(WiFiInterfaceRole::infrastructure);
   if (!name) return nullptr;
   return std::make_shared<Driver>(*name, WiFiInterfaceRole::infrastructure, std::move(commandSender));

@@ -70,6 +70,15 @@ void MorvaneDevice::set(std::int32_t request, ByteView record, const std::string
   handleForRequest(interfaceName)->set(Request{request}, copy.mutableBytes());
 }
 
+void MorvaneDevice::sendIovar(MutableBytes buffer, Direction direction, const std::string& interfaceName) {
+  const auto handle = handleForRequest(interfaceName);
+  if (direction == Direction::set) {
+    handle->set(Request::cardSpecific, buffer);
+  } else {
+    handle->get(Request::cardSpecific, buffer);
+  }
+}
+
 std::shared_ptr<InterfaceHandle> MorvaneDevice::handleForRequest(const std::string& interfaceName) const {
   auto handle = registry_->find(interfaceName);
   if (!handle) throw WiFiError{PeerlinkError::invalidRequest};

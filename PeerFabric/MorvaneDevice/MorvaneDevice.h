@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PeerFabric/MorvaneDevice/CommandSender.h"
+#include "PeerFabric/MorvaneDevice/BroadcomCommandSender.h"
 #include "PeerFabric/MorvaneDevice/NetworkInterfaces.h"
 #include "PeerFabric/MorvaneDevice/SoftErrorReporter.h"
 
@@ -11,7 +11,7 @@ class InterfaceRegistry;
 
 /// The daemon's one object for the radio, through which all its driver objects work. It is made at start-up, once the
 /// infrastructure interface is there, and lives as long as the process.
-class MorvaneDevice final : public WlanCtlCommandSender {
+class MorvaneDevice final : public BroadcomCommandSender {
  public:
   /// Gives null when there is no infrastructure interface or its capabilities cannot be read.
   static std::shared_ptr<MorvaneDevice> make();
@@ -30,6 +30,7 @@ class MorvaneDevice final : public WlanCtlCommandSender {
   DeviceCapabilities driverCapabilities() const override;
   void get(std::int32_t request, MutableBytes buffer, const std::string& interfaceName) override;
   void set(std::int32_t request, ByteView record, const std::string& interfaceName) override;
+  void sendIovar(MutableBytes buffer, Direction direction, const std::string& interfaceName) override;
 
  private:
   std::shared_ptr<InterfaceHandle> handleForRequest(const std::string& interfaceName) const;

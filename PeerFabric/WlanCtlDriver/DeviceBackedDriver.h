@@ -2,15 +2,19 @@
 
 #include "PeerFabric/Driver/RadioDriver.h"
 #include "PeerFabric/MorvaneDevice/DriverCommunicator.h"
+#include "platform/drvbus/DriverCodes.h"
 
 namespace peerlink {
 
 /// The part of a driver object that is the same for every back end: the interface as the network stack sees it, the
-/// infrastructure connection and internet sharing. It forwards all of these calls to the device.
+/// infrastructure connection and internet sharing, which it forwards to the device, and the numbered requests and
+/// events that every driver knows.
 class DeviceBackedDriver : public RadioDriver {
  public:
   WiFiInterfaceRole interfaceRole() const override;
   const std::string& interfaceName() const override;
+  void deleteVirtualInterface() override;
+  void startMonitoringEvents(std::function<void(const DriverEvent&)> handler) override;
   void stopMonitoringEvents() override;
   std::optional<WiFiInterfaceLinkState> linkState() const override;
   void setLinkState(WiFiInterfaceLinkState state) override;
@@ -26,6 +30,13 @@ class DeviceBackedDriver : public RadioDriver {
   void postPeerPresence(WiFiAddress peer, const IPv6Address& address) override;
   void postPeerAbsence(WiFiAddress peer, const IPv6Address& address) override;
   void removeAllNeighborEntries() override;
+
+  std::optional<CountryCode> countryCode() const override;
+  std::vector<ChannelInformation> supportedChannels() const override;
+  void setCountryCode(CountryCode code) override;
+  void writeDriverLogMessage(std::string_view message) override;
+  PreferenceDefaults::EnableUserspaceP2POptions userspaceP2POptions() const override;
+  void setUserspaceP2POptions(PreferenceDefaults::EnableUserspaceP2POptions options) override;
 
   void setNetworkChangeHandler(std::function<void(const std::optional<WiFiNetwork>&)> handler) override;
   void removeNetworkChangeHandler() override;
@@ -56,6 +67,38 @@ class DeviceBackedDriver : public RadioDriver {
 
   /// Asks the device to create the interface and gives its name. Throws `notSupported` when that fails.
   std::string createInterface(WiFiInterfaceRole role);
+
+  using Request = platform::drvbus::Request;
+
+  /// The driver receives `record` as input and overwrites it with its answer.
+  template <class Record>
+  Record get(Request request, Record record = {}) const {
+    device().get(rawValue(request), platform::mutableBytesOf(record), interfaceName());
+    return record;
+  }
+
+  template <class Record>
+  std::optional<Record> tryGet(Request request) const {
+    try {
+      return get<Record>(request);
+    } catch (const WiFiError&) {
+      return std::nullopt;
+    }
+  }
+
+  /// Gives a record of zeros when the driver does not answer.
+  template <class Record>
+  Record getOrZeros(Request request) const {
+    return tryGet<Record>(request).value_or(Record{});
+  }
+
+  template <class Record>
+  void set(Request request, const Record& record) {
+    static_assert(std::has_unique_object_representations_v<Record>, "hidden padding would leak the daemon's memory");
+    setBytes(request, platform::bytesOf(record));
+  }
+
+  void setBytes(Request request, ByteView bytes) { device().set(rawValue(request), bytes, interfaceName()); }
 
  private:
   DriverCommunicator communicator_;

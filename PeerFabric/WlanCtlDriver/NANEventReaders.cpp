@@ -1,5 +1,6 @@
 #include "PeerFabric/Channels/RecordValues.h"
 #include "PeerFabric/WlanCtlDriver/EventReaders.h"
+#include "PeerFabric/WlanCtlDriver/RecordFields.h"
 
 namespace peerlink {
 namespace {
@@ -17,12 +18,6 @@ std::optional<DriverEvent> withTail(ByteView payload) {
     if (length != tail.remaining()) throwLengthOutOfBounds();
     return convert(load<Header>(payload), tail);
   }(convert);
-}
-
-/// Converts a code of the driver, which counts from 1, to the enumeration that lists its cases in the same order.
-template <class Case>
-Case countedFromOne(auto code) {
-  return fromRaw<Case>(std::int64_t{rawValue(code)} - 1).value_or(Case::unknown);
 }
 
 TerminationReason terminationReasonOf(morvane80211_nan_termination_reason reason) {
@@ -125,7 +120,8 @@ NANFollowUpTransferCompleteEvent followUpComplete(const morvane80211_nan_follow_
 
 NANOOBActionFrameTrasmitStatus outOfBandStatus(const morvane80211_nan_oob_act_frm_tx_status& record) {
   using Status = NANOOBActionFrameTrasmitStatus;
-  return {record.token, countedFromOne<Status::Result>(record.result), countedFromOne<Status::Reason>(record.reason)};
+  return {record.token, countedFromOne<Status::Result>(rawValue(record.result)),
+          countedFromOne<Status::Reason>(rawValue(record.reason))};
 }
 
 NANOOBActionFrameReceivedEvent outOfBandFrame(const morvane80211_nan_oob_act_frm_rx_data& record) {
@@ -191,7 +187,7 @@ NANDataHostAssistRequest hostAssist(const morvane80211_nan_dp_host_assist_event_
       .initiatorManagementAddress = {record.peer_mgmt_address},
       .initiatorDataAddress = {record.initiator_data_address},
       .frameType = NANManagementFrameType::fromOUIType(record.frame_type, record.frame_subtype),
-      .reason = countedFromOne<NANDataHostAssistRequest::Reason>(record.reason),
+      .reason = countedFromOne<NANDataHostAssistRequest::Reason>(rawValue(record.reason)),
   };
 }
 

@@ -7,10 +7,6 @@ namespace {
 
 using namespace platform::drvbus;
 
-NANAwakeDWInterval awakeIntervalOf(std::uint8_t period) {
-  return fromRaw<NANAwakeDWInterval>(period).value_or(NANAwakeDWInterval::zero);
-}
-
 /// The size of the attribute with its identifier and length. Throws for a kind that the driver does not take.
 std::size_t carriedSize(const NANAttribute::Attribute& attribute) {
   constexpr std::size_t headerSize = 3;

@@ -80,12 +80,22 @@ hopkit::WiFiAwareDataSessionStatisticsReport::Histogram histogramOf(std::span<co
 
 }  // namespace
 
+AttributeFilter announcedAttributes(const NANPublish::Configuration& publish) {
+  const bool isWithholding = publish.furtherServiceDiscoveryFunction || publish.hasAuthenticationType();
+  return isWithholding ? AttributeFilter::proprietary : AttributeFilter::all;
+}
+
+AttributeFilter announcedAttributes(const NANSubscribe::Configuration& subscribe) {
+  return subscribe.hasAuthenticationType() ? AttributeFilter::proprietary : AttributeFilter::all;
+}
+
+NANAwakeDWInterval awakeIntervalOf(std::uint8_t period) {
+  return fromRaw<NANAwakeDWInterval>(period).value_or(NANAwakeDWInterval::zero);
+}
+
 void fill(Publish& record, const NANPublish::Configuration& publish) {
   putDiscovery(record, publish);
-  // A publish with further service discovery or pairing sends its standard attributes later, in a follow-up.
-  const bool isWithholding = publish.furtherServiceDiscoveryFunction || publish.hasAuthenticationType();
-  putServiceInfo(record.service_specific_info, publish.serviceSpecificInfo(),
-                 isWithholding ? AttributeFilter::proprietary : AttributeFilter::all);
+  putServiceInfo(record.service_specific_info, publish.serviceSpecificInfo(), announcedAttributes(publish));
   record.service_update_indicator = publish.serviceUpdateIndicator();
   record.publish_id = publish.instanceID;
   record.publish_type = publishTypeOf(publish.type);
@@ -131,8 +141,7 @@ void fill(morvane80211_nan_dp_response& record, const NANDatapath::ResponseConfi
 Subscribe subscribeRecord(const NANSubscribe::Configuration& subscribe) {
   Subscribe record{};
   putDiscovery(record, subscribe);
-  putServiceInfo(record.service_specific_info, subscribe.serviceSpecificInfo,
-                 subscribe.hasAuthenticationType() ? AttributeFilter::proprietary : AttributeFilter::all);
+  putServiceInfo(record.service_specific_info, subscribe.serviceSpecificInfo, announcedAttributes(subscribe));
   record.subscribe_id = subscribe.instanceID;
   record.subscribe_type =
       subscribe.type == NANSubscribe::SubscribeType::passive ? Subscribe::Type::passive : Subscribe::Type::active;

@@ -18,6 +18,14 @@ struct Wiped {
   ~Wiped() { platform::crypto::wipe(platform::mutableBytesOf(record)); }
 };
 
+/// The attributes of its information that a service sends in discovery frames. A service with further service discovery
+/// or pairing sends its standard attributes later, in a follow-up.
+NANGenericServiceProtocol::AttributeFilter announcedAttributes(const NANPublish::Configuration& publish);
+NANGenericServiceProtocol::AttributeFilter announcedAttributes(const NANSubscribe::Configuration& subscribe);
+
+/// An unknown period reads as `zero`.
+NANAwakeDWInterval awakeIntervalOf(std::uint8_t period);
+
 // Each `fill` expects a record of zeros.
 void fill(platform::drvbus::morvane80211_nan_publish_data& record, const NANPublish::Configuration& publish);
 void fill(platform::drvbus::morvane80211_nan_dp_request& record, const NANDatapath::Configuration& request);

@@ -21,4 +21,10 @@ inline std::uint16_t putWhole(MutableBytes field, ByteView message) {
   return static_cast<std::uint16_t>(platform::copyPrefix(field, message));
 }
 
+/// Converts a code of the driver, which counts from 1, to the enumeration that lists its cases in the same order.
+template <class Case>
+Case countedFromOne(std::int64_t code) {
+  return fromRaw<Case>(code - 1).value_or(Case::unknown);
+}
+
 }  // namespace peerlink

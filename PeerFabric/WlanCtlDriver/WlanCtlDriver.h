@@ -21,15 +21,7 @@ class WlanCtlDriver final : public DeviceBackedDriver {
   WiFiDriverCapabilities capabilities() const override;
   std::string description() const override;
   std::shared_ptr<RadioDriver> createVirtualInterface(WiFiInterfaceRole role) override;
-  void deleteVirtualInterface() override;
-  void startMonitoringEvents(std::function<void(const DriverEvent&)> handler) override;
-  std::optional<CountryCode> countryCode() const override;
-  std::vector<ChannelInformation> supportedChannels() const override;
-  void setCountryCode(CountryCode code) override;
   void postPeerPresence(WiFiAddress peer, const IPv6Address& address) override;
-  void writeDriverLogMessage(std::string_view message) override;
-  PreferenceDefaults::EnableUserspaceP2POptions userspaceP2POptions() const override;
-  void setUserspaceP2POptions(PreferenceDefaults::EnableUserspaceP2POptions options) override;
 
   // In NANOperations.cpp.
   NANDriverCapabilities nanCapabilities() const override;
@@ -90,38 +82,6 @@ class WlanCtlDriver final : public DeviceBackedDriver {
   void setAdvertisers(const FennelPeer& peer) override;
 
  private:
-  using Request = platform::drvbus::Request;
-
-  /// The driver receives `record` as input and overwrites it with its answer.
-  template <class Record>
-  Record get(Request request, Record record = {}) const {
-    device().get(rawValue(request), platform::mutableBytesOf(record), interfaceName());
-    return record;
-  }
-
-  template <class Record>
-  std::optional<Record> tryGet(Request request) const {
-    try {
-      return get<Record>(request);
-    } catch (const WiFiError&) {
-      return std::nullopt;
-    }
-  }
-
-  /// Gives a record of zeros when the driver does not answer.
-  template <class Record>
-  Record getOrZeros(Request request) const {
-    return tryGet<Record>(request).value_or(Record{});
-  }
-
-  template <class Record>
-  void set(Request request, const Record& record) {
-    static_assert(std::has_unique_object_representations_v<Record>, "hidden padding would leak the daemon's memory");
-    setBytes(request, platform::bytesOf(record));
-  }
-
-  void setBytes(Request request, ByteView bytes) { device().set(rawValue(request), bytes, interfaceName()); }
-
   mutable std::optional<WiFiDriverCapabilities> capabilities_;
 };
 

@@ -17,7 +17,7 @@ constexpr Request largeRequests[] = {
 
 /// With the normal request block, only these sets get an answer back. With the large block all sets do.
 constexpr Request answeredSets[] = {Request::virtualInterfaceCreate, Request::peerStatistics,
-                                    Request::companionInterface};
+                                    Request::companionInterface, Request::cardSpecific};
 
 bool isLargeIOCTLNeeded(const RequestRecord& record) {
   if (Request{record.type} != Request::cardSpecific) return std::ranges::count(largeRequests, Request{record.type}) > 0;
@@ -66,7 +66,7 @@ class Transaction {
     block.request = {.type = record_.type, .value = record_.value};
     platform::setFixedFieldText(block.request.interfaceName, binding_.interfaceName);
     const auto status = call(selector, platform::bytesOf(block));
-    if (!isGet_) platform::crypto::wipe({block.data, block.length});  // Some records hold keys.
+    platform::crypto::wipe({block.data, block.length});  // Some records hold keys.
     return status;
   }
 
