@@ -107,13 +107,13 @@ class CatalogueBuilder {
     addRates();
     // The chip has two slices, each a MAC and PHY of its own. The station always uses the first.
     for (const int slice : {0, 1}) {
+      addSliceLimits(slice);
       isIdle_ = slice != 0;
       addSlice(slice);
       addSliceScans(slice);
       addSliceFrames(slice);
-      addSliceLimits(slice);
+      isIdle_ = false;
     }
-    isIdle_ = false;
     addPowerSaving();
     addBluetooth();
     addCellular();
@@ -151,11 +151,11 @@ class CatalogueBuilder {
     add("TxCompletion Latency", channels, Format::histogram, {{0}, {2}, {10}, {50}, {250}, {1000}});
   }
 
+  // clang-format off
   void addStation() {
     group(stationGroup_);
     const Source joins = &R::associations, linkChanges = sum(joins, &R::disassociations), scans = &R::scans;
     const auto stalls = station_.total(&Q::stalls);
-    // clang-format off
     add("Association Join Counters", {
         {"Auth Success", joins}, "Auth Failed", {"Assoc Success", joins}, "Assoc Failed", "Reassoc Success",
         "Reassoc Failed", {"Link Changed", linkChanges}, "Roam Success", "Roam Failed", {"Assoc Done Success", joins},
