@@ -38,6 +38,10 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   std::optional<WiFiInterfaceLinkState> link = WiFiInterfaceLinkState::linkDown;
   std::optional<WiFiAddress> address = WiFiAddress{{2, 0, 0, 0, 0, 1}};
   std::optional<CountryCode> country = CountryCode::unitedStates;
+  std::vector<ChannelInformation> channels;
+  std::optional<WiFiNetwork> network;
+  InfraStatistics infraTotals;
+  NANQoSType qosType{};
   std::vector<IPv6Address> ipv6;
   bool isLinkRecoveryDisabled = false;
   std::optional<NANDiscoveryBeaconTransmissionSchedule> beaconSchedule;
@@ -72,7 +76,7 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   void removeMulticastAddress(WiFiAddress) override { note(__func__); }
   std::optional<std::string> interfaceNameForIndex(std::uint32_t) const override { return std::nullopt; }
   std::optional<CountryCode> countryCode() const override { return country; }
-  std::vector<ChannelInformation> supportedChannels() const override { return {}; }
+  std::vector<ChannelInformation> supportedChannels() const override { return channels; }
   void setCountryCode(CountryCode code) override { store(__func__, country, code); }
   void postPeerPresence(WiFiAddress peer, const IPv6Address& linkLocal) override {
     note(__func__);
@@ -94,7 +98,7 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   void removeNetworkChangeHandler() override { store(__func__, networkHandler, nullptr); }
   void setPowerChangeHandler(std::function<void(bool)>) override { note(__func__); }
   bool power() const override { return true; }
-  std::optional<WiFiNetwork> currentNetwork() const override { return std::nullopt; }
+  std::optional<WiFiNetwork> currentNetwork() const override { return network; }
   void associate(const std::string&, const std::optional<std::string>&) override { note(__func__); }
   void disableInfrastructure(InfrastructureDisableReason) override { note(__func__); }
   void enableInfrastructure() override { note(__func__); }
@@ -153,7 +157,8 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   hopkit::WiFiAwareDataSessionStatisticsReport dataSessionStatistics(WiFiAddress) const override {
     return sessionTotals;
   }
-  NANQoSType nanQoSType() const override { return {}; }
+  NANQoSType nanQoSType() const override { return qosType; }
+  InfraStatistics infraStatistics() const override { return infraTotals; }
 
  private:
   void note(std::string_view operation) {

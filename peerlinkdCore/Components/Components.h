@@ -9,18 +9,17 @@ namespace peerlink {
 
 class ActivityCoordinatorControls;
 class InfrastructureControls;
-class RadioResourceControls;
+class RadioResourceManager;
 
 /// The services that all interfaces share. The controller makes one such object and completes it before the first
 /// client connects.
 struct Components {
-  /// The resource manager starts out as its `absent()` form.
   explicit Components(Preferences preferences);
   ~Components();
 
   Preferences preferences;
   LongTermPairingKeyStore longTermKeyStore;
-  std::unique_ptr<RadioResourceControls> radioResourceManager;
+  const std::unique_ptr<RadioResourceManager> radioResourceManager;
   PeerCacheManager peerCache;
   std::shared_ptr<ActivityCoordinatorControls> activityCoordinator;
   std::weak_ptr<InfrastructureControls> infraInterface;

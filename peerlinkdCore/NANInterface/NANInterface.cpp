@@ -4,6 +4,7 @@
 #include "PeerFabric/Driver/NANWiFiDriver.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANInfra/NANInfraManager.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "peerlinkdCore/NANLink/NANLinkLog.h"
 #include "peerlinkdCore/NANLink/NANOutOfBoundActionFrameTransmitter.h"
@@ -44,6 +45,8 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
                         interface->interfaceName, error);
     return nullptr;
   }
+  interface->components->radioResourceManager->setNANRadio({.supportedBands = interface->nanCapabilities.supportedBands,
+                                                            .supportsDataTransfer = interface->supportsDataTransfer()});
   interface->updateDriverState();  // A daemon that was killed may have left NAN on.
   if (interface->components->preferences.createNetworkAgent.get()) {
     interface->networkAgent_ = NANNetworkAgent::make(interface->discoveryEngine());
@@ -55,7 +58,10 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
 NANInterface::NANInterface(const std::shared_ptr<NANWiFiDriver>& driver, std::shared_ptr<Components> components,
                            NANDriverCapabilities capabilities)
     : NANLink{driver, std::move(components), std::move(capabilities)},
-      discoveryEngine_{std::make_unique<NANDiscoveryEngine>(*this)} {
+      discoveryEngine_{std::make_unique<NANDiscoveryEngine>(*this)},
+      infraManager_{std::make_unique<NANInfraManager>(
+          *this, [this] { return discoveryEngine_->datapaths().establishedDatapathCount() > 0; })},
+      localeManager_{*this, this->components->preferences} {
   peers().neededPeers = [this] { return discoveryEngine_->neededPeers(); };
 }
 
@@ -72,11 +78,12 @@ NANCensus NANInterface::census() const {
 bool NANInterface::hasServices() const { return discoveryEngine_->serviceCount() > 0; }
 void NANInterface::endServices(hopkit::WiFiAwareTerminationReason reason) { discoveryEngine_->reset(reason); }
 void NANInterface::restoreServices() { discoveryEngine_->watchdogResetCompleted(); }
+void NANInterface::stateChanged() { infraManager_->nanStateChanged(); }
 
 void NANInterface::updatePeer(const WiFiAddress& sender, const auto&... frame) {
   if (state() != NANState::enabled) return;  // The event was on its way when NAN was switched off.
   const auto& peer = peers().update(sender, frame...);
-  if (peer.countryCode && localeManager) localeManager->receivedPeerCountryCode(*peer.countryCode);
+  if (peer.countryCode) localeManager_.receivedPeerCountryCode(*peer.countryCode);
 }
 
 void NANInterface::handleNANEvent(const auto& nan) {
@@ -102,20 +109,14 @@ void NANInterface::handleNANEvent(const auto& nan) {
 
 void NANInterface::handle(const DriverEvent& event) {
   nanMain().assertCurrent();
-  const auto toInfraManager = [&] {
-    if (infraManager) infraManager->handleEvent(event);
-  };
   std::visit(Overloaded{
                  [&](const NANEvent& nan) { handleNANEvent(nan); },
                  [](const FennelEvent&) {},
-                 [&](const InfraEvent&) { toInfraManager(); },
-                 [&](ChannelChangeEvent) { toInfraManager(); },
+                 [&](const InfraEvent& infra) { infraManager_->handleEvent(infra); },
+                 [&](ChannelChangeEvent) { infraManager_->handleNotifyChannelChange(); },
                  [&](WatchdogResetStatus status) { NANLink::handle(status); },
                  [&](MACAddressChangedEvent) { handleMACAddressChanged(); },
-                 [&](CountryCodeChangedEvent changed) {
-                   countryCode.updateCachedValue(driver().countryCode());
-                   if (localeManager) localeManager->handle(changed);
-                 },
+                 [&](CountryCodeChangedEvent) { localeManager_.handleCountryCodeChanged(); },
              },
              event.payload());
 }

@@ -1,12 +1,13 @@
 #pragma once
 
-#include "peerlinkdCore/NANLink/NANHelperControls.h"
+#include "peerlinkdCore/Locale/LocaleManager.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANService/NANCensus.h"
 
 namespace peerlink {
 
 class NANDiscoveryEngine;
+class NANInfraManager;
 class NANNetworkAgent;
 struct NANBeaconEvent;
 struct NANEventMetricsMetrics;
@@ -21,13 +22,10 @@ class NANInterface final : public NANLink {
   ~NANInterface() override;
 
   NANDiscoveryEngine& discoveryEngine() const { return *discoveryEngine_; }
+  const LocaleManager& localeManager() const { return localeManager_; }
   NANCensus census() const;
 
   void handle(const DriverEvent& event);
-
-  // Either manager may be null.
-  std::unique_ptr<LocaleControls> localeManager;
-  std::unique_ptr<NANInfraControls> infraManager;
 
  private:
   NANInterface(const std::shared_ptr<NANWiFiDriver>& driver, std::shared_ptr<Components> components,
@@ -36,6 +34,7 @@ class NANInterface final : public NANLink {
   bool hasServices() const override;
   void endServices(hopkit::WiFiAwareTerminationReason reason) override;
   void restoreServices() override;
+  void stateChanged() override;
 
   /// The argument is a `NANEvent`, whose definition this header spares its users.
   void handleNANEvent(const auto& nan);
@@ -44,6 +43,8 @@ class NANInterface final : public NANLink {
   void submitStatistics(NANEventMetricsMetrics metrics);
 
   const std::unique_ptr<NANDiscoveryEngine> discoveryEngine_;
+  const std::unique_ptr<NANInfraManager> infraManager_;
+  LocaleManager localeManager_;
   std::unique_ptr<NANNetworkAgent> networkAgent_;  // It may be null.
 };
 

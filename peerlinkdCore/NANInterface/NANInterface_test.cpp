@@ -202,25 +202,6 @@ TEST_F(NANInterfaceTest, FollowsAnAddressAndACountryThatTheDriverHasChanged) {
   EXPECT_EQ(driver->country, CountryCode::fromString("DE"));
 }
 
-TEST_F(NANInterfaceTest, PassesEventsToItsHelpers) {
-  struct Helper : LocaleControls, NANInfraControls {
-    explicit Helper(std::string& heard) : heard{heard} {}
-    void receivedPeerCountryCode(CountryCode code) override { heard += code.string() + ' '; }
-    void handle(const CountryCodeChangedEvent&) override { heard += "country "; }
-    void handleEvent(const DriverEvent&) override { heard += "event "; }
-    std::string& heard;
-  };
-  std::string locale, infra;
-  nan().localeManager = std::make_unique<Helper>(locale);
-  nan().infraManager = std::make_unique<Helper>(infra);
-  subscribe();
-  report(NANBeaconEvent{{.informationElement = {{NANAttribute::CountryCode{CountryCode::unitedStates}}}}});
-  report(CountryCodeChangedEvent{});
-  report(ChannelChangeEvent{});
-  EXPECT_EQ(locale, "US country ");
-  EXPECT_EQ(infra, "event ");
-}
-
 TEST_F(NANInterfaceTest, ComplainsOfAnotherClockOnlyOnceItsOwnHasSettled) {
   subscribe();
   const NANBeaconEvent apart{{.beaconHeader = {9'000'000}}, {.tsf = {1}}};

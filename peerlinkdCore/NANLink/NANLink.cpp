@@ -79,6 +79,7 @@ void NANLink::enter(NANState state) {
   transaction_.reset();
   if (isEnabled) transaction_.emplace("morvanesys.peerlinkd.nan_transaction");
   if (const auto infra = components->infraInterface.lock()) infra->updateDisableLinkRecovery(isEnabled);
+  stateChanged();
   if (isEnabled) return;
   endServices(hopkit::WiFiAwareTerminationReason::daemonTerminated);
   transmitter_->reset();

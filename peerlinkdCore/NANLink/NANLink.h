@@ -77,6 +77,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   virtual bool hasServices() const = 0;
   virtual void endServices(hopkit::WiFiAwareTerminationReason reason) = 0;
   virtual void restoreServices() = 0;
+  virtual void stateChanged() = 0;
 
   void restoreInterfaces() override;
   void restoreAfterReset() override;
