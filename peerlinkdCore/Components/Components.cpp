@@ -5,9 +5,9 @@
 namespace peerlink {
 
 Components::Components(Preferences preferences)
-    : preferences{std::move(preferences)},
-      radioResourceManager{
-          std::make_unique<RadioResourceManager>([this] { return peerCache.fennelInterface.get() != nullptr; })} {}
+    : preferences{std::move(preferences)}, radioResourceManager{std::make_unique<RadioResourceManager>([this] {
+        return peerCache.fennelInterface.get() != nullptr;
+      })} {}
 
 Components::~Components() = default;
 

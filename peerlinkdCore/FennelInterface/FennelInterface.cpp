@@ -6,7 +6,6 @@
 #include "peerlinkdCore/FennelMonitors/PeerQuery.h"
 #include "peerlinkdCore/FennelMonitors/StateMonitors.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
-#include "peerlinkdCore/NANLink/NANHelperControls.h"
 
 namespace peerlink {
 namespace {
@@ -54,7 +53,8 @@ FennelInterface::FennelInterface(const std::shared_ptr<FennelWiFiDriver>& driver
                                  std::shared_ptr<Components> components)
     : FennelLink{driver, std::move(components)},
       traffic_{std::make_shared<TrafficRegistrations>(static_cast<TrafficRegistrations::Owner&>(*this), *this)},
-      monitors_{std::make_shared<StateMonitors>(*this, *traffic_)} {}
+      monitors_{std::make_shared<StateMonitors>(*this, *traffic_)},
+      localeManager_{*this, this->components->preferences} {}
 
 FennelInterface::~FennelInterface() = default;
 
@@ -127,9 +127,7 @@ void FennelInterface::handle(const DriverEvent& event) {
                  [&](const FennelEvent& fennel) { handleFennelEvent(fennel); },
                  [&](WatchdogResetStatus status) { FennelLink::handle(status); },
                  [&](MACAddressChangedEvent) { handleMACAddressChanged(); },
-                 [&](CountryCodeChangedEvent changed) {
-                   if (localeManager) localeManager->handle(changed);
-                 },
+                 [&](CountryCodeChangedEvent) { localeManager_.handleCountryCodeChanged(); },
                  [](const auto&) {},
              },
              event.payload());
@@ -139,7 +137,7 @@ void FennelInterface::received(const FennelActionFrameEvent& event) {
   if (state() != NANState::enabled) return;
   const auto update = peers().update(event.frame, event.header);
   traffic_->peerHeard(update.peer, update.isNew, indicationIn(event.frame));
-  if (localeManager) localeManager->receivedPeerCountryCode(update.peer.countryCode());
+  localeManager_.receivedPeerCountryCode(update.peer.countryCode());
 }
 
 /// A real-time stream starves the infrastructure link on purpose, so nobody must try to recover that link meanwhile.

@@ -3,10 +3,10 @@
 #include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"
 #include "peerlinkdCore/FennelTraffic/TrafficRegistrations.h"
+#include "peerlinkdCore/Locale/LocaleManager.h"
 
 namespace peerlink {
 
-class LocaleControls;
 class StateMonitors;
 struct FennelActionFrameEvent;
 struct FennelSoftErrorReport;
@@ -51,8 +51,6 @@ class FennelInterface final : public FennelLink,
   const TrafficRegistrations& trafficRegistrations() const { return *traffic_; }
   const StateMonitors& stateMonitors() const { return *monitors_; }
 
-  std::unique_ptr<LocaleControls> localeManager;  ///< It may be null.
-
  private:
   FennelInterface(const std::shared_ptr<FennelWiFiDriver>& driver, std::shared_ptr<Components> components);
 
@@ -75,6 +73,7 @@ class FennelInterface final : public FennelLink,
 
   const std::shared_ptr<TrafficRegistrations> traffic_;
   const std::shared_ptr<StateMonitors> monitors_;
+  LocaleManager localeManager_;
 };
 
 }  // namespace peerlink

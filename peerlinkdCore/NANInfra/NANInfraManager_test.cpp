@@ -142,6 +142,32 @@ TEST_F(NANInfraManagerTest, TheTierFollowsTheTrafficAndTheDemandOfNAN) {
   EXPECT_EQ(slotsAfterVoice(50), "none");
 }
 
+TEST_F(NANInfraManagerTest, NANStaysOnTheLinksChannelOnlyWhileBothAreBusyAndThereIsNoRadar) {
+  const struct {
+    ChannelInformation channel = channel44;
+    bool hasDatapath = true;
+    NANQoSType demand = NANQoSType::realtime;
+    std::uint64_t voicePackets = 50;
+    bool isShared = false;
+  } cases[] = {{.isShared = true},
+               {.channel = ChannelInformation{52}},
+               {.hasDatapath = false},
+               {.demand = NANQoSType::tier2},
+               {.voicePackets = 0}};
+  for (const auto& one : cases) {
+    InfraTrafficMonitor monitor{nan(), [&] { return one.hasDatapath; }};
+    driver->qosType = one.demand;
+    driver->infraTotals.voOutputPackets = one.voicePackets;
+    onQueue([&] {
+      monitor.linkCameUp(one.channel);
+      monitor.startMonitoring();
+    });
+    simulation.runFor(1024ms);
+    EXPECT_EQ(resources.requests(Priority::infra).at(0).channel, one.isShared ? one.channel : ChannelInformation::none)
+        << &one - cases;
+  }
+}
+
 TEST(InfraTraffic, IsClassifiedByItsCounters) {
   const struct {
     InfraStatistics sample;
