@@ -127,9 +127,14 @@ TEST_F(SharedInternet, ThePoliciesShareForAsLongAsTheParentLasts) {
   const auto statistics = statisticsOf(bob).value();
   ASSERT_EQ(statistics.requesters.size(), 1U);
   EXPECT_EQ(statistics.requesters.begin()->second.policy, InternetSharingPolicyChannelState::dfsChannel);
-  for (const auto& entry : log.entries()) EXPECT_LT(entry.level, platform::LogLevel::error) << entry.message;
+  for (const auto& entry : log.entries()) {
+    // The infrastructure manager reports it as an error that Alice has left her network.
+    if (entry.message.starts_with("Not a valid infra channel: 0[")) continue;
+    EXPECT_LT(entry.level, platform::LogLevel::error) << entry.message;
+  }
 
   expectNothingLeft({&alice, &bob});
+  EXPECT_EQ(alice.radio().network().value().channel, 100);
   EXPECT_THAT(powerSaveLimits(alice), testing::ElementsAre(true, false));
   EXPECT_THAT(powerSaveLimits(bob), testing::ElementsAre(true, false));
   EXPECT_THAT(valuesSent(alice, Request::nanInfraRelayStatus, &platform::drvbus::morvane80211_nan_ir_status::status),
@@ -138,6 +143,7 @@ TEST_F(SharedInternet, ThePoliciesShareForAsLongAsTheParentLasts) {
 
 TEST_F(SharedInternet, ARequesterThatHasLostItAsksAgainWhenItsNetworkChanges) {
   openParent(alice, bob);
+  alice.radio().removeNetwork({2, 0, 0, 0, 0, 36});  // Rejoining it would already be a change of network.
   alice.radio().assignAddresses(Role::nanData, std::nullopt, {});
   simulation.runFor(20s);
   ASSERT_TRUE(parent->isUp());
