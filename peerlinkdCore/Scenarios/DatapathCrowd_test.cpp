@@ -127,6 +127,7 @@ class DatapathCrowd : public testing::TestWithParam<std::uint64_t> {
         return node.radio().reset();
       case 4:
         node.radio().removeInterface(Role::nan);
+        node.radio().recordRequests();  // The interface has forgotten its power-save limit.
         simulation.runFor(1ms * randomBelow(500));
         return node.radio().restoreInterface(Role::nan);
       case 5:
@@ -184,6 +185,7 @@ TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
   simulation.runFor(2s);
   for (const auto calm = now() + 20s; now() < calm; simulation.runFor(1ms * randomBelow(300))) causeTrouble();
   SimulatedAir::current().loss = 0;
+  for (auto& program : programs) program.connect();  // The trouble may have left no datapath to compare.
   simulation.runFor(60s);
 
   Identifiers initiated, answered, believedUp;
