@@ -185,7 +185,10 @@ TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
   simulation.runFor(2s);
   for (const auto calm = now() + 20s; now() < calm; simulation.runFor(1ms * randomBelow(300))) causeTrouble();
   SimulatedAir::current().loss = 0;
-  for (auto& program : programs) program.connect();  // The trouble may have left no datapath to compare.
+  // The trouble may have ended so many services that no datapath is left to compare.
+  for (auto& node : nodes) programs.emplace_back(node);
+  simulation.runFor(3s);
+  for (auto& program : programs) program.connect();
   simulation.runFor(60s);
 
   Identifiers initiated, answered, believedUp;
