@@ -3,6 +3,7 @@
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
 #include "peerlinkdCore/NANDiscovery/NANSubscribeAuthenticator.h"
+#include "peerlinkdCore/SonarOffload/AssistedDiscoveryOffloadDelegate.h"
 
 namespace peerlink::NANSubscribe {
 

@@ -7,17 +7,7 @@
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANKnownPublishers.h"
 
-namespace peerlink {
-
-/// A client inside the daemon that also implements this protocol learns of a publisher's new information in one call.
-/// Other clients are told that the publisher was lost and found again.
-struct AssistedDiscoveryOffloadDelegate {
-  virtual ~AssistedDiscoveryOffloadDelegate() = default;
-  virtual void receivedAssistedDiscoveryResult(const std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo>& info,
-                                               const NANPeerServiceIdentifier& publisher) = 0;
-};
-
-namespace NANSubscribe {
+namespace peerlink::NANSubscribe {
 
 class Authenticator;
 
@@ -79,5 +69,4 @@ class Instance final : public NANDiscoveryInstance,
   std::unique_ptr<Authenticator> authenticator_;  ///< A subscribe that uses pairing has one until it ends.
 };
 
-}  // namespace NANSubscribe
-}  // namespace peerlink
+}  // namespace peerlink::NANSubscribe

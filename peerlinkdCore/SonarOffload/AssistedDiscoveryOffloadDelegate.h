@@ -1,0 +1,19 @@
+#pragma once
+
+#include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
+#include "frameworks/hopkit/WiFiAwareServiceSpecificInfo.h"
+
+namespace peerlink {
+
+/// A subscriber inside the daemon that also implements this protocol learns of a publisher's new information in one
+/// call. Other subscribers are told on NAN that the publisher was lost and found again, and on Fennel nothing.
+struct AssistedDiscoveryOffloadDelegate {
+  virtual ~AssistedDiscoveryOffloadDelegate() = default;
+
+  /// Traffic has been registered for the service AssistedDiscovery. Only a Fennel browse for "_skiffd" is told.
+  virtual void assistedDiscoveryStarted() {}
+  virtual void receivedAssistedDiscoveryResult(const std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo>& info,
+                                               const NANPeerServiceIdentifier& publisher) = 0;
+};
+
+}  // namespace peerlink

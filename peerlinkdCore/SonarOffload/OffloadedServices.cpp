@@ -1,0 +1,218 @@
+#include "peerlinkdCore/SonarOffload/OffloadedServices.h"
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "peerlinkdCore/SonarOffload/SonarBrowser.h"
+#include "peerlinkdCore/SonarOffload/SonarResolver.h"
+
+namespace peerlink {
+namespace {
+
+using DNSRecords::AAAA, DNSRecords::ARPA, DNSRecords::Browse, DNSRecords::BrowseHost, DNSRecords::Identifier;
+using DNSRecords::PTR, DNSRecords::RecordType, DNSRecords::SRV, DNSRecords::TXT;
+
+auto recordText(const DNSRecords::DNSRecord& record) {
+  return Deferred{[&record] { return std::visit([](const auto& held) { return textOf(held); }, record); }};
+}
+
+bool hasRoom(const auto& table, const auto& key) {
+  if (table.size() < OffloadedServices::mostEntries || table.contains(key)) return true;
+  dnsLogger.logError("Ignoring a request because its client already has {} of that kind", table.size());
+  return false;
+}
+
+}  // namespace
+
+void OffloadedServices::logRequest(std::string_view request, const Record& record) const {
+  const auto running = [this] {
+    return std::ranges::count_if(advertises_, [](const auto& entry) { return entry.second.isRunning(); });
+  };
+  dnsLogger.logInfo("{} for {} (browses: {}, advertises: {})", request, recordText(record), browses_.size(),
+                    Deferred{running});
+}
+
+// Browses and questions. The decoder makes a `BrowseHost` only of the types A, AAAA and HTTPS.
+
+void OffloadedServices::startBrowse(const Record& question) {
+  logRequest("Starting browse", question);
+  const auto* query = std::get_if<Browse>(&question);
+  if (const auto* service = std::get_if<Identifier>(&question)) {
+    browse(*service);
+  } else if (const auto* host = std::get_if<BrowseHost>(&question)) {
+    if (host->type == RecordType::AAAA) queryAAAARecord(host->hostname);
+  } else if (query != nullptr && query->type == RecordType::TXT) {
+    queryTXTRecord(query->name);
+  } else if (query != nullptr && query->type == RecordType::SRV) {
+    if (const auto* resolver = resolve(query->name)) resolver->provideSRVRecord();
+  } else {
+    dnsLogger.logError("Failed to start browsing for record {}", recordText(question));
+  }
+}
+
+void OffloadedServices::stopBrowse(const Record& question) {
+  logRequest("Stopping browse", question);
+  const auto* query = std::get_if<Browse>(&question);
+  if (const auto* service = std::get_if<Identifier>(&question)) {
+    if (!endBrowse(*service)) return dnsLogger.logError("Cannot find browse for {} when attempting to stop it", *service);
+  } else if (query != nullptr && query->type == RecordType::SRV) {
+    if (!endUnansweredResolve(query->name)) return;
+  } else if (query != nullptr ? query->type != RecordType::TXT : !std::holds_alternative<BrowseHost>(question)) {
+    dnsLogger.logError("Failed to stop browsing for record {}", recordText(question));
+  }
+  if (!browses_.empty() || !advertises_.empty()) return;
+  dnsLogger.log("Stopping all datapaths because client removed all other services");
+  stopAllDatapaths();
+}
+
+void OffloadedServices::browse(const Identifier& service) {
+  if (!hasRoom(browses_, service)) return;
+  endBrowse(service);
+  try {
+    const auto browser = std::make_shared<SonarBrowser>(service, delegate_);
+    browses_.emplace(service, Running<SonarBrowser>{browser, engine_.createBrowse(service, browser)});
+  } catch (const WiFiError&) {
+    // The engine has logged the cause, and the client is never told of a failure.
+  }
+}
+
+bool OffloadedServices::endBrowse(const Identifier& service) {
+  const auto entry = browses_.extract(service);
+  if (!entry) return false;
+  entry.mapped().handle->stop();
+  // NAN reports the end only later, when the removals could undo the results of the next browse.
+  entry.mapped().adapter->removeAllInstances();
+  return true;
+}
+
+SonarBrowser* OffloadedServices::browserOf(const PTR& instance) const {
+  const auto found = browses_.find(instance.identifier);
+  return found != browses_.end() ? found->second.adapter.get() : nullptr;
+}
+
+void OffloadedServices::queryTXTRecord(const PTR& instance) const {
+  if (auto* browser = browserOf(instance)) return browser->provideTXTRecord(instance);
+  dnsLogger.logError("Cannot find browse for {} when querying TXT record for {}", instance.identifier,
+                     instance.instanceName);
+}
+
+void OffloadedServices::queryAAAARecord(const std::string& hostname) const {
+  for (const auto& [instance, resolver] : resolvers_) {
+    const auto& srv = resolver.adapter->srv();
+    if (srv && srv->hostname == hostname) return resolver.adapter->provideAAAARecord();
+  }
+  dnsLogger.logInfo("Cannot find datapath for {} when querying AAAA record", hostname);
+}
+
+// Advertises
+
+template <class Change>
+bool OffloadedServices::changeAdvertiser(const Record& record, const Change& change) {
+  const auto apply = [&](const PTR& instance, const auto& held) {
+    if (!hasRoom(advertises_, instance)) return true;
+    const auto entry = advertises_.try_emplace(instance, engine_).first;
+    change(entry->second, held);
+    if (entry->second.isEmpty()) advertises_.erase(entry);
+    return true;
+  };
+  return std::visit(Overloaded{[&](const PTR& ptr) { return apply(ptr, ptr); },
+                               [&](const TXT& txt) { return apply(txt.name, txt); },
+                               [&](const SRV& srv) { return apply(srv.name, srv); },
+                               [](const AAAA&) { return true; },  // Peers derive the address from the MAC address.
+                               [](const auto&) { return false; }},
+                    record);
+}
+
+void OffloadedServices::startAdvertise(const Record& record) {
+  logRequest("Starting advertise", record);
+  if (const auto* arpa = std::get_if<ARPA>(&record)) {
+    const std::pair key{arpa->ipv6Address, arpa->hostname};
+    if (hostNames_.contains(key) || !hasRoom(hostNames_, key)) return;
+    if (auto handle = engine_.startAdvertisingARPA(*arpa)) hostNames_.emplace(key, std::move(handle));
+  } else if (!changeAdvertiser(record, [](SonarAdvertiser& advertiser, const auto& held) { advertiser.add(held); })) {
+    dnsLogger.logError("Failed to start advertising for record {}", recordText(record));
+  }
+}
+
+void OffloadedServices::stopAdvertise(const Record& record) {
+  logRequest("Stopping advertise", record);
+  if (const auto* arpa = std::get_if<ARPA>(&record)) {
+    if (const auto entry = hostNames_.extract({arpa->ipv6Address, arpa->hostname})) entry.mapped()->stop();
+  } else if (!changeAdvertiser(record, [](SonarAdvertiser& advertiser, const auto& held) { advertiser.remove(held); })) {
+    dnsLogger.logError("Failed to stop advertising for record {}", recordText(record));
+  }
+}
+
+// Resolves
+
+void OffloadedServices::startResolve(const Record& record) {
+  dnsLogger.logInfo("Starting resolve for {}", recordText(record));
+  if (const auto* instance = std::get_if<PTR>(&record)) {
+    resolve(*instance);
+  } else {
+    dnsLogger.logError("Cannot start resolve for record: {} [{}]", recordText(record), description(recordType(record)));
+  }
+}
+
+void OffloadedServices::stopResolve(const Record& record) {
+  dnsLogger.logInfo("Stopping resolve for {}", recordText(record));
+  if (const auto* instance = std::get_if<PTR>(&record)) {
+    endUnansweredResolve(*instance);
+  } else {
+    dnsLogger.logError("Cannot stop resolve for record: {} [{}]", recordText(record), description(recordType(record)));
+  }
+}
+
+SonarResolver* OffloadedServices::resolve(const PTR& instance) {
+  const auto* browser = browserOf(instance);
+  const auto result = browser != nullptr ? browser->discoveryResult(instance) : std::nullopt;
+  if (!result) {
+    dnsLogger.logError("Cannot resolve {} because peer not discovered with {}", instance.instanceName,
+                       instance.identifier);
+  } else if (const auto known = resolvers_.find(instance); known != resolvers_.end()) {
+    return known->second.adapter.get();
+  } else if (hasRoom(resolvers_, instance)) {
+    createResolver(instance, *result);
+  }
+  return nullptr;
+}
+
+void OffloadedServices::createResolver(const PTR& instance, const hopkit::WiFiAwareDiscoveryResult& result) {
+  const auto resolver = std::make_shared<SonarResolver>(instance, delegate_);
+  // Only its entry keeps a resolver alive, so the handler runs neither after the registry's end nor for a successor.
+  resolver->terminationHandler = [this, instance] { resolvers_.erase(instance); };
+  resolvers_[instance].adapter = resolver;
+  try {
+    auto handle = engine_.createDatapath(instance, result, resolver);
+    // The datapath may have ended already.
+    if (const auto entry = resolvers_.find(instance); entry != resolvers_.end()) entry->second.handle = std::move(handle);
+  } catch (const WiFiError&) {
+    resolvers_.erase(instance);
+  }
+}
+
+bool OffloadedServices::endUnansweredResolve(const PTR& instance) {
+  const auto found = resolvers_.find(instance);
+  if (found == resolvers_.end() || found->second.adapter->srv()) return false;
+  resolvers_.extract(found).mapped().handle->stop();
+  return true;
+}
+
+void OffloadedServices::stopAllDatapaths() {
+  for (const auto& [instance, resolver] : std::exchange(resolvers_, {})) {
+    resolver.adapter->delegate = {};
+    resolver.handle->stop();
+  }
+}
+
+void OffloadedServices::removeAllServices() {
+  if (browses_.empty() && advertises_.empty() && resolvers_.empty() && hostNames_.empty()) return;
+  dnsLogger.logError("Clearing all services because client was invalidated");
+  stopAllDatapaths();
+  for (const auto& [service, browser] : std::exchange(browses_, {})) {
+    browser.adapter->delegate = {};
+    browser.handle->stop();
+  }
+  for (auto& [instance, advertiser] : std::exchange(advertises_, {})) advertiser.removeAll();
+  for (const auto& [name, handle] : std::exchange(hostNames_, {})) handle->stop();
+}
+
+}  // namespace peerlink

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <map>
+
+#include "peerlinkdCore/SonarOffload/SonarAdvertiser.h"
+#include "peerlinkdCore/SonarOffload/SonarClient.h"
+
+namespace peerlink {
+
+class SonarBrowser;
+class SonarResolver;
+
+/// The registry of what one DNS-SD client has asked of one link. The same code serves NAN and Fennel; only the engine
+/// differs. No operation fails: what cannot be done is logged. The registry belongs to the queue of its link.
+class OffloadedServices {
+ public:
+  using Record = DNSRecords::DNSRecord;
+
+  /// Each of the four tables holds at most this many entries. A request for a further one is ignored.
+  static constexpr std::size_t mostEntries = 1024;
+
+  OffloadedServices(SonarOffloadDiscoveryEngine& engine, SonarClient delegate)
+      : engine_{engine}, delegate_{std::move(delegate)} {}
+  OffloadedServices(const OffloadedServices&) = delete;
+
+  void startBrowse(const Record& question);
+  void stopBrowse(const Record& question);
+  void startAdvertise(const Record& record);
+  void stopAdvertise(const Record& record);
+  /// Once the client has the SRV record, the datapath outlasts a stop: the client is about to use it. It ends when the
+  /// client stops a browse and has no other browse or advertise left.
+  void startResolve(const Record& record);
+  void stopResolve(const Record& record);
+
+  /// Stops everything without an event for the client. It must be called before the registry is destroyed.
+  void removeAllServices();
+
+ private:
+  using Handle = SonarOffloadDiscoveryEngine::Handle;
+
+  /// The engine holds its delegates weakly, so an entry keeps the adapter alive beside the handle.
+  template <class Adapter>
+  struct Running {
+    std::shared_ptr<Adapter> adapter;
+    std::shared_ptr<Handle> handle;
+  };
+
+  void browse(const DNSRecords::Identifier& service);
+  bool endBrowse(const DNSRecords::Identifier& service);
+  SonarBrowser* browserOf(const DNSRecords::PTR& instance) const;
+  void queryTXTRecord(const DNSRecords::PTR& instance) const;
+  void queryAAAARecord(const std::string& hostname) const;
+
+  /// Calls `change` with the advertiser of the record's service. Gives false for a kind that cannot be advertised.
+  template <class Change>
+  bool changeAdvertiser(const Record& record, const Change& change);
+
+  /// Gives the resolver that the instance had already, or null.
+  SonarResolver* resolve(const DNSRecords::PTR& instance);
+  void createResolver(const DNSRecords::PTR& instance, const hopkit::WiFiAwareDiscoveryResult& result);
+  bool endUnansweredResolve(const DNSRecords::PTR& instance);
+  void stopAllDatapaths();
+
+  void logRequest(std::string_view request, const Record& record) const;
+
+  SonarOffloadDiscoveryEngine& engine_;
+  const SonarClient delegate_;
+  std::map<DNSRecords::Identifier, Running<SonarBrowser>> browses_;
+  std::map<DNSRecords::PTR, SonarAdvertiser> advertises_;  // No advertiser in it is empty.
+  std::map<DNSRecords::PTR, Running<SonarResolver>> resolvers_;
+  std::map<std::pair<IPv6Address, std::string>, std::shared_ptr<Handle>> hostNames_;
+};
+
+}  // namespace peerlink
