@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "peerlinkdCore/SonarOffload/AssistedDiscoveryOffloadDelegate.h"
 #include "testing/ScriptedNAN.h"
 
 namespace peerlink::NANSubscribe {

@@ -1,5 +1,7 @@
 #include "platform/text/Unicode.h"
 
+#include <algorithm>
+
 #include <unicode/locid.h>
 #include <unicode/normalizer2.h>
 #include <unicode/unistr.h>
@@ -24,6 +26,12 @@ bool isValidUTF8(std::string_view text) { return repairedUTF8(text) == text; }
 std::string repairedUTF8(std::string_view text) { return encoded(decoded(text)); }
 
 std::string lowercased(std::string_view text) {
+  // Tables of DNS names call this for every comparison, and nearly all such names are ASCII.
+  if (std::ranges::all_of(text, [](unsigned char byte) { return byte < 0x80; })) {
+    std::string result{text};
+    for (auto& letter : result) letter = letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+    return result;
+  }
   const auto source = decoded(text);
   icu::UnicodeString result;
   for (std::int32_t at = 0; at < source.length(); at = source.moveIndex32(at, 1)) {

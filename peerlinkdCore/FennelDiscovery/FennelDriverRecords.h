@@ -1,0 +1,42 @@
+#pragma once
+
+#include <map>
+
+#include "PeerFabric/DNSRecords/DNSRecords.h"
+
+namespace peerlink {
+
+class FennelWiFiDriver;
+
+/// Counts the users of each question and record that the driver holds, so that one client's stop does not end another's
+/// browse or advertise. The driver tells records apart by their bytes, and so does this class: two spellings of one name
+/// are two records. A refusal is thrown as a `WiFiError`.
+class FennelDriverRecords {
+ public:
+  using Record = DNSRecords::DNSRecord;
+
+  explicit FennelDriverRecords(FennelWiFiDriver& driver) : driver_{driver} {}
+
+  /// These two count the user even if the driver refuses.
+  void add(const Record& record);
+  void remove(const Record& record);
+  /// Adds all of the records or none.
+  void addAll(std::span<const Record> records);
+  /// Gives a record that has a user to the driver again.
+  void resend(const Record& record) { send(/*isAdding=*/true, record); }
+
+ private:
+  using Bytes = std::pair<ByteString, std::optional<ByteString>>;
+  struct Entry {
+    Record record;
+    std::size_t users = 0;
+  };
+
+  static Bytes bytesOf(const Record& record) { return {keyData(record), valueData(record)}; }
+  void send(bool isAdding, const Record& record);
+
+  FennelWiFiDriver& driver_;
+  std::map<Bytes, Entry> entries_;
+};
+
+}  // namespace peerlink

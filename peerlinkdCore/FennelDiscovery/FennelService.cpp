@@ -1,0 +1,52 @@
+#include "peerlinkdCore/FennelDiscovery/FennelService.h"
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Queues/MainQueues.h"
+
+namespace peerlink {
+
+FennelService::FennelService(FennelDriverRecords& driverRecords, LogCategory category, std::string description,
+                             std::vector<Record> records)
+    : driverRecords_{driverRecords},
+      records_{std::move(records)},
+      logger{loggerFor(category)},
+      description_{std::move(description)} {
+  logger.logInfo("Created {}", description_);
+}
+
+FennelService::~FennelService() { logger.logInfo("Destroyed {}", description_); }
+
+void FennelService::start() {
+  fennelMain().assertCurrent();
+  driverRecords_.addAll(records_);
+  isActive_ = true;
+  logger.log("{} was started", description_);
+  didStart();
+}
+
+void FennelService::stop() {
+  fennelMain().assertCurrent();
+  if (!std::exchange(isActive_, false)) return;
+  leaveEngine();
+  logger.log("{} will attempt to stop", description_);
+  for (const auto& record : records_) {
+    try {
+      driverRecords_.remove(record);
+    } catch (const WiFiError& error) {
+      failedToUnregister(error);
+    }
+  }
+  didStop();
+}
+
+bool FennelService::reregister() {
+  try {
+    for (const auto& record : records_) driverRecords_.resend(record);
+    return true;
+  } catch (const WiFiError& error) {
+    logger.logInfo("{} was not registered again because {}", description_, error);
+    return false;
+  }
+}
+
+}  // namespace peerlink
