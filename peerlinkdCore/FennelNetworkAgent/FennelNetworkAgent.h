@@ -2,7 +2,6 @@
 
 #include <map>
 
-#include "PeerFabric/Addresses/WiFiAddress.h"
 #include "frameworks/hopkit/FennelTrafficRegistrationConfiguration.h"
 #include "platform/agents/NetworkAgentRegistration.h"
 
@@ -25,6 +24,13 @@ class FennelNetworkAgent final : private platform::NetworkAgent {
  private:
   using Registration = hopkit::FennelTrafficRegistrationConfiguration;
 
+  /// The coordinator counts holds by session. Each assertion has a session of its own, so that its end gives back only
+  /// what it has gained, and nothing if it was refused.
+  struct Hold {
+    Registration registration;
+    std::shared_ptr<MsgportSession> session;
+  };
+
   explicit FennelNetworkAgent(const FennelLink& link);
 
   bool assertAgent(const platform::UUID& clientID) override;
@@ -32,16 +38,14 @@ class FennelNetworkAgent final : private platform::NetworkAgent {
 
   /// Both log why there is none.
   std::optional<Registration> registrationFor(const platform::UUID& clientID) const;
-  std::optional<WiFiAddress> peerAt(const platform::HostEndpoint& endpoint) const;
+  std::optional<hopkit::WiFiMACAddress> peerAt(const platform::HostEndpoint& endpoint) const;
 
-  void tellCoordinator(const platform::UUID& clientID, const Registration& registration, bool isStart) const;
-  bool isHeld(const Registration& registration) const;
+  void take(const platform::UUID& clientID, const Hold& hold) const;
+  void giveBack(const platform::UUID& clientID, const Hold& hold) const;
 
   const FennelLink& link_;
   platform::NetworkAgentRegistration agentRegistration_;
-  /// The coordinator knows the agent as one client, which holds each registration once.
-  const std::shared_ptr<MsgportSession> session_;
-  std::map<platform::UUID, Registration> clients_;
+  std::map<platform::UUID, Hold> clients_;
 };
 
 }  // namespace peerlink

@@ -1,0 +1,128 @@
+#include "peerlinkdCore/FennelNetworkAgent/FennelNetworkAgent.h"
+
+#include "PeerFabric/Logging/LogCategory.h"
+#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/FennelLink/FennelLink.h"
+#include "peerlinkdCore/Msgport/MsgportSession.h"
+
+namespace peerlink {
+namespace {
+
+using hopkit::WiFiMACAddress, platform::UUID;
+
+constexpr auto agentLogger = loggerFor(LogCategory::networkAgent);
+
+constexpr std::string_view accountPrefix = "morvanesys.";
+constexpr std::string_view localSuffix = ".local";
+
+/// The zero address names no peer: clearing a registration with it would clear those of other clients.
+std::optional<WiFiMACAddress> peerWithAddress(const platform::AddressEndpoint& endpoint) {
+  if (endpoint.address.size() != sizeof(WiFiMACAddress::IPv6Bytes)) return std::nullopt;
+  const auto peer = WiFiMACAddress::fromLinkLocalIPv6Address(*platform::loadPrefix<WiFiMACAddress::IPv6Bytes>(endpoint.address));
+  return peer && peer->data != WiFiMACAddress::zeroAddress.data ? peer : std::nullopt;
+}
+
+ActivityCoordinatorControls::Completion loggingFailure(std::string_view verb, const UUID& clientID,
+                                                       const ActivityCoordinatorControls::Registration& registration) {
+  return [=](const std::optional<platform::ErrorObject>& error) {
+    if (!error) return;
+    agentLogger.logError("{} failed to {} {} to {} because {}", clientID, verb, registration.uniqueIdentifier,
+                         registration.peerAddress, *error);
+  };
+}
+
+}  // namespace
+
+FennelNetworkAgent::FennelNetworkAgent(const FennelLink& link) : link_{link}, agentRegistration_{fennelMain()} {}
+
+std::unique_ptr<FennelNetworkAgent> FennelNetworkAgent::make(const FennelLink& link) {
+  std::unique_ptr<FennelNetworkAgent> agent{new FennelNetworkAgent{link}};
+  auto& registration = agent->agentRegistration_;
+  if (!registration.registerNetworkAgent(*agent, agentDomain, agentType)) return nullptr;
+  return registration.addNetworkAgentToInterface(link.interfaceName) ? std::move(agent) : nullptr;
+}
+
+bool FennelNetworkAgent::assertAgent(const UUID& clientID) {
+  fennelMain().assertCurrent();
+  const auto registration = registrationFor(clientID);
+  if (!registration) return true;
+
+  // An earlier registration that differs goes first, because it may conflict with the new one. An equal one goes last,
+  // so that the traffic is not interrupted.
+  const auto earlier = clients_.extract(clientID);
+  const bool isRepeated = earlier && earlier.mapped().registration == *registration;
+  if (earlier && !isRepeated) giveBack(clientID, earlier.mapped());
+  const Hold hold{*registration, MsgportSession::internal("Fennel Network Agent", p2pMain())};
+  clients_.emplace(clientID, hold);
+  take(clientID, hold);
+  if (isRepeated) giveBack(clientID, earlier.mapped());
+  return true;
+}
+
+void FennelNetworkAgent::unassertAgent(const UUID& clientID) {
+  fennelMain().assertCurrent();
+  const auto entry = clients_.extract(clientID);
+  if (!entry) return agentLogger.logInfo("No client previously asserted for {}", clientID);
+  giveBack(clientID, entry.mapped());
+}
+
+auto FennelNetworkAgent::registrationFor(const UUID& clientID) const -> std::optional<Registration> {
+  const auto path = agentRegistration_.pathForClient(clientID);
+  if (!path) {
+    agentLogger.logError("Failed to assert because no UUID or path found");
+    return std::nullopt;
+  }
+  if (!path->account) {
+    agentLogger.logInfo("Ignoring assertion from {} because no account", clientID);
+    return std::nullopt;
+  }
+
+  const auto* host = path->endpoint ? std::get_if<platform::HostEndpoint>(&*path->endpoint) : nullptr;
+  const auto* address = path->endpoint ? std::get_if<platform::AddressEndpoint>(&*path->endpoint) : nullptr;
+  const auto peer = host != nullptr ? peerAt(*host) : address != nullptr ? peerWithAddress(*address) : std::nullopt;
+  if (!peer) {
+    if (host == nullptr) agentLogger.logInfo("Unknown endpoint information in assertion {}", textOf(path->endpoint));
+    return std::nullopt;
+  }
+  const auto& account = *path->account;
+  return Registration{.uniqueIdentifier = account.substr(account.starts_with(accountPrefix) ? accountPrefix.size() : 0),
+                      .peerAddress = *peer};
+}
+
+std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEndpoint& endpoint) const {
+  std::string_view hostname = endpoint.hostName;
+  if (!hostname.ends_with(localSuffix)) {
+    agentLogger.logError("No local suffix on hostname {}", endpoint.hostName);
+    return std::nullopt;
+  }
+  hostname.remove_suffix(localSuffix.size());
+  for (const auto& [address, peer] : link_.peers().all()) {
+    for (const auto& service : peer.advertisedServices) {
+      const auto& srv = service.datapathInfo;
+      if (srv.hostname == hostname && std::to_string(srv.portNumber) == endpoint.port) return address.macAddressObject();
+    }
+  }
+  agentLogger.logError("No peer with specified hostname {}", endpoint.hostName);
+  return std::nullopt;
+}
+
+void FennelNetworkAgent::take(const UUID& clientID, const Hold& hold) const {
+  agentLogger.logInfo("{} starting traffic registration for {} to {}", clientID, hold.registration.uniqueIdentifier,
+                      hold.registration.peerAddress);
+  p2pMain().async([coordinator = link_.components->activityCoordinator, clientID, hold] {
+    coordinator->updateTrafficRegistration(hold.registration, hold.session,
+                                           loggingFailure("start", clientID, hold.registration));
+  });
+}
+
+void FennelNetworkAgent::giveBack(const UUID& clientID, const Hold& hold) const {
+  agentLogger.logInfo("{} stopping traffic registration for {} to {}", clientID, hold.registration.uniqueIdentifier,
+                      hold.registration.peerAddress);
+  p2pMain().async([coordinator = link_.components->activityCoordinator, clientID, hold] {
+    coordinator->clearTrafficRegistration(hold.registration, hold.session,
+                                          loggingFailure("clear", clientID, hold.registration));
+  });
+}
+
+}  // namespace peerlink
