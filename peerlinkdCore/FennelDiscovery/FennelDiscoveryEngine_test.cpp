@@ -1,0 +1,191 @@
+#include "peerlinkdCore/FennelDiscovery/FennelDiscoveryEngine.h"
+
+#include <gmock/gmock.h>
+
+#include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
+#include "peerlinkdCore/FennelInterface/FennelInterface.h"
+#include "platform/log/Log.h"
+#include "testing/SonarService.h"
+
+namespace peerlink {
+namespace {
+
+using DNSRecords::AAAA, DNSRecords::BrowseHost, DNSRecords::RecordType;
+using standins::radio::Role;
+using testing::ElementsAre, testing::IsEmpty;
+
+/// Bob browses for what Alice advertises.
+struct FennelDiscovery : testing::Test {
+  FennelDiscovery() {
+    browser.start(printer.ptr.identifier);
+    // Alice stays on the air, under one address, whatever becomes of her advertises.
+    bystander.start(DNSRecords::Identifier::vidcast);
+    news();
+  }
+
+  std::vector<std::string> news(SonarService& service) {
+    simulation.runFor(10s);
+    return service.takeEvents();
+  }
+  std::vector<std::string> news() { return news(browser); }
+  WiFiAddress addressOf(Node& node) { return {node.radio().address(Role::fennel)}; }
+
+  /// Lets the nth service request from now on fail.
+  void refuseRequest(Node& node, std::size_t nth) {
+    simulation.settle();
+    node.radio().refuse({.number = platform::drvbus::Request::fennelPeerServiceRequest, .every = nth, .times = 1});
+  }
+  static void withEngine(Node& node, const std::function<void(FennelDiscoveryEngine&)>& work) {
+    node.daemon().run([&] {
+      fennelMain().runAndWait([&] {
+        work(dynamic_cast<FennelInterface&>(*P2PMain::current()->controller().fennelInterface()).discoveryEngine());
+      });
+    });
+  }
+  /// The driver switches the link off once it holds no question and no record.
+  bool holdsRecordsOfAlice() {
+    bystander.stop(DNSRecords::Identifier::vidcast);
+    simulation.runFor(30s);
+    bool isOn = false;
+    withEngine(alice, [&](auto& engine) { isOn = engine.fennelInterface().state() == NANState::enabled; });
+    return isOn;
+  }
+
+  platform::Simulation simulation;
+  Node alice{simulation, "alice"}, bob{simulation, "bob", {.preferences = {{"enableUserspaceP2POptions", 8}}}};
+  SonarService advertiser{alice}, bystander{alice}, browser{bob};
+  const SonarInstance printer{"Laser"};
+};
+
+TEST_F(FennelDiscovery, KeepsTheBrowsesAndResolvesOfTwoClientsApart) {
+  advertiser.advertise(printer);
+  news();
+  browser.resolve(printer.ptr);
+  for (const auto* spelling : {"_ipp", "_IPP"}) {
+    SonarService second{bob};
+    const DNSRecords::PTR instance{"Laser", {spelling}};
+    second.start(instance.identifier);
+    second.resolve(instance);
+    EXPECT_THAT(news(second), testing::AllOf(testing::SizeIs(4), testing::Contains(added(instance))));
+  }
+  EXPECT_THAT(news(), ElementsAre(added(printer.srv), added(AAAA::forPeer("attic", addressOf(alice)))));
+
+  const DNSRecords::SRV moved{printer.ptr, 9100, "attic"};
+  advertiser.start(moved);
+  advertiser.stop(printer.srv);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.srv), added(moved)));
+}
+
+TEST_F(FennelDiscovery, KeepsAnInstanceOnTheAirUntilItsLastClientHasGone) {
+  advertiser.advertise(printer);
+  std::optional<SonarService> second{std::in_place, alice};
+  news();
+  auto rival = printer;
+  rival.txt.userInfo = {1, 'b'};
+  second->advertise(rival);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(rival.txt)));
+  second.reset();
+  EXPECT_THAT(news(), ElementsAre(removed(rival.txt), added(printer.txt)));
+  advertiser.stop(printer.ptr);
+  EXPECT_FALSE(holdsRecordsOfAlice());
+}
+
+TEST_F(FennelDiscovery, LeavesADatapathAloneWhenAnotherPeerDropsAnInstanceOfTheSameName) {
+  Node carol{simulation, "carol"};
+  const SonarService namesake{carol};
+  namesake.advertise(SonarInstance{"Laser", "cellar"});
+  namesake.start(DNSRecords::Identifier::vidcast);
+  news();
+  advertiser.advertise(printer);
+  news();
+  browser.resolve(printer.ptr);
+  news();
+  namesake.stop(printer.ptr);
+  EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(FennelDiscovery, UndoesAnAdvertiseWhoseLastRecordIsRefused) {
+  refuseRequest(alice, 3);
+  advertiser.advertise(printer);
+  EXPECT_THAT(news(), IsEmpty());
+  EXPECT_FALSE(holdsRecordsOfAlice());
+}
+
+TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWhatItCan) {
+  advertiser.advertise(printer);
+  news();
+  refuseRequest(alice, 2);
+  advertiser.start(DNSRecords::TXT{printer.ptr, {1, 'b'}});
+  EXPECT_THAT(news(), IsEmpty());
+  Node carol{simulation, "carol"};
+  SonarService newcomer{carol};
+  newcomer.start(printer.ptr.identifier);
+  EXPECT_THAT(news(newcomer), ElementsAre(added(printer.ptr), added(printer.txt)));
+
+  refuseRequest(alice, 1);
+  advertiser.stop(printer.ptr);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
+}
+
+TEST_F(FennelDiscovery, AnswersForAHostByItsAnnouncedNameAndReportsItsLoss) {
+  const auto address = AAAA::forPeer("attic", addressOf(alice));
+  advertiser.start(DNSRecords::ARPA{"attic", address.address});
+  advertiser.advertise(printer);
+  news();
+  browser.start(BrowseHost{RecordType::AAAA, "cellar"});
+  browser.start(BrowseHost{RecordType::A, "attic"});
+  browser.start(address.host());
+  EXPECT_THAT(news(), ElementsAre(added(address)));
+
+  browser.resolve(printer.ptr);
+  news();
+  browser.start(address.host());
+  EXPECT_THAT(news(), ElementsAre(added(address)));
+
+  bob.radio().losePeer(addressOf(alice).address);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.srv), removed(address), removed(printer.txt), removed(printer.ptr),
+                                  SonarService::eventText(SonarService::EventType::lostPeer, address)));
+}
+
+TEST_F(FennelDiscovery, GivesEverythingToARecreatedInterfaceAndStopsWhatItRefuses) {
+  advertiser.start(DNSRecords::ARPA{"attic", {}});
+  advertiser.advertise(printer);
+  news();
+  const platform::LogCapture log;
+  alice.radio().removeInterface(Role::fennel);
+  simulation.runFor(30s);
+  news();
+  alice.radio().restoreInterface(Role::fennel);
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+  browser.start(BrowseHost{RecordType::AAAA, "attic"});
+  EXPECT_THAT(news(), ElementsAre(added(AAAA::forPeer("attic", addressOf(alice)))));
+
+  refuseRequest(bob, 1);
+  withEngine(bob, &FennelDiscoveryEngine::reregisterAllServices);
+  EXPECT_THAT(news(), testing::IsSupersetOf({removed(printer.txt), removed(printer.ptr)}));
+  EXPECT_TRUE(log.contains("Failed to recover browses: [_ipp._tcp.local], advertises: []"));
+}
+
+TEST_F(FennelDiscovery, LeavesAPeerToNANOnlyIfBothSidesMigrate) {
+  bystander.start(printer.ptr.identifier);
+  simulation.settle();
+  FennelPeer peer{{{2, 0, 0, 0, 0, 1}}};
+  peer.serviceParameter = {.flags = {FennelActionFrame::ServiceParameter::Flag::wifiAwareMigration}};
+  peer.advertisedServices.insert({.instanceID = 1, .service = printer.ptr, .datapathInfo = printer.srv});
+  for (auto* node : {&alice, &bob}) withEngine(*node, [&](auto& engine) { engine.peerServicesUpdated(peer, {}); });
+  EXPECT_THAT(news(bystander), ElementsAre(added(printer.ptr)));
+  EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(FennelDiscovery, TellsOnlyTheBrowseForAssistedDiscoveryOfItsStart) {
+  SonarService assisted{bob};
+  assisted.start(DNSRecords::Identifier::skiffd);
+  news();
+  hopkit::FennelServiceDiscoveryManager manager{bob.client.queue};
+  manager.setTrafficRegistration({hopkit::services::assistedDiscovery, addressOf(alice).macAddressObject()});
+  EXPECT_THAT(news(assisted), ElementsAre("add"));
+  EXPECT_THAT(news(), IsEmpty());
+}
+
+}  // namespace
+}  // namespace peerlink

@@ -1,0 +1,90 @@
+#include "peerlinkdCore/FennelNetworkAgent/FennelNetworkAgent.h"
+
+#include <gmock/gmock.h>
+
+#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "platform/agents/NetworkAgentClient.h"
+#include "testing/SonarService.h"
+
+namespace peerlink {
+namespace {
+
+using platform::AddressEndpoint, platform::AgentPath, platform::HostEndpoint, platform::NetworkAgentClient;
+using testing::ElementsAre, testing::IsEmpty;
+
+/// Bob's network clients connect to Alice, who advertises the host "attic" with the port 631.
+struct FennelAgent : testing::Test {
+  FennelAgent() {
+    advertiser.advertise(SonarInstance{"Laser"});
+    browser.start(DNSRecords::Identifier::vidcast);
+    simulation.runFor(3s);
+  }
+
+  std::unique_ptr<NetworkAgentClient> connect(const AgentPath& path) {
+    auto client = std::make_unique<NetworkAgentClient>(FennelNetworkAgent::agentDomain, FennelNetworkAgent::agentType,
+                                                       bob.client.queue, NetworkAgentClient::Handlers{});
+    client->assertPath(path);
+    return client;
+  }
+  static AgentPath toAttic(std::string account) { return {.account = account, .endpoint = HostEndpoint{"attic.local", "631"}}; }
+
+  /// Gives the services for which Bob has traffic registered, all of which must be to Alice.
+  std::vector<std::string> registered() {
+    simulation.runFor(1s);
+    const auto registrations = bob.daemon().run([] {
+      return p2pMain().runAndWait([] {
+        return P2PMain::current()->controller().components().activityCoordinator->activeTrafficRegistrations();
+      });
+    });
+    std::vector<std::string> services;
+    for (const auto& registration : registrations) {
+      EXPECT_EQ(registration.peerAddress.data, alice.radio().address(standins::radio::Role::fennel));
+      services.push_back(registration.uniqueIdentifier);
+    }
+    return services;
+  }
+
+  platform::Simulation simulation;
+  Node alice{simulation, "alice"}, bob{simulation, "bob"};
+  const SonarService advertiser{alice}, browser{bob};
+};
+
+TEST_F(FennelAgent, FindsThePeerByItsHostNameOrItsLinkLocalAddress) {
+  const auto address = WiFiAddress{alice.radio().address(standins::radio::Role::fennel)}.ipv6LinkLocalAddress();
+  for (const auto& path : {toAttic("morvanesys.Vidcast"), {.account = "Vidcast", .endpoint = AddressEndpoint{address.data()}}}) {
+    auto client = connect(path);
+    EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+    client.reset();
+    EXPECT_THAT(registered(), IsEmpty());
+  }
+}
+
+TEST_F(FennelAgent, RegistersNothingForAPathThatNamesNoPeer) {
+  for (const auto& path : std::vector<AgentPath>{
+           {.endpoint = HostEndpoint{"attic.local", "631"}},
+           {.account = "Vidcast"},
+           {.account = "Vidcast", .endpoint = HostEndpoint{"attic", "631"}},
+           {.account = "Vidcast", .endpoint = HostEndpoint{"Attic.local", "631"}},
+           {.account = "Vidcast", .endpoint = HostEndpoint{"attic.local", "0631"}},
+           {.account = "Vidcast", .endpoint = AddressEndpoint{{192, 168, 1, 1}}},
+           {.account = "Vidcast", .endpoint = AddressEndpoint{ByteString(16, 0x20)}},
+           {.account = "Vidcast", .endpoint = AddressEndpoint{WiFiAddress::zero.ipv6LinkLocalAddress().data()}}}) {
+    const auto client = connect(path);
+    EXPECT_THAT(registered(), IsEmpty()) << textOf(path);
+  }
+}
+
+TEST_F(FennelAgent, HoldsARegistrationForExactlyAsLongAsSomeClientWantsIt) {
+  auto first = connect(toAttic("Vidcast")), second = connect(toAttic("Vidcast"));
+  second->assertPath(toAttic("Vidcast"));
+  registered();
+  first.reset();
+  EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+  second->assertPath(toAttic("Deskspan"));
+  EXPECT_THAT(registered(), ElementsAre("Deskspan"));
+  second.reset();
+  EXPECT_THAT(registered(), IsEmpty());
+}
+
+}  // namespace
+}  // namespace peerlink

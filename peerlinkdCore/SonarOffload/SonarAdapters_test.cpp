@@ -1,0 +1,88 @@
+#include <gmock/gmock.h>
+
+#include "peerlinkdCore/SonarOffload/SonarBrowser.h"
+#include "peerlinkdCore/SonarOffload/SonarResolver.h"
+#include "testing/SonarService.h"
+
+namespace peerlink {
+namespace {
+
+using testing::ElementsAre, testing::IsEmpty;
+
+/// These tests give the adapters what no well-behaved peer sends.
+struct SonarAdapters : testing::Test {
+  struct Recorder : SonarClient::Delegate {
+    void handleEvent(SonarClient::EventType type, const ByteString& key,
+                     const std::optional<ByteString>& value) override {
+      events.push_back(SonarService::eventText(type, DNSRecords::decode(key, value)));
+    }
+    std::vector<std::string> events;
+  };
+
+  static hopkit::WiFiAwareDiscoveryResult result(std::optional<std::string> name, const hopkit::WiFiMACAddress& peer) {
+    return {.serviceSpecificInfo = {{.instanceName = std::move(name)}}, .publishID = 1, .publisherAddress = peer};
+  }
+  std::vector<std::string> news() const { return std::exchange(recorder->events, {}); }
+
+  platform::Simulation simulation;
+  const std::shared_ptr<Recorder> recorder = std::make_shared<Recorder>();
+  const SonarClient client{platform::msgport::Proxy<SonarClient::Delegate>{recorder}};
+  const SonarInstance printer{"Laser"};
+  const hopkit::WiFiMACAddress first{{2, 0, 0, 0, 0, 1}}, second{{2, 0, 0, 0, 0, 2}};
+  SonarBrowser browser{printer.ptr.identifier, client};
+  SonarResolver resolver{printer.ptr, client};
+};
+
+TEST_F(SonarAdapters, IgnoreNamesThatAreNoDNSLabels) {
+  for (const auto& name : std::vector<std::optional<std::string>>{std::nullopt, "", std::string(64, 'x')}) {
+    browser.subscribeReceivedDiscoveryResult(result(name, first));
+    resolver.datapathConfirmed(first, {{.hostname = name}});
+  }
+  browser.removeAllInstances();
+  resolver.datapathTerminated({});
+  EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(SonarAdapters, LetAnInstanceBelongToThePeerThatWasHeardLast) {
+  browser.subscribeReceivedDiscoveryResult(result("Laser", first));
+  browser.subscribeReceivedDiscoveryResult(result("LASER", second));
+  news();
+  browser.subscribeLostDiscoveryResult(1, first);
+  EXPECT_THAT(news(), IsEmpty());
+  EXPECT_EQ(browser.discoveryResult(printer.ptr)->publisherAddress, second);
+
+  // One publisher cannot pile up names.
+  browser.subscribeReceivedDiscoveryResult(result("Inkjet", second));
+  EXPECT_THAT(news(), ElementsAre(removed(SonarInstance{"LASER"}.ptr), added(SonarInstance{"Inkjet"}.ptr)));
+}
+
+TEST_F(SonarAdapters, TakeANewTXTRecordOnlyFromTheInstancesOwnPublisher) {
+  auto found = result("Laser", first);
+  found.serviceSpecificInfo->txtRecordData = printer.txt.userInfo;
+  browser.subscribeReceivedDiscoveryResult(found);
+  news();
+  const hopkit::WiFiAwarePublishServiceSpecificInfo changed{.instanceName = "Laser", .txtRecordData = ByteString{0}};
+  browser.receivedAssistedDiscoveryResult(changed, {1, {second.data}});
+  browser.receivedAssistedDiscoveryResult(changed, {2, {first.data}});
+  browser.receivedAssistedDiscoveryResult(found.serviceSpecificInfo, {1, {first.data}});
+  EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(SonarAdapters, MoveTheAddressRecordWithTheHostNameAndThePeersAddress) {
+  const auto srv = [&](std::string host, std::uint16_t port) { return DNSRecords::SRV{printer.ptr, port, host}; };
+  const DNSRecords::AAAA attic{"attic", {first.ipv6LinkLocalAddress}}, cellar{"cellar", attic.address};
+  resolver.datapathConfirmed(first, {{.servicePort = 1, .hostname = "attic"}});
+  news();
+  resolver.datapathUpdatedServiceSpecificInfo({.servicePort = 2, .hostname = "attic"});
+  EXPECT_THAT(news(), ElementsAre(removed(srv("attic", 1)), added(srv("attic", 2))));
+  resolver.datapathUpdatedServiceSpecificInfo({.servicePort = 2, .hostname = "cellar"});
+  EXPECT_THAT(news(), ElementsAre(removed(srv("attic", 2)), added(srv("cellar", 2)), removed(attic), added(cellar)));
+
+  // A NAN peer may announce a link-local address that does not follow from its MAC address.
+  resolver.datapathConfirmed({first.data, second.ipv6LinkLocalAddress}, {{.servicePort = 2, .hostname = "cellar"}});
+  EXPECT_THAT(news(), testing::IsSupersetOf(
+                          {removed(cellar), added(DNSRecords::AAAA{"cellar", {second.ipv6LinkLocalAddress}})}));
+}
+
+}  // namespace
+}  // namespace peerlink

@@ -1,0 +1,176 @@
+#include <gmock/gmock.h>
+
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "peerlinkdCore/Components/FennelControls.h"
+#include "peerlinkdCore/SonarOffload/OffloadedServices.h"
+#include "platform/log/Log.h"
+#include "testing/SonarService.h"
+
+namespace peerlink {
+namespace {
+
+using DNSRecords::AAAA, DNSRecords::Browse, DNSRecords::BrowseHost, DNSRecords::RecordType;
+using standins::radio::Role;
+using testing::ElementsAre, testing::IsEmpty;
+
+/// Each test runs over both links. Bob browses for what Alice advertises.
+struct Offload : testing::TestWithParam<SonarService::Link> {
+  Offload() { browser->start(printer.ptr.identifier); }
+
+  bool isNAN() const { return GetParam() == SonarService::Link::wiFiAware; }
+  AAAA addressOfAlice() {
+    return AAAA::forPeer(printer.srv.hostname, {alice.radio().address(isNAN() ? Role::nan : Role::fennel)});
+  }
+
+  /// Waits long enough for NAN to age a publisher out. Only Fennel reports lost peers, so those events are left out.
+  std::vector<std::string> news() {
+    simulation.runFor(45s);
+    auto events = browser->takeEvents();
+    std::erase_if(events, [](const std::string& event) { return event.starts_with("lostPeer"); });
+    return events;
+  }
+
+  /// The driver keeps the link on for as long as it holds a question or a record.
+  static bool isFennelOn(Node& node) {
+    return node.daemon().run([] {
+      return fennelMain().runAndWait(
+          [] { return P2PMain::current()->controller().fennelInterface()->driver().isSyncEnabled(); });
+    });
+  }
+
+  void findAndResolve() {
+    advertiser->advertise(printer);
+    ASSERT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+    browser->resolve(printer.ptr);
+    ASSERT_THAT(news(), ElementsAre(added(printer.srv), added(addressOfAlice())));
+  }
+
+  platform::Simulation simulation;
+  const Node::Setup migrating{.preferences = {{"enableUserspaceP2POptions", 8}}};
+  Node alice{simulation, "alice", migrating}, bob{simulation, "bob", migrating};
+  std::optional<SonarService> advertiser{std::in_place, alice, GetParam()}, browser{std::in_place, bob, GetParam()};
+  SonarInstance printer{"Laser"};
+};
+
+INSTANTIATE_TEST_SUITE_P(Links, Offload, testing::Values(SonarService::Link::fennel, SonarService::Link::wiFiAware),
+                         [](const auto& info) { return info.param == SonarService::Link::fennel ? "Fennel" : "NAN"; });
+
+TEST_P(Offload, RemovesEveryRecordWhenTheAdvertisingClientHasGone) {
+  findAndResolve();
+  const auto address = addressOfAlice();
+  advertiser.reset();
+  EXPECT_THAT(news(), testing::UnorderedElementsAre(removed(printer.txt), removed(printer.ptr), removed(printer.srv),
+                                                    removed(address)));
+}
+
+TEST_P(Offload, AdvertisesWhileAllThreeRecordsAreThereInWhateverOrderTheyCome) {
+  const std::array<SonarService::Record, 3> records{printer.ptr, printer.txt, printer.srv};
+  std::array order{0, 1, 2};
+  do {
+    for (const auto index : order) {
+      EXPECT_THAT(news(), IsEmpty());
+      advertiser->start(records[index]);
+    }
+    EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+    advertiser->stop(records[order[0]]);
+    EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
+    advertiser->stop(printer.ptr);  // This drops the records that wait.
+  } while (std::ranges::next_permutation(order).found);
+}
+
+TEST_P(Offload, KeepsTheServiceWhenTheClientReplacesARecordAndThenStopsTheOldOne) {
+  advertiser->advertise(printer);
+  news();
+  const DNSRecords::TXT newText{printer.ptr, {1, 'b'}};
+  advertiser->start(newText);
+  advertiser->stop(printer.txt);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(newText)));
+
+  const DNSRecords::SRV moved{printer.ptr, 9100, printer.srv.hostname};
+  advertiser->start(moved);
+  advertiser->stop(printer.srv);
+  news();
+  browser->start(Browse{RecordType::SRV, printer.ptr});
+  EXPECT_THAT(news(), ElementsAre(added(moved), added(addressOfAlice())));
+}
+
+TEST_P(Offload, AnswersQuestionsFromTheResolverUntilTheLastBrowseStops) {
+  findAndResolve();
+  const Browse question{RecordType::SRV, printer.ptr};
+  browser->stopResolve(printer.ptr);
+  browser->stop(question);
+  browser->resolve(printer.ptr);
+  browser->start(Browse{RecordType::TXT, printer.ptr});
+  browser->start(BrowseHost{RecordType::AAAA, "Attic"});
+  EXPECT_THAT(news(), IsEmpty());
+  browser->start(question);
+  browser->start(BrowseHost{RecordType::AAAA, "attic"});
+  EXPECT_THAT(news(), ElementsAre(added(printer.srv), added(addressOfAlice())));
+
+  // A record that was offered and taken back must not count as a service that keeps the datapath.
+  browser->start(printer.txt);
+  browser->stop(printer.txt);
+  browser->stop(printer.ptr.identifier);
+  browser->start(BrowseHost{RecordType::AAAA, "attic"});
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
+  EXPECT_EQ(bob.census(), NANCensus{});
+}
+
+TEST_P(Offload, ReplacesABrowseThatIsStartedAgainAndLeavesNothingOfAClient) {
+  findAndResolve();
+  browser->start(printer.ptr.identifier);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr), added(printer.ptr), added(printer.txt)));
+  browser.reset();
+  advertiser.reset();
+  simulation.runFor(45s);
+  for (auto* node : {&alice, &bob}) {
+    EXPECT_EQ(node->census(), NANCensus{});
+    EXPECT_FALSE(isFennelOn(*node));
+  }
+}
+
+TEST_P(Offload, AcceptsAndLogsRequestsThatMakeNoSense) {
+  const platform::LogCapture log;
+  std::optional<std::optional<hopkit::Error>> answer;
+  browser->discovery.start({{0x3F}, ByteString{0xAB}}, [&](auto error) { answer = error; });
+  browser->start(Browse{RecordType::MX, printer.ptr});
+  browser->start(Browse{RecordType::SRV, printer.ptr});
+  browser->resolve(printer.srv);
+  browser->stop(DNSRecords::Identifier{"_other"});
+  EXPECT_THAT(news(), IsEmpty());
+  EXPECT_THAT(answer, testing::Optional(std::nullopt));
+  for (const auto* text : {"Failed to parse DNS record from key: 3F value: AB because", "Failed to start browsing for",
+                           "Cannot resolve Laser because peer not discovered with _ipp._tcp.local",
+                           "['Service record[33]']", "Cannot find browse for _other._tcp.local when attempting"}) {
+    EXPECT_TRUE(log.contains(text)) << text;
+  }
+}
+
+TEST_P(Offload, TakesNoFurtherServiceFromAClientAtItsLimit) {
+  const auto filler = [](std::size_t number) { return SonarInstance{std::to_string(number)}.ptr; };
+  for (std::size_t number = 0; number < OffloadedServices::mostEntries; ++number) {
+    advertiser->start(filler(number));
+    simulation.settle();
+  }
+  advertiser->advertise(printer);
+  EXPECT_THAT(news(), IsEmpty());
+  advertiser->stop(filler(0));
+  advertiser->advertise(printer);
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+}
+
+TEST(EmptyOffload, AcceptsRequestsForALinkThatIsNotAvailable) {
+  platform::Simulation simulation;
+  Node node{simulation, "alice", {.preferences = {{"fennel", false}}}};
+  for (const auto link : {SonarService::Link::fennel, SonarService::Link::wiFiAware}) {
+    const SonarService service{node, link};
+    std::optional<std::optional<hopkit::Error>> answer;
+    service.discovery.start({keyData(DNSRecords::Identifier::vidcast)}, [&](auto error) { answer = error; });
+    simulation.runFor(1s);
+    EXPECT_THAT(answer, testing::Optional(std::nullopt));
+    EXPECT_EQ(node.census(), NANCensus{});
+  }
+}
+
+}  // namespace
+}  // namespace peerlink
