@@ -13,6 +13,7 @@
 #include <fmt/format.h>
 
 #include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
+#include "frameworks/hopkit/LinkLocalAddress.h"
 #include "frameworks/hopkit/PeerlinkDNSServiceDiscovery.h"
 #include "platform/errors/HostCall.h"
 #include "platform/files/Descriptor.h"
@@ -37,7 +38,9 @@ std::string firstLabel(std::string_view name) {
   return name.empty() ? "" : std::string{name.substr(1, static_cast<std::uint8_t>(name.front()))};
 }
 
-ByteString key(const std::string& name, Type type) { return copyOf(asBytes(name + '\0' + static_cast<char>(type) + '\1')); }
+ByteString key(const std::string& name, Type type) {
+  return copyOf(asBytes(name + '\0' + static_cast<char>(type) + '\1'));
+}
 Type typeOf(ByteView key) { return key.size() >= 2 ? static_cast<Type>(key[key.size() - 2]) : Type{}; }
 
 /// The value of an SRV record is a weight, a priority, the big-endian port and the host's name.
@@ -94,7 +97,9 @@ class Advertiser final : Program {
   }
 
  private:
-  void advertise(ByteString key, const std::string& value) { discovery_.start({std::move(key), copyOf(asBytes(value))}); }
+  void advertise(ByteString key, const std::string& value) {
+    discovery_.start({std::move(key), copyOf(asBytes(value))});
+  }
 
   [[noreturn]] void serve() const {
     for (;;) {
@@ -138,10 +143,11 @@ class Browser final : Program {
       discovery_.start({.serviceKey = dns::key(type_, dns::PTR), .serviceValue = value, .isResolve = true});
     } else if (type == dns::SRV && value.size() > dns::hostOffset) {
       port_ = static_cast<std::uint16_t>(value[dns::portOffset] << 8 | value[dns::portOffset + 1]);
-      tell(fmt::format("resolves it to {}.local, port {}", dns::firstLabel(asText(value).substr(dns::hostOffset)), port_));
+      tell(fmt::format("resolves it to {}.local, port {}", dns::firstLabel(asText(value).substr(dns::hostOffset)),
+                       port_));
     } else if (const auto address = loadPrefix<WiFiMACAddress::IPv6Bytes>(value); type == dns::AAAA && address) {
       tell(fmt::format("learns the address {}", ipv6AddressText(*address)));
-      peer_ = WiFiMACAddress::fromLinkLocalIPv6Address(*address);
+      peer_ = macAddressOfLinkLocal(*address);
       if (peer_) registerTraffic();
     }
   }

@@ -9,8 +9,8 @@ namespace peerlink {
 class FennelWiFiDriver;
 
 /// Counts the users of each question and record that the driver holds, so that one client's stop does not end another's
-/// browse or advertise. The driver tells records apart by their bytes, and so does this class: two spellings of one name
-/// are two records. A refusal is thrown as a `WiFiError`.
+/// browse or advertise. The driver tells records apart by their bytes, and so does this class: two spellings of one
+/// name are two records. A refusal is thrown as a `WiFiError`.
 class FennelDriverRecords {
  public:
   using Record = DNSRecords::DNSRecord;

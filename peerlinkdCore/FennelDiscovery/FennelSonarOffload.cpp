@@ -25,7 +25,8 @@ FennelSonarOffload::FennelSonarOffload(const std::shared_ptr<MsgportSession>& se
 
 void FennelSonarOffload::didStartBrowse(const DNSRecords::DNSRecord& question) {
   const auto* host = std::get_if<DNSRecords::BrowseHost>(&question);
-  if (host == nullptr || host->type != DNSRecords::RecordType::AAAA || engine_.hasDatapathToHost(host->hostname)) return;
+  if (host == nullptr || host->type != DNSRecords::RecordType::AAAA || engine_.hasDatapathToHost(host->hostname))
+    return;
   for (const auto& [macAddress, peer] : peers_.all()) {
     if (!peer.arpa || peer.arpa->hostname != host->hostname) continue;
     const auto address = macAddress.ipv6LinkLocalAddress();

@@ -1,6 +1,7 @@
 #include "peerlinkdCore/FennelNetworkAgent/FennelNetworkAgent.h"
 
 #include "PeerFabric/Logging/LogCategory.h"
+#include "frameworks/hopkit/LinkLocalAddress.h"
 #include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"
@@ -19,7 +20,7 @@ constexpr std::string_view localSuffix = ".local";
 /// The zero address names no peer: clearing a registration with it would clear those of other clients.
 std::optional<WiFiMACAddress> peerWithAddress(const platform::AddressEndpoint& endpoint) {
   if (endpoint.address.size() != sizeof(WiFiMACAddress::IPv6Bytes)) return std::nullopt;
-  const auto peer = WiFiMACAddress::fromLinkLocalIPv6Address(*platform::loadPrefix<WiFiMACAddress::IPv6Bytes>(endpoint.address));
+  const auto peer = hopkit::macAddressOfLinkLocal(*platform::loadPrefix<WiFiMACAddress::IPv6Bytes>(endpoint.address));
   return peer && peer->data != WiFiMACAddress::zeroAddress.data ? peer : std::nullopt;
 }
 
@@ -100,7 +101,8 @@ std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEnd
   for (const auto& [address, peer] : link_.peers().all()) {
     for (const auto& service : peer.advertisedServices) {
       const auto& srv = service.datapathInfo;
-      if (srv.hostname == hostname && std::to_string(srv.portNumber) == endpoint.port) return address.macAddressObject();
+      if (srv.hostname == hostname && std::to_string(srv.portNumber) == endpoint.port)
+        return address.macAddressObject();
     }
   }
   agentLogger.logError("No peer with specified hostname {}", endpoint.hostName);

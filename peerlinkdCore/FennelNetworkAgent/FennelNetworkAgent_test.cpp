@@ -26,7 +26,9 @@ struct FennelAgent : testing::Test {
     client->assertPath(path);
     return client;
   }
-  static AgentPath toAttic(std::string account) { return {.account = account, .endpoint = HostEndpoint{"attic.local", "631"}}; }
+  static AgentPath toAttic(std::string account) {
+    return {.account = account, .endpoint = HostEndpoint{"attic.local", "631"}};
+  }
 
   /// Gives the services for which Bob has traffic registered, all of which must be to Alice.
   std::vector<std::string> registered() {
@@ -51,7 +53,8 @@ struct FennelAgent : testing::Test {
 
 TEST_F(FennelAgent, FindsThePeerByItsHostNameOrItsLinkLocalAddress) {
   const auto address = WiFiAddress{alice.radio().address(standins::radio::Role::fennel)}.ipv6LinkLocalAddress();
-  for (const auto& path : {toAttic("morvanesys.Vidcast"), {.account = "Vidcast", .endpoint = AddressEndpoint{address.data()}}}) {
+  for (const auto& path :
+       {toAttic("morvanesys.Vidcast"), {.account = "Vidcast", .endpoint = AddressEndpoint{address.data()}}}) {
     auto client = connect(path);
     EXPECT_THAT(registered(), ElementsAre("Vidcast"));
     client.reset();

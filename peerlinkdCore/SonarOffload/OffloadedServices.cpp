@@ -52,7 +52,8 @@ void OffloadedServices::stopBrowse(const Record& question) {
   logRequest("Stopping browse", question);
   const auto* query = std::get_if<Browse>(&question);
   if (const auto* service = std::get_if<Identifier>(&question)) {
-    if (!endBrowse(*service)) return dnsLogger.logError("Cannot find browse for {} when attempting to stop it", *service);
+    if (!endBrowse(*service))
+      return dnsLogger.logError("Cannot find browse for {} when attempting to stop it", *service);
   } else if (query != nullptr && query->type == RecordType::SRV) {
     if (!endUnansweredResolve(query->name)) return;
   } else if (query != nullptr ? query->type != RecordType::TXT : !std::holds_alternative<BrowseHost>(question)) {
@@ -113,12 +114,12 @@ bool OffloadedServices::changeAdvertiser(const Record& record, const Change& cha
     if (entry->second.isEmpty()) advertises_.erase(entry);
     return true;
   };
-  return std::visit(Overloaded{[&](const PTR& ptr) { return apply(ptr, ptr); },
-                               [&](const TXT& txt) { return apply(txt.name, txt); },
-                               [&](const SRV& srv) { return apply(srv.name, srv); },
-                               [](const AAAA&) { return true; },  // Peers derive the address from the MAC address.
-                               [](const auto&) { return false; }},
-                    record);
+  return std::visit(
+      Overloaded{[&](const PTR& ptr) { return apply(ptr, ptr); }, [&](const TXT& txt) { return apply(txt.name, txt); },
+                 [&](const SRV& srv) { return apply(srv.name, srv); },
+                 [](const AAAA&) { return true; },  // Peers derive the address from the MAC address.
+                 [](const auto&) { return false; }},
+      record);
 }
 
 void OffloadedServices::startAdvertise(const Record& record) {
@@ -136,7 +137,8 @@ void OffloadedServices::stopAdvertise(const Record& record) {
   logRequest("Stopping advertise", record);
   if (const auto* arpa = std::get_if<ARPA>(&record)) {
     if (const auto entry = hostNames_.extract({arpa->ipv6Address, arpa->hostname})) entry.mapped()->stop();
-  } else if (!changeAdvertiser(record, [](SonarAdvertiser& advertiser, const auto& held) { advertiser.remove(held); })) {
+  } else if (!changeAdvertiser(record,
+                               [](SonarAdvertiser& advertiser, const auto& held) { advertiser.remove(held); })) {
     dnsLogger.logError("Failed to stop advertising for record {}", recordText(record));
   }
 }
@@ -183,7 +185,8 @@ void OffloadedServices::createResolver(const PTR& instance, const hopkit::WiFiAw
   try {
     auto handle = engine_.createDatapath(instance, result, resolver);
     // The datapath may have ended already.
-    if (const auto entry = resolvers_.find(instance); entry != resolvers_.end()) entry->second.handle = std::move(handle);
+    if (const auto entry = resolvers_.find(instance); entry != resolvers_.end())
+      entry->second.handle = std::move(handle);
   } catch (const WiFiError&) {
     resolvers_.erase(instance);
   }

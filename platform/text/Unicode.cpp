@@ -29,7 +29,8 @@ std::string lowercased(std::string_view text) {
   // Tables of DNS names call this for every comparison, and nearly all such names are ASCII.
   if (std::ranges::all_of(text, [](unsigned char byte) { return byte < 0x80; })) {
     std::string result{text};
-    for (auto& letter : result) letter = letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+    for (auto& letter : result)
+      letter = letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
     return result;
   }
   const auto source = decoded(text);
