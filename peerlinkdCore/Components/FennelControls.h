@@ -28,6 +28,8 @@ class FennelControls : public FennelActivityControls {
   virtual void monitorState(const std::shared_ptr<MsgportSession>& session,
                             const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) = 0;
   virtual void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) = 0;
+  /// Takes over the session of the system's DNS-SD service.
+  virtual void serveSonarOffload(const std::shared_ptr<MsgportSession>& session) = 0;
 
   virtual void updatedPowerState(bool isOn) = 0;
   /// Stops every browse, advertisement and datapath, then switches the link off.

@@ -63,6 +63,7 @@ class FakeFennel final : public FennelControls {
   void suspend() override {}
   void resume() override {}
 
+  void serveSonarOffload(const std::shared_ptr<MsgportSession>&) override {}
   void updatedPowerState(bool isOn) override { calls.emplace_back(isOn ? "on" : "off"); }
   void shutDown() override { calls.emplace_back("shut down"); }
 

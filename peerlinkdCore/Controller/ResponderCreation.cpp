@@ -1,10 +1,14 @@
 #include "peerlinkdCore/Controller/ResponderCreation.h"
 
 #include "peerlinkdCore/Activities/ActivityLog.h"
+#include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Controller/P2PController.h"
+#include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "peerlinkdCore/NANOffload/WiFiAwareSonarOffload.h"
 #include "peerlinkdCore/Responders/P2PTrafficPolicyResponder.h"
 #include "peerlinkdCore/Responders/P2PTransactionResponder.h"
 #include "peerlinkdCore/Responders/UIAgentResponder.h"
+#include "peerlinkdCore/SonarOffload/EmptySonarOffload.h"
 
 namespace peerlink {
 namespace {
@@ -14,6 +18,21 @@ using ResponderType = hopkit::PeerlinkMsgportResponderType;
 const SerialQueue& queueOfResponder(ResponderType type) {
   if (type == ResponderType::fennelSonarOffload) return fennelMain();
   return type == ResponderType::wiFiAwareSonarOffload ? nanMain() : p2pMain();
+}
+
+void createFennelOffload(P2PController& controller, const std::shared_ptr<MsgportSession>& session) {
+  if (auto* fennel = controller.fennelInterface()) return fennel->serveSonarOffload(session);
+  MsgportResponder::takeOver<SonarOffload::Protocol, EmptySonarOffload>(session);
+}
+
+void createWiFiAwareOffload(P2PController& controller, const std::shared_ptr<MsgportSession>& session) {
+  const bool isAllowed = controller.components().preferences.enableUserspaceP2POptions.get().contains(
+      PreferenceDefaults::UserspaceP2POption::fennelToWiFiAwareMigration);
+  if (const auto* nan = isAllowed ? controller.nanInterface() : nullptr) {
+    MsgportResponder::takeOver<SonarOffload::Protocol, WiFiAwareSonarOffload>(session, nan->discoveryEngine());
+  } else {
+    MsgportResponder::takeOver<SonarOffload::Protocol, EmptySonarOffload>(session);
+  }
 }
 
 }  // namespace
@@ -37,8 +56,11 @@ void createResponder(P2PController& controller, const std::shared_ptr<MsgportSes
                                                                                                           coordinator);
       return reply(PeerlinkError::success);
     case ResponderType::fennelSonarOffload:
+      createFennelOffload(controller, session);
+      return reply(PeerlinkError::success);
     case ResponderType::wiFiAwareSonarOffload:
-      return reply(PeerlinkError::unavailable);
+      createWiFiAwareOffload(controller, session);
+      return reply(PeerlinkError::success);
     case ResponderType::uiAgent: {
       const auto agent = makeUIAgentResponder(session);
       if (!agent) return reply(PeerlinkError::invalidRequest);

@@ -3,8 +3,11 @@
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/FennelDiscovery/FennelDiscoveryEngine.h"
+#include "peerlinkdCore/FennelDiscovery/FennelSonarOffload.h"
 #include "peerlinkdCore/FennelMonitors/PeerQuery.h"
 #include "peerlinkdCore/FennelMonitors/StateMonitors.h"
+#include "peerlinkdCore/FennelNetworkAgent/FennelNetworkAgent.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
 
 namespace peerlink {
@@ -46,6 +49,7 @@ std::shared_ptr<FennelInterface> FennelInterface::make(const std::shared_ptr<Fen
   }
   interface->createCompanion();
   interface->catchUpWithDriver();  // The link may have been switched before there was anybody to hear of it.
+  interface->networkAgent_ = FennelNetworkAgent::make(*interface);
   return interface;
 }
 
@@ -54,7 +58,8 @@ FennelInterface::FennelInterface(const std::shared_ptr<FennelWiFiDriver>& driver
     : FennelLink{driver, std::move(components)},
       traffic_{std::make_shared<TrafficRegistrations>(static_cast<TrafficRegistrations::Owner&>(*this), *this)},
       monitors_{std::make_shared<StateMonitors>(*this, *traffic_)},
-      localeManager_{*this, this->components->preferences} {}
+      localeManager_{*this, this->components->preferences},
+      discoveryEngine_{std::make_unique<FennelDiscoveryEngine>(*this)} {}
 
 FennelInterface::~FennelInterface() = default;
 
@@ -85,12 +90,19 @@ void FennelInterface::queryPeers(const std::shared_ptr<MsgportSession>& session,
   deliverPeerInformation(shared_from_this(), traffic_->assistedDiscoveryPeers(), *session, std::move(reply));
 }
 
+void FennelInterface::serveSonarOffload(const std::shared_ptr<MsgportSession>& session) {
+  MsgportResponder::takeOver<SonarOffload::Protocol, FennelSonarOffload>(session, *discoveryEngine_);
+}
+
 void FennelInterface::resume() {
   activities().resume();
   catchUpWithDriver();  // A link that has nothing left to do stays off, and the driver then sends no event.
 }
 
-void FennelInterface::shutDown() { setState(NANState::disabled); }
+void FennelInterface::shutDown() {
+  discoveryEngine_->stopAllSessions();
+  setState(NANState::disabled);
+}
 
 // The driver's events
 
@@ -138,6 +150,7 @@ void FennelInterface::received(const FennelActionFrameEvent& event) {
   const auto update = peers().update(event.frame, event.header);
   traffic_->peerHeard(update.peer, update.isNew, indicationIn(event.frame));
   localeManager_.receivedPeerCountryCode(update.peer.countryCode());
+  if (update.formerServices) discoveryEngine_->peerServicesUpdated(update.peer, *update.formerServices);
 }
 
 /// A real-time stream starves the infrastructure link on purpose, so nobody must try to recover that link meanwhile.
@@ -164,7 +177,11 @@ void FennelInterface::reportSoftError(FennelSoftErrorReport report) {
 
 // What the link and the registrations report
 
-void FennelInterface::agedOut(const FennelPeer& peer) { traffic_->peerLost(peer.macAddress); }
+void FennelInterface::agedOut(const FennelPeer& peer) {
+  traffic_->peerLost(peer.macAddress);
+  discoveryEngine_->stopDatapathsToPeer(peer);
+  discoveryEngine_->peerServicesUpdated(FennelPeer{peer.macAddress}, peer.advertisedServices);
+}
 
 void FennelInterface::stateChanged() {
   if (state() == NANState::enabled) return monitors_->setChannelSequence(driver().channelSequence());
@@ -178,7 +195,7 @@ void FennelInterface::interfaceRemoved() {
   setRealtimeMode(false);  // The driver has forgotten the stream, so it will never report its end.
 }
 
-void FennelInterface::restoreServices() {}
+void FennelInterface::restoreServices() { discoveryEngine_->reregisterAllServices(); }
 
 void FennelInterface::interfaceRestored() {
   traffic_->interfaceRestored();
@@ -187,6 +204,6 @@ void FennelInterface::interfaceRestored() {
 
 void FennelInterface::registrationsChanged() { monitors_->updateAvailability(); }
 
-void FennelInterface::assistedDiscoveryStarted() {}
+void FennelInterface::assistedDiscoveryStarted() { discoveryEngine_->notifyAssistedDiscoveryStarted(); }
 
 }  // namespace peerlink

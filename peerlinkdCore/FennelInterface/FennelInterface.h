@@ -7,6 +7,8 @@
 
 namespace peerlink {
 
+class FennelDiscoveryEngine;
+class FennelNetworkAgent;
 class StateMonitors;
 struct FennelActionFrameEvent;
 struct FennelSoftErrorReport;
@@ -32,6 +34,7 @@ class FennelInterface final : public FennelLink,
   void monitorState(const std::shared_ptr<MsgportSession>& session,
                     const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) override;
   void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) override;
+  void serveSonarOffload(const std::shared_ptr<MsgportSession>& session) override;
 
   void reserveTrafficRegistrations(const Registration& reservation) override { traffic_->reserve(reservation); }
   void unreserveTrafficRegistrations(const Registration& reservation) override { traffic_->unreserve(reservation); }
@@ -48,6 +51,7 @@ class FennelInterface final : public FennelLink,
 
   void handle(const DriverEvent& event);
 
+  FennelDiscoveryEngine& discoveryEngine() const { return *discoveryEngine_; }
   const TrafficRegistrations& trafficRegistrations() const { return *traffic_; }
   const StateMonitors& stateMonitors() const { return *monitors_; }
 
@@ -74,6 +78,8 @@ class FennelInterface final : public FennelLink,
   const std::shared_ptr<TrafficRegistrations> traffic_;
   const std::shared_ptr<StateMonitors> monitors_;
   LocaleManager localeManager_;
+  const std::unique_ptr<FennelDiscoveryEngine> discoveryEngine_;
+  std::unique_ptr<FennelNetworkAgent> networkAgent_;  // It is null if the registry has refused it.
 };
 
 }  // namespace peerlink
