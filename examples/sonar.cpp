@@ -154,7 +154,7 @@ class Browser final : Program {
 
   void registerTraffic() {
     traffic_.setTrafficRegistration({services::vidcast, *peer_}, [this](const std::optional<ErrorObject>& error) {
-      if (error) fail(textOf(*error));
+      if (error) fail(error->description);
       tell(fmt::format("has registered {} traffic to {}", services::vidcast, peer_->description()));
       try {
         if (!interface_.empty()) fetch();

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
+#include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 #include "platform/agents/NetworkAgentClient.h"
 #include "testing/SonarService.h"
 
@@ -21,8 +21,10 @@ struct FennelAgent : testing::Test {
   }
 
   std::unique_ptr<NetworkAgentClient> connect(const AgentPath& path) {
-    auto client = std::make_unique<NetworkAgentClient>(FennelNetworkAgent::agentDomain, FennelNetworkAgent::agentType,
-                                                       bob.client.queue, NetworkAgentClient::Handlers{});
+    auto client = bob.client.process.run([&] {
+      return std::make_unique<NetworkAgentClient>(FennelNetworkAgent::agentDomain, FennelNetworkAgent::agentType,
+                                                  bob.client.queue, NetworkAgentClient::Handlers{});
+    });
     client->assertPath(path);
     return client;
   }
@@ -34,9 +36,8 @@ struct FennelAgent : testing::Test {
   std::vector<std::string> registered() {
     simulation.runFor(1s);
     const auto registrations = bob.daemon().run([] {
-      return p2pMain().runAndWait([] {
-        return P2PMain::current()->controller().components().activityCoordinator->activeTrafficRegistrations();
-      });
+      return p2pMain().runAndWait(
+          [] { return P2PMain::current()->controller().activityCoordinator().activeTrafficRegistrations(); });
     });
     std::vector<std::string> services;
     for (const auto& registration : registrations) {

@@ -55,10 +55,10 @@ struct Offload : testing::TestWithParam<SonarService::Link> {
 INSTANTIATE_TEST_SUITE_P(Links, Offload, testing::Values(SonarService::Link::fennel, SonarService::Link::wiFiAware),
                          [](const auto& info) { return info.param == SonarService::Link::fennel ? "Fennel" : "NAN"; });
 
-TEST_P(Offload, RemovesEveryRecordWhenTheAdvertisingClientHasGone) {
+TEST_P(Offload, RemovesEveryRecordOfAPeerThatHasLeft) {
   findAndResolve();
   const auto address = addressOfAlice();
-  advertiser.reset();
+  alice.radio().configure([](auto& radio) { radio.isInRange = false; });
   EXPECT_THAT(news(), testing::UnorderedElementsAre(removed(printer.txt), removed(printer.ptr), removed(printer.srv),
                                                     removed(address)));
 }
