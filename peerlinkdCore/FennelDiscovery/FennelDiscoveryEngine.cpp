@@ -26,6 +26,11 @@ auto servicesIn(const Table& table, const std::optional<typename Table::key_type
   return services;
 }
 
+void eraseService(auto& table, const auto& key, const auto* service) {
+  const auto [first, last] = table.equal_range(key);
+  table.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second.get() == service; }));
+}
+
 /// Gives the keys of the services that the driver has refused, and adds those services to `refused`.
 template <class Table>
 auto reregisterEach(const Table& table, std::vector<std::shared_ptr<FennelService>>& refused) {
@@ -47,8 +52,9 @@ FennelDiscoveryEngine::FennelDiscoveryEngine(FennelLink& link) : link_{link}, dr
 template <class Key, class Service>
 void FennelDiscoveryEngine::start(Table<Key, Service>& table, const Key& key, const std::shared_ptr<Service>& service,
                                   std::string_view kind) {
-  service->leaveEngine = [this, &table, entry = table.emplace(key, service)] {
-    table.erase(entry);
+  table.emplace(key, service);
+  service->leaveEngine = [this, &table, key, self = service.get()] {
+    eraseService(table, key, self);
     forceIPV6IfOnlyService();
   };
   forceIPV6IfOnlyService();
@@ -94,15 +100,17 @@ auto FennelDiscoveryEngine::createDatapath(const PTR& service, const hopkit::WiF
 
   const auto datapath = std::make_shared<FennelDatapathInitiator>(driverRecords_, link_, peer->macAddress,
                                                                   advertisement->datapathInfo, delegate);
-  const auto entry = datapaths_.emplace(DatapathKey{peer->macAddress, service}, datapath);
-  datapath->leaveEngine = [this, entry] { datapaths_.erase(entry); };
+  const DatapathKey key{peer->macAddress, service};
+  datapaths_.emplace(key, datapath);
+  datapath->leaveEngine = [this, key, self = datapath.get()] { eraseService(datapaths_, key, self); };
   datapath->start();  // A datapath has no records that the driver could refuse.
   return datapath;
 }
 
 auto FennelDiscoveryEngine::startAdvertisingARPA(const DNSRecords::ARPA& record) -> std::shared_ptr<Handle> {
   const auto name = std::make_shared<FennelHostName>(driverRecords_, record);
-  name->leaveEngine = [this, entry = hostNames_.emplace(record.hostname, name)] { hostNames_.erase(entry); };
+  hostNames_.emplace(record.hostname, name);
+  name->leaveEngine = [this, key = record.hostname, self = name.get()] { eraseService(hostNames_, key, self); };
   name->start();
   return name;
 }

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <unordered_map>
+
+#include <boost/container_hash/hash.hpp>
+
 #include "PeerFabric/Fennel/FennelPeer.h"
 #include "peerlinkdCore/FennelDiscovery/FennelDriverRecords.h"
 #include "peerlinkdCore/SonarOffload/SonarOffloadDiscoveryEngine.h"
@@ -46,7 +50,7 @@ class FennelDiscoveryEngine final : public SonarOffloadDiscoveryEngine {
 
  private:
   template <class Key, class Service>
-  using Table = std::multimap<Key, std::shared_ptr<Service>>;
+  using Table = std::unordered_multimap<Key, std::shared_ptr<Service>, boost::hash<Key>>;
   /// Two peers may advertise instances of the same name, so a datapath is filed under its peer as well.
   using DatapathKey = std::pair<WiFiAddress, DNSRecords::PTR>;
 
