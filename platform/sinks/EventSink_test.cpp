@@ -28,6 +28,9 @@ TEST_P(EventSinkTest, AFullFileMakesRoom) {
   EXPECT_TRUE(send("event", {}));
   EXPECT_LT(Files::current().status(file)->size, 100);
   EXPECT_EQ(Files::current().status(file.string() + ".old")->size, 8 << 20);
+
+  EXPECT_FALSE(send("event", {{"text", std::string(8 << 20, 'x')}}));
+  EXPECT_EQ(storedEvents("tester").size(), 1);
 }
 
 }  // namespace

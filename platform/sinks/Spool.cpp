@@ -8,6 +8,11 @@
 #include "platform/value/JSON.h"
 
 namespace platform {
+namespace {
+
+constexpr LogHandle spoolLogger{"morvanesys.platform", "sinks"};
+
+}  // namespace
 
 Spool::Spool(std::string_view service) : Spool{service, Process::current().name()} {}
 
@@ -16,17 +21,22 @@ Spool::Spool(std::string_view service, std::string_view program)
 
 bool Spool::append(Dictionary record) const {
   record.set("time", Date{referenceTime()}.description());
+  const auto line = jsonText(std::move(record)) + '\n';
+  if (line.size() > fullFile) {
+    spoolLogger.logError("A record of {} bytes is too large for {}", line.size(), path_.string());
+    return false;
+  }
   try {
     auto& files = Files::current();
     const auto lock = files.lock(path_.string() + ".lock");
-    if (files.status(path_).value_or(FileStatus{}).size >= fullFile) {
+    if (files.status(path_).value_or(FileStatus{}).size + line.size() > fullFile) {
       files.replace(path_.string() + ".old", files.read(path_).value_or(ByteString{}), Files::privateFile);
       files.remove(path_);
     }
-    files.append(path_, asBytes(jsonText(std::move(record)) + '\n'), Files::privateFile);
+    files.append(path_, asBytes(line), Files::privateFile);
     return true;
   } catch (const FileError& error) {
-    LogHandle{"morvanesys.platform", "sinks"}.logError("Failed to store a record in {}", error.what());
+    spoolLogger.logError("Failed to store a record in {}", error.what());
     return false;
   }
 }

@@ -6,8 +6,8 @@
 namespace platform {
 
 /// The records that a program leaves for one service: a line of JSON each, with its time, in
-/// <service>/<program>.jsonl of the state directory. A file that has reached `fullFile` is kept as the one older
-/// generation, so a spool never takes much more than twice that. Any thread may call.
+/// <service>/<program>.jsonl of the state directory. A file that would grow beyond `fullFile` is kept as the one older
+/// generation, and a record larger than that is refused, so a spool holds at most twice that. Any thread may call.
 class Spool {
  public:
   static constexpr std::uint64_t fullFile = 8 << 20;
