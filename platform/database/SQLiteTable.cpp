@@ -14,6 +14,14 @@ std::string quotedIdentifier(std::string_view name) {
   return quoted + '"';
 }
 
+/// SQLite refuses an image in memory whose header says that its file was written with a write-ahead log (WAL).
+void markAsRollbackJournal(ByteString& image) {
+  constexpr std::size_t writeVersion = 18, readVersion = 19;
+  constexpr std::uint8_t rollbackJournal = 1, writeAheadLog = 2;
+  if (image.size() <= readVersion || image[readVersion] != writeAheadLog) return;
+  image[writeVersion] = image[readVersion] = rollbackJournal;
+}
+
 std::optional<NumberColumns> selectColumns(sqlite3* database, std::string_view table, std::size_t mostRows) {
   const auto query = fmt::format("SELECT * FROM {} LIMIT {}", quotedIdentifier(table), mostRows);
   sqlite3_stmt* rows = nullptr;
@@ -48,6 +56,7 @@ std::optional<NumberColumns> readSQLiteTable(const Path& file, std::string_view 
   } catch (const FileError& error) {
     return failure(error.what());
   }
+  markAsRollbackJournal(image);
 
   sqlite3* database = nullptr;
   const auto status = sqlite3_open(":memory:", &database);

@@ -42,6 +42,13 @@ TEST_F(PercentilesTest, LeavesOutWhatItCannotPlace) {
   EXPECT_EQ(outcome.result, (Dictionary{{"txPhyRate", 50.0}}));
 }
 
+TEST_F(PercentilesTest, ReadsADatabaseThatWasWrittenWithAWriteAheadLog) {
+  auto image = Files::current().read(file).value();
+  image[18] = image[19] = 2;  // As "PRAGMA journal_mode = WAL" leaves the header.
+  Files::current().replace(file, image);
+  EXPECT_EQ(percentilesOf({{"rssi", -58}}).result, (Dictionary{{"rssi", 50.0}}));
+}
+
 TEST_F(PercentilesTest, ADamagedOrMissingTableIsAnError) {
   EXPECT_FALSE(Descriptor::withGroup(1));
   for (const auto* content : {"", "This is no database, but it is long enough to be taken for the start of one."}) {
