@@ -55,6 +55,12 @@ Dictionary fieldsOf(const Message& message, Naming naming) {
   return fields;
 }
 
+/// Clients name a list in the singular or in the plural, so a key may have one final "s" more or less than its field.
+std::optional<FieldKey> fieldOfKey(std::string_view key) {
+  if (const auto exact = FieldKey::find(key)) return exact;
+  return key.ends_with('s') ? FieldKey::find(key.substr(0, key.size() - 1)) : FieldKey::find(std::string{key} + 's');
+}
+
 /// Fills messages from dictionaries and keeps count of what did not fit, so that a message costs one line of the log.
 struct FieldReader {
   std::size_t skipped = 0;
@@ -62,7 +68,7 @@ struct FieldReader {
 
   void readFields(Message& message, const Dictionary& fields) {
     for (const auto& [name, value] : fields) {
-      const auto key = name.text() ? FieldKey::find(*name.text()) : std::nullopt;
+      const auto key = name.text() ? fieldOfKey(*name.text()) : std::nullopt;
       if (!key || key->record != &message.record()) {
         skip(name);
       } else if (const auto* elements = value.get<Array>(); elements && key->field().isRepeated) {
@@ -127,10 +133,6 @@ std::optional<Message> messageFromDictionary(const Dictionary& form) {
                           *key, reader.firstSkipped);
   }
   return message;
-}
-
-Value valueOf(const Message& message, AnyKey key) {
-  return message.has(key) ? fieldValue(message, key, Naming::keys) : Value{};
 }
 
 Dictionary dictionaryRepresentation(const Message& message) { return fieldsOf(message, Naming::names); }

@@ -15,9 +15,6 @@ platform::Dictionary toDictionary(const Message& message);
 /// hold something else are logged and skipped, so the result is never deeper than the schema.
 std::optional<Message> messageFromDictionary(const platform::Dictionary& form);
 
-/// A field with the width and sign of its type, in the form of `toDictionary`; null when it is not set.
-platform::Value valueOf(const Message& message, AnyKey key);
-
 /// The fields that are set, under their names without the record's prefix, as the sinks receive them.
 platform::Dictionary dictionaryRepresentation(const Message& message);
 

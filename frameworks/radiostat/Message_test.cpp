@@ -110,7 +110,7 @@ TEST(Message, WhatTheSchemaLacksIsSkipped) {
       {"SWFR_timestamp", "a text"},
       {"DPSN_cca", 1},
       {"SWFR_unknown", 1},
-      {"SWFR_usbEvents", Dictionary{{"USBEN_usbTotal", 2.0}}},
+      {"SWFR_usbEvent", Dictionary{{"USBEN_usbTotals", 2.0}}},
       {"SWFR_slowNotice", Dictionary{{"SWFR_slowNotice", Dictionary{}}}},
       {"SWFR_linkQualSamples", Array{7, Dictionary{{"RSTTELEMLQM_rSSI", std::int8_t{-60}}}}},
   };
