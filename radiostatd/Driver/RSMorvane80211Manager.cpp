@@ -13,7 +13,10 @@ std::shared_ptr<RSMorvane80211> RSMorvane80211Manager::getInfraMorvane80211() {
   lock.unlock();
 
   const auto found = RSMorvane80211::byFindingInterfaceName();
-  if (!found) logger.logError("Failed to create RSMorvane80211");
+  if (!found) {
+    logger.logError("RSMorvane80211 initByFindingInterfaceName failed");
+    logger.logError("Failed to create RSMorvane80211");
+  }
 
   lock.lock();
   if (!infrastructure_) infrastructure_ = found;

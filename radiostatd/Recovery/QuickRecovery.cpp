@@ -209,11 +209,14 @@ bool DPSQuickRecoveryRecommendationEngine::isResetAllowedForSymptomsDPS(bool isS
 
 bool DPSQuickRecoveryRecommendationEngine::isPeerDiagnosticsTriggerAllowed(PeerDiagnosticsType type) {
   const auto& preferences = RecommendationPreferences::sharedObject();
-  return type == PeerDiagnosticsType::dnsStall
-             ? budget.spend("pd_lastDiagnosticsTriggerForDNSStall",
-                            preferences.minutes_between_peer_diagnostics_trigger_for_dns_stall())
-             : budget.spend("pd_lastDiagnosticsTriggerForOtherIssues",
-                            preferences.minutes_between_peer_diagnostics_trigger_for_other_issues());
+  const bool isDNSStall = type == PeerDiagnosticsType::dnsStall;
+  const auto* key = isDNSStall ? "pd_lastDiagnosticsTriggerForDNSStall" : "pd_lastDiagnosticsTriggerForOtherIssues";
+  const auto minutes = isDNSStall ? preferences.minutes_between_peer_diagnostics_trigger_for_dns_stall()
+                                  : preferences.minutes_between_peer_diagnostics_trigger_for_other_issues();
+  if (budget.spend(key, minutes)) return true;
+  logger.log("PeerDiagnostics: Trigger Not Allowed for type:{} - Last trigger was {} minutes ago", rawValue(type),
+             budget.minutesSince(key).value_or(0));
+  return false;
 }
 
 Dictionary DPSQuickRecoveryRecommendationEngine::updateDpsStats(Dictionary others) const {

@@ -89,6 +89,7 @@ std::optional<SlowRecommendation> RecommendationEngine::recommendActionFromData(
     logger.log("sDPS: Recommending RSRecommendNull");
     return {{Verdict::notStalled}};
   }
+  logger.log("sDPS: Recommending {}", isCaptureDue ? "RSRecommendFullCapture" : "RSRecommendTrapWatchdog");
   return isCaptureDue ? recommendCapture(medianCCA(peer)) : recommendTrap(medianCCA(peer));
 }
 

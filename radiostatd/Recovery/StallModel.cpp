@@ -26,6 +26,9 @@ std::optional<WiFiStallDetect> WiFiStallDetect::load() {
       return withContentsOf(folder / modelFileName);
     } catch (const SettingError& error) {
       logger.logError("The stall model is damaged: {}", error.what());
+      if (folder != program.parent_path()) {
+        logger.logError("ML cmodel files not found in frameworks.. checking executable path");
+      }
     }
   }
   return std::nullopt;

@@ -4,6 +4,7 @@
 #include "platform/sinks/Spool.h"
 #include "platform/value/PropertyList.h"
 #include "radiostatd/Stream/ManagedConfiguration.h"
+#include "testing/AnalyticsNode.h"
 #include "testing/BothWorlds.h"
 
 namespace radiostatd {
@@ -93,6 +94,24 @@ TEST_F(MetricStreamTest, WritesEachSampleAsTheDifferenceToTheLastThatWasKept) {
   EXPECT_EQ(frames, (Array{100, 30, 10, -5, 0}));
   EXPECT_EQ(fragments.back()["interfaceStats.0.role"], "Infrastructure");
   EXPECT_EQ(forwarded, 5);
+}
+
+TEST(MetricStreamOfTheDaemon, GivesTheGrowthOfTheRadiosCounters) {
+  Simulation simulation;
+  AnalyticsNode node{simulation};
+  ASSERT_EQ(node.radio().join("Attic"), 0);
+  simulation.runFor(1min);
+  node.administer([] { UserDefaults{std::string{daemonIdentifier}}.set(enabledKey, true); });
+  simulation.runFor(12s);
+
+  const auto fragments = node.administer([] {
+    return Spool{DatapathMetricStream::profileLog, "radiostatd"}.records();
+  });
+  ASSERT_EQ(fragments.size(), 3);
+  const auto frames = [&](std::size_t index) { return fragments[index][framesKey].number<std::int64_t>().value(); };
+  EXPECT_GT(frames(1), 0);
+  EXPECT_LT(frames(1), frames(0) / 10);
+  EXPECT_NEAR(frames(2), frames(1), frames(1) / 10);
 }
 
 }  // namespace

@@ -104,6 +104,10 @@ void RSTelemQueryableMessageRegistration::timeOutOldestQuery(std::uint32_t metri
       metricID);
   if (!connection_.submitMetric(metricID, {})) logger.logError("FAILED to submit the empty metric {:#x}", metricID);
   metrics_.at(metricID).pendingQueries.pop_front();
+  logger.logDebug(
+      "Request for queryable message with id: {:#x} TIMED OUT. No response from responsible process so submitting an "
+      "empty metric to keep the endpoint happy.",
+      metricID);
 }
 
 bool RSTelemQueryableMessageRegistration::hasPendingQueries() const {
