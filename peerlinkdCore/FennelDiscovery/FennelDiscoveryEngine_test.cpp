@@ -166,6 +166,15 @@ TEST_F(FennelDiscovery, GivesEverythingToARecreatedInterfaceAndStopsWhatItRefuse
   EXPECT_TRUE(log.contains("Failed to recover browses: [_ipp._tcp.local], advertises: []"));
 }
 
+TEST_F(FennelDiscovery, AcceptsAnAdvertiseWhileTheInterfaceIsAway) {
+  alice.radio().removeInterface(Role::fennel);
+  news();
+  advertiser.advertise(printer);
+  news();
+  alice.radio().restoreInterface(Role::fennel);
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+}
+
 TEST_F(FennelDiscovery, LeavesAPeerToNANOnlyIfBothSidesMigrate) {
   bystander.start(printer.ptr.identifier);
   simulation.settle();

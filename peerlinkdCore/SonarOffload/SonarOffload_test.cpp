@@ -129,6 +129,19 @@ TEST_P(Offload, ReplacesABrowseThatIsStartedAgainAndLeavesNothingOfAClient) {
   }
 }
 
+TEST_P(Offload, ResolvesALowLatencyServiceOverNANToTheCompanionInterface) {
+  const DNSRecords::PTR screen{"Living Room", DNSRecords::Identifier::vidcast};
+  const DNSRecords::SRV srv{screen, 7000, "attic"};
+  advertiser->start(screen);
+  advertiser->start(DNSRecords::TXT{screen, {0}});
+  advertiser->start(srv);
+  browser->start(screen.identifier);
+  news();
+  browser->resolve(screen);
+  const WiFiAddress peer{alice.radio().address(isNAN() ? Role::nanCompanion : Role::fennel)};
+  EXPECT_THAT(news(), ElementsAre(added(srv), added(AAAA::forPeer("attic", peer))));
+}
+
 TEST_P(Offload, AcceptsAndLogsRequestsThatMakeNoSense) {
   const platform::LogCapture log;
   std::optional<std::optional<hopkit::Error>> answer;
