@@ -43,7 +43,7 @@ struct AuthenticationTest : testing::Test, ScriptedNAN {
   const std::shared_ptr<KeyStorage> ourStorage = std::make_shared<InMemoryCredstore>();
   const PrivateIdentity ourIdentity = PrivateIdentity::generate();
   const WiFiAddress peer = peerAddress(1);
-  const OWEKeys peerOWE = OWEKeys::generate();
+  OWEKeys peerOWE = OWEKeys::generate();
   Message peerInfo{.instanceName = "Kitchen"};
   const LongTermPairingKeys peerKeys{
       PrivateIdentity::generate(),
@@ -124,6 +124,19 @@ TEST_F(PublishAuthenticationTest, ARepeatedRequestIsAnsweredButAReplayUnderAnoth
   EXPECT_FALSE(datapathKey(6));
   receive(5, recorded);
   EXPECT_EQ(sent().size(), 1U);
+}
+
+TEST_F(PublishAuthenticationTest, TheRequestOfAnEndedSubscribeDoesNotDisplaceItsSuccessor) {
+  pair();
+  const auto recorded = request();
+  receive(5, recorded);
+  peerOWE = OWEKeys::generate();
+  receive(5, request());
+  const auto key = datapathKey(5).value();
+  receive(5, recorded);
+  receive(6, recorded);
+  EXPECT_TRUE(datapathKey(5) == key);
+  EXPECT_FALSE(datapathKey(6));
 }
 
 TEST_F(PublishAuthenticationTest, TheNewestRequestWaitsEightSecondsForItsIdentity) {

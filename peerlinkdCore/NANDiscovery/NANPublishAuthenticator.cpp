@@ -1,5 +1,7 @@
 #include "peerlinkdCore/NANDiscovery/NANPublishAuthenticator.h"
 
+#include <algorithm>
+
 #include "PeerFabric/NAN/NANTimeouts.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
 
@@ -39,9 +41,13 @@ auto Authenticator::authenticate(const NANGenericServiceProtocol& request, const
   if (!response) return fail("authentication response generation failed", Outcome::mayRetry);
   const auto key = configuration_.oweKeys().pmk(*subscriberKey, OWEKeys::Role::publisher);
   if (!key) return fail("PMK generation failed");
-  if (isReplay(subscribersAuthenticationStatus_, subscriber, *key))
+  if (isReplay(subscribersAuthenticationStatus_, subscriber, *key) || std::ranges::count(supersededPMKs_, *key) > 0)
     return fail("the request belongs to another subscribe");
 
+  if (const auto former = pmk(subscriber); former && former != key) {
+    if (supersededPMKs_.size() >= mostAuthenticated) supersededPMKs_.pop_front();
+    supersededPMKs_.push_back(*former);
+  }
   store(subscriber, {Status::Authenticated{*key}}, mostAuthenticated);
   publish_.sendFollowUp(response->message, NANGenericServiceProtocol::AttributeFilter::proprietary, subscriber);
   return Outcome::answered;
@@ -68,6 +74,7 @@ void Authenticator::dropExpired() {
   std::erase_if(subscribersAuthenticationStatus_, [](const auto& entry) { return entry.second.isExpired(); });
 }
 
+/// A look-up that finds no paired device reloads the store, so this may also run in the middle of `authenticate`.
 void Authenticator::pairedDevicesUpdated() {
   if (!publish_.isActive()) return;
   dropExpired();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <map>
 
 #include "PeerFabric/NANService/NANPublishConfiguration.h"
@@ -48,6 +49,9 @@ class Authenticator {
   const Configuration& configuration_;
   const LongTermPairingKeys longTermPairingKeys_;
   std::map<NANPeerServiceIdentifier, Status> subscribersAuthenticationStatus_;
+  /// These are the keys of subscribes that have ended, since a new one has taken their instance ID. A replay of such a
+  /// subscribe's request would otherwise take the new one's key away.
+  std::deque<NANPMK> supersededPMKs_;
   P2PTimer expiryTimer_;
 };
 
