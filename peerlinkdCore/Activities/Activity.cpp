@@ -19,7 +19,8 @@ ActivityOutcome perform(const LinkOperation<Interface>& operation, Interface* in
     activityLogger.log("Successfully {}", operation.done);
     return std::nullopt;
   } catch (const WiFiError& error) {
-    activityLogger.write(operation.failureLevel, fmt::format("Failed to {} because {}", operation.attempt, error));
+    if (!operation.mayBeRefused || !error.is(PeerlinkError::invalidRequest))
+      activityLogger.write(operation.failureLevel, fmt::format("Failed to {} because {}", operation.attempt, error));
     return ActivityError{error};
   }
 }

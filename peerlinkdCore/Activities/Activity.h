@@ -24,6 +24,7 @@ struct LinkOperation {
   std::string done;                     ///< This text follows "Successfully".
   std::string attempt;                  ///< This text follows "Failed to".
   platform::LogLevel failureLevel = platform::LogLevel::error;
+  bool mayBeRefused = false;  ///< If this is set, a failure with `invalidRequest` is expected and is not logged.
 };
 
 /// Something that clients hold on the links. This class carries out what the activity's state asks for: it answers

@@ -42,6 +42,7 @@ class ActivityTable {
     return ofKind;
   }
 
+  void remove(const ActivityKey& key) { activities_.erase(key); }
   std::size_t size() const { return activities_.size(); }
 
  private:

@@ -123,8 +123,11 @@ void P2PActivityCoordinator::revokeAllRegistrations(std::string_view service, co
 
 void P2PActivityCoordinator::endActivity(const Registration& registration) {
   p2pMain().assertCurrent();
-  if (const auto activity = activities_.find<RegistrationActivity>(ActivityKey::of(Kind::registration, registration)))
-    activity->endedByLink();
+  const auto activity = activities_.find<RegistrationActivity>(ActivityKey::of(Kind::registration, registration));
+  if (!activity) return;
+  // A completion that registers again must get a new activity, or it would be given the link's answers to the old one.
+  activities_.remove(activity->key());
+  activity->endedByLink();
 }
 
 void P2PActivityCoordinator::releaseAll(const ActivityClient& client) {

@@ -158,6 +158,16 @@ TEST_F(Coordinator, ARegistrationThatTheLinkEndsIsClearedOnlyIfAnOperationCrosse
   EXPECT_THAT(answers, ElementsAre("a2=3", "b3=0"));
 }
 
+TEST_F(Coordinator, AHoldThatFollowsTheEndAtOnceGetsItsOwnAnswer) {
+  refuse("set 2");
+  together([&] {
+    coordinator.updateTrafficRegistration(tandem(1), a, [&](const auto&) { set(a, tandem(2)); });
+    coordinator.endActivity(tandem());
+  });
+  EXPECT_THAT(answers, ElementsAre("a2=16"));
+  EXPECT_EQ(coordinator.activityCount(), 0);
+}
+
 TEST_F(Coordinator, ClearingAssistedDiscoveryWithoutAPeerEndsAllOfItsRegistrations) {
   const auto assisted = [](std::uint8_t peer) { return Traffic{"AssistedDiscovery", {{0, 0, 0, 0, 0, peer}}, peer}; };
   together([&] { set(a, assisted(1)), set(b, assisted(2)), set(b, tandem(9)); });

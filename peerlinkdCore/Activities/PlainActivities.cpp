@@ -31,22 +31,17 @@ LinkOperation<FennelActivityControls> TransactionActivity::fennelOperation(bool 
   return {.run = [call, type = key().transaction](FennelActivityControls& fennel) { (fennel.*call)(type); },
           .done = doneText(isOn, "Fennel"),
           .attempt = attemptText(isOn),
-          // Fennel is expected to refuse the transaction that belongs to NAN.
-          .failureLevel = belongsToNAN() ? platform::LogLevel::debug : platform::LogLevel::error};
+          .mayBeRefused = true};
 }
 
 std::optional<LinkOperation<NANInterface>> TransactionActivity::nanOperation(bool isOn) {
-  if (!belongsToNAN()) return std::nullopt;
+  if (key().transaction != hopkit::PeerlinkSPITransactionType::infraRelayMACAddressInUse) return std::nullopt;
   const auto call =
       isOn ? &NANSecondaryInterfaces::activateTransaction : &NANSecondaryInterfaces::deactivateTransaction;
   return LinkOperation<NANInterface>{
       .run = [call, type = key().transaction](NANInterface& nan) { (nan.secondaryInterfaces().*call)(type); },
       .done = doneText(isOn, "NAN"),
       .attempt = attemptText(isOn)};
-}
-
-bool TransactionActivity::belongsToNAN() const {
-  return key().transaction == hopkit::PeerlinkSPITransactionType::infraRelayMACAddressInUse;
 }
 
 std::string TransactionActivity::doneText(bool isOn, std::string_view link) const {

@@ -37,7 +37,6 @@ class TransactionActivity final : public Activity {
   LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
   std::optional<LinkOperation<NANInterface>> nanOperation(bool isOn) override;
 
-  bool belongsToNAN() const;
   std::string doneText(bool isOn, std::string_view link) const;
   std::string attemptText(bool isOn) const;
 };
