@@ -191,6 +191,15 @@ TEST_F(Responders, VidcastFollowsWhatTheLinkAndOtherClientsHaveDone) {
   EXPECT_THAT(registered(), ElementsAre("+1", "-1"));
 }
 
+TEST_F(Responders, VidcastKeepsNoRecordOfAPeerThatTheLinkHasEnded) {
+  client.set(traffic("Vidcast", 0, Option::overInfrastructure));
+  client.set(traffic("Vidcast", 1));
+  withCoordinator([](auto& coordinator) { coordinator.endActivity(traffic("Vidcast", 1)); });
+  client.clear(traffic("Vidcast", 0));
+  simulation.settle();
+  EXPECT_TRUE(log.contains("will clear all (0) registrations"));
+}
+
 TEST_F(Responders, TheWaitingVidcastCallsOfADeadClientAreDropped) {
   holdUpFennel();
   client.set(traffic("Vidcast", 1));
@@ -277,6 +286,8 @@ TEST_F(UIAgents, OnlyTheLastEntitledAgentIsUsedUntilTheDaemonRestarts) {
   second.queue.runAndWait([&] { second.agent.invalidate(); });
   showDisconnect();
   EXPECT_THAT(first.seen, ElementsAre(configured));
+  node.daemon().kill();
+  simulation.settle();  // Otherwise the next daemon's notice may overtake the end of the connection.
   node.startDaemon();
   showDisconnect();
   EXPECT_THAT(first.seen, ElementsAre(configured, "gone", configured, "Tandem"));

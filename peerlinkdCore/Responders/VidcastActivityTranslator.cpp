@@ -22,9 +22,19 @@ bool VidcastActivityTranslator::Call::wantsItOn() const {
 }
 
 void VidcastActivityTranslator::trafficRegistration(Registration registration, bool isActive, Completion completion) {
+  forgetEndedTargets();
   Call call{std::move(registration), isActive};
   call.completions.push_back(std::move(completion));
   enqueue(std::move(call));
+}
+
+/// The translator is not told when the link ends a registration, so the records of such peers would pile up.
+void VidcastActivityTranslator::forgetEndedTargets() {
+  std::erase_if(targets_, [this](const auto& entry) {
+    const auto& [address, target] = entry;
+    return target.calls.empty() &&
+           !coordinator_.heldOptions({hopkit::services::vidcast, address.macAddressObject()}, client_);
+  });
 }
 
 void VidcastActivityTranslator::enqueue(Call call) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <list>
+#include <map>
 
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 
@@ -35,6 +36,7 @@ class VidcastActivityTranslator : public std::enable_shared_from_this<VidcastAct
     std::list<Call> calls;
   };
 
+  void forgetEndedTargets();
   void enqueue(Call call);
   void advance(const WiFiAddress& address);
   bool changesNothing(Target& target, const Call& call) const;
