@@ -132,24 +132,39 @@ void Connection::startReading() {
   }
 }
 
-/// Reads one portion for each call, so that a peer that never pauses cannot monopolise the queue.
+/// Reads one portion for each call, so that a peer that never pauses cannot monopolise the queue. A portion may hold a
+/// thousand costly calls, so those that do not fit into one turn wait for the next, and the stream is not watched
+/// meanwhile.
 void Connection::read() {
-  std::array<std::uint8_t, 32 * 1024> portion;
-  const auto count = stream_->read(portion);
-  if (!count) {
-    end(Failure::peerGone);
-    return;
+  constexpr auto longestTurn = 20ms;
+  if (readable_) {
+    std::array<std::uint8_t, 32 * 1024> portion;
+    const auto count = stream_->read(portion);
+    if (!count) {
+      end(Failure::peerGone);
+      return;
+    }
+    received_.append(ByteView{portion}.first(*count));
+    crypto::wipe(MutableBytes{portion}.first(*count));
   }
-  received_.append(ByteView{portion}.first(*count));
-  crypto::wipe(MutableBytes{portion}.first(*count));
+
+  const auto endOfTurn = now() + longestTurn;
+  bool isTurnOver = false;
   auto rest = received_.bytes();
   try {
-    while (const auto frame = ending_.load() ? std::nullopt : frame::take(rest)) deliver(*frame);
+    while (const auto frame = ending_.load() || isTurnOver ? std::nullopt : frame::take(rest)) {
+      deliver(*frame);
+      isTurnOver = !rest.empty() && now() >= endOfTurn;
+    }
   } catch (const Malformed& error) {
     logger.logError("Closing the connection to {}: {}", peer_, error.what());
     turnAway(Failure::malformed);
   }
   received_.removePrefix(received_.size() - rest.size());
+
+  if (!isTurnOver) return startReading();
+  readable_.reset();
+  queue_.async(weakly(weak_from_this(), &Connection::read));
 }
 
 void Connection::deliver(ByteView frame) {

@@ -26,8 +26,9 @@ struct Desk {
   virtual void backDoor(Reply<Endpoint> reply) = 0;
   virtual void shower(int count, bool thenLeave) = 0;
   virtual void goHome() = 0;
+  virtual void dawdle(int number, Reply<int> reply) = 0;
 };
-BOOST_DESCRIBE_STRUCT(Desk, (), (add, measure, ignore, holdOn, backDoor, shower, goHome))
+BOOST_DESCRIBE_STRUCT(Desk, (), (add, measure, ignore, holdOn, backDoor, shower, goHome, dawdle))
 
 struct Visitor {
   static constexpr std::string_view protocolName = "Visitor";
@@ -78,6 +79,11 @@ struct Clerk final : Desk {
   void holdOn(Reply<int> reply) override { held = std::move(reply); }
   void backDoor(Reply<Endpoint> reply) override { reply(door); }
   void goHome() override { connection->setExportedObject({}); }
+
+  void dawdle(int number, Reply<int> reply) override {
+    sleepFor(25ms);
+    reply(number);
+  }
 
   void shower(int count, bool thenLeave) override {
     const auto visitor = connection->peerAnswersTo<Visitor>() ? Proxy<Visitor>{connection} : Proxy<Visitor>{};
@@ -280,6 +286,26 @@ TEST_P(Msgport, AClientThatNeverReadsIsDropped) {
   EXPECT_THAT(serverJournal.take(1), ElementsAre("overrun"));
   EXPECT_EQ(log.count("does not read its messages"), 1);
   EXPECT_EQ(sumAt(), "3");
+}
+
+TEST_P(Msgport, ManySlowCallsKeepTheirOrderAndLetOtherClientsIn) {
+  constexpr int count = 40;
+  std::vector<std::string> expected;
+  const auto connection = visit([&](Connection& desk) {
+    for (int number = 0; number < count; ++number) {
+      desk.call<&Desk::dawdle>(number, journal.noting());
+      expected.push_back(std::to_string(number));
+    }
+  });
+  auto answers = journal.take(1);
+  visit([&](Connection& desk) { desk.call<&Desk::add>(100, 0, journal.noting()); });
+  std::ranges::copy(journal.take(count + 1 - answers.size()), std::back_inserter(answers));
+
+  EXPECT_NE(answers.back(), "100");
+  std::erase(answers, "100");
+  EXPECT_EQ(answers, expected);
+  connection->call<&Desk::add>(1, 2, journal.noting());
+  EXPECT_THAT(journal.take(1), ElementsAre("3"));
 }
 
 TEST(Proxy, CallsAnObjectOfThisProcessWhileItLives) {
