@@ -9,6 +9,7 @@
 
 #include "platform/errors/ErrorNumber.h"
 #include "platform/files/Descriptor.h"
+#include "platform/files/Drafts.h"
 #include "platform/files/Watches.h"
 #include "platform/queue/DescriptorSource.h"
 #include "platform/queue/Process.h"
@@ -144,7 +145,7 @@ std::vector<std::string> HostFiles::list(const Path& directory) {
 void HostFiles::replace(const Path& path, ByteView content, std::uint32_t mode) {
   const auto directory = path.parent_path();
   makeDirectories(directory, publicDirectory);
-  const auto draft = directory / (".draft-" + hexString(bytesOf(randomInFullRange<std::uint64_t>())));
+  const auto draft = directory / (std::string{draftPrefix} + hexString(bytesOf(randomInFullRange<std::uint64_t>())));
   try {
     writeNewFile(draft, content, mode);
     checked(::rename(draft.c_str(), path.c_str()), path);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "frameworks/radiostat/Templates.h"
+#include "platform/files/Drafts.h"
 #include "platform/log/Log.h"
 #include "platform/notices/Notices.h"
 #include "platform/system/ActivityTransaction.h"
@@ -66,10 +67,13 @@ TEST_F(Lifecycle, DeathsBetweenTheKeyAndTheFileLeaveTheOldState) {
   for (auto death = 0; death < 3; ++death) {
     const auto lost = ingest();
     node.daemon().kill();
+    const auto draft = fmt::format("{}{}", draftPrefix, death);
+    write(draft, read("t.out"));
     write("t.out", oldFile);
     node.startDaemon();
     EXPECT_TRUE(isStored(old));
     EXPECT_FALSE(isStored(lost));
+    EXPECT_FALSE(read(draft));
   }
 }
 

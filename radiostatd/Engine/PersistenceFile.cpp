@@ -1,5 +1,7 @@
 #include "radiostatd/Engine/PersistenceFile.h"
 
+#include "platform/files/Drafts.h"
+
 namespace radiostatd {
 namespace {
 
@@ -101,6 +103,14 @@ void PersistenceFile::write(const PersistedState& state) {
     logger.logDebug("Wrote persistence file {}", path_.string());
   } catch (const FileError& error) {
     logger.logError("Failed to persist! Failed to write persistence file {}", error.what());
+  }
+}
+
+void PersistenceFile::removeUnfinishedWrites() const {
+  try {
+    removeDrafts(path_.parent_path());
+  } catch (const FileError& error) {
+    logger.logError("Failed to remove an unfinished write: {}", error.what());
   }
 }
 

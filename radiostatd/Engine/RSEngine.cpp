@@ -101,6 +101,7 @@ void RSEngine::persistSoon(Task didPersist) {
 
 void RSEngine::unpersist() {
   const ActivityTransaction transaction{"morvanesys.radiostat.unpersist"};
+  persistenceFile.removeUnfinishedWrites();
   const auto state = readPersistedState();
 
   usage = EngineUsage{state.get(persisted::usage).as<Dictionary>().value_or(Dictionary{})};
