@@ -189,6 +189,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
     if (!begin(style == ReplyStyle::whenDone ? rule.in(GroupType::datapathDiagnostics) : rule, reply)) return;
     auto [notice, error] = clientMessage(form);
     if (!notice) return reply(response(error));
+    if (archiveOf(*notice).size() > Studies::largestNotice) return reply(response(ErrorCode::submissionModelFailure));
     engine_.studies.triggerDatapathDiagnostics(*std::move(notice), style, completionOf(std::move(reply)));
   }
 

@@ -1,6 +1,8 @@
 #include "radiostatd/Sampling/InfrastructureRadio.h"
 
+#include "platform/countertap/Legend.h"
 #include "platform/drvbus/ChannelFlags.h"
+#include "platform/drvbus/Registry.h"
 #include "radiostatd/Driver/RSMorvane80211.h"
 #include "radiostatd/Driver/RSMorvane80211Manager.h"
 
@@ -48,6 +50,12 @@ InfrastructureRadio::Names InfrastructureRadio::names() const {
 void InfrastructureRadio::restore(Names remembered) {
   const std::lock_guard lock{mutex_};
   names_ = std::move(remembered);
+}
+
+std::uint64_t InfrastructureRadio::driverEntryID() {
+  const auto service = drvbus::Registry::current().service(RSMorvane80211::getCountertapingService());
+  const auto identity = service ? countertap::identityOf(*service) : std::nullopt;
+  return identity ? identity->entryID : 0;
 }
 
 bool InfrastructureRadio::isAssociated() {

@@ -28,6 +28,9 @@ class InfrastructureRadio {
   Names names() const;
   void restore(Names remembered);
 
+  /// The registry entry id of the driver that has the statistics. It is new after each start of the driver.
+  static std::uint64_t driverEntryID();
+
   bool isAssociated();
   bool everAssociated();
   /// Writes the current channel and its width in MHz into a message "NWACS".

@@ -1,6 +1,7 @@
 #include "radiostatd/Studies/PerformanceStudy.h"
 
 #include "frameworks/radiostat/Templates.h"
+#include "radiostatd/Sampling/InfrastructureRadio.h"
 
 namespace radiostatd {
 namespace {
@@ -18,10 +19,14 @@ constexpr NumberKey linkGauges[] = {
 }  // namespace
 
 PerformanceStudy::PerformanceStudy(MessageSource& messages, std::uint32_t phyMode)
-    : messages_{messages}, phyMode_{phyMode}, before_{read()} {}
+    : messages_{messages}, phyMode_{phyMode}, driverEntryID_{InfrastructureRadio::driverEntryID()}, before_{read()} {}
 
 std::optional<RSError> PerformanceStudy::finish(const Submit& submit) {
   const auto after = read();
+  if (InfrastructureRadio::driverEntryID() != driverEntryID_) {
+    logger.logError("The driver has gone or restarted, so its counters cannot be compared");
+    return firstError_.value_or(ErrorCode::internalError);
+  }
   if (before_.highEfficiency && after.highEfficiency) {
     auto metric = makeMessage("M11S");
     metric.set("M11S_hestats", after.highEfficiency->subtracting(*before_.highEfficiency));

@@ -30,6 +30,7 @@ class PerformanceStudy {
 
   MessageSource& messages_;
   const std::uint32_t phyMode_;
+  const std::uint64_t driverEntryID_;
   std::optional<RSError> firstError_;
   const Readings before_;
 };

@@ -33,6 +33,8 @@ class Studies {
 
   /// Further requests for a performance study are refused while this many run.
   static constexpr std::size_t mostPerformanceStudies = 16;
+  /// The longest archive of a notice, in bytes. A study keeps many notices, and their texts go into its event.
+  static constexpr std::size_t largestNotice = 4096;
 
   Studies(SerialQueue engineQueue, MessageSource& messages, InfrastructureRadio& radio, Owner owner);
 

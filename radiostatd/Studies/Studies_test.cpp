@@ -195,6 +195,10 @@ TEST_F(StudiesTest, NoticesJoinTheRunningStudyWithinALimit) {
   for (const auto* key : {"DPSAPS", "RSTTELEMRSDAAD", "RSTTELEMRSAAPI", "USBEN", "RSTTELEMSWFN", "DPSCS"}) {
     send(makeMessage(GroupType::datapathDiagnostics, key).value());
   }
+  auto bulky = makeMessage("RSTTELEMRSAAPI");
+  bulky.set("RSTTELEMRSAAPI_modelName", std::string(Studies::largestNotice, 'x'));
+  EXPECT_EQ(node.program.ask(&Client::triggerDatapathDiagnostics, bulky, ReplyStyle::atOnce),
+            ErrorCode::submissionModelFailure);
   simulation.runFor(20s);
   for (int count = 0; count < 100; ++count) send(notification(StallSymptom::userToggle));
 
@@ -417,6 +421,19 @@ TEST_F(StudiesTest, ThePerformanceStudySubmitsTheDifferencesOfThirtySeconds) {
   radio.unplug();
   simulation.runFor(1min);
   EXPECT_EQ(recordsOf(sinks::telem).size(), 2);
+}
+
+TEST_F(StudiesTest, ThePerformanceStudyDoesNotSubtractTheCountersOfAnotherDriver) {
+  node.program.ask(&Client::registerMessageGroup, GroupType::metricsService);
+  std::optional<ErrorObject> error;
+  node.program.client.trigger11axPerfStudy([&](auto given) { error = given; });
+  simulation.runFor(25s);
+  radio.unplug();
+  radio.plugIn();
+  radio.join("Attic");
+  simulation.runFor(10s);
+  EXPECT_EQ(error, ErrorCode::internalError);
+  EXPECT_THAT(recordsOf(sinks::telem), IsEmpty());
 }
 
 }  // namespace
