@@ -49,7 +49,7 @@ class Radiostatd : public testing::Test, protected TestMachine {
 
 TEST_F(Radiostatd, KeepsItsStateThroughSIGTERMAndThroughKillsWhileItWrites) {
   ASSERT_TRUE(startDaemon());
-  EXPECT_TRUE(daemon->eventuallyLogs("isSandboxed: YES"));
+  EXPECT_TRUE(eventually([&] { return daemon->log().find("isSandboxed: YES") != std::string::npos; }));
   const auto first = makeMessage("MWFS");
   client.registerMessageGroup(GroupType::metricsService);
   client.ingestMessage(first);

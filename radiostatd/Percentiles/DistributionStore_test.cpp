@@ -3,6 +3,7 @@
 #include <cmath>
 #include <fstream>
 
+#include "testing/AnalyticsNode.h"
 #include "testing/BothWorlds.h"
 
 namespace radiostatd {
@@ -10,17 +11,21 @@ namespace {
 
 using Descriptor = NWActivityDistributionStoreDescriptor;
 
+Path installedDistribution() { return Descriptor::directory() / Path{SAMPLE_DISTRIBUTION}.filename(); }
+
+void installDistribution() {
+  std::ifstream built{SAMPLE_DISTRIBUTION, std::ios::binary};
+  Files::current().replace(installedDistribution(), ByteString(std::istreambuf_iterator<char>{built}, {}));
+}
+
 struct PercentilesTest : testing::Test, TestMachine {
-  PercentilesTest() : TestMachine{true} {
-    std::ifstream built{SAMPLE_DISTRIBUTION, std::ios::binary};
-    Files::current().replace(file, ByteString(std::istreambuf_iterator<char>{built}, {}));
-  }
+  PercentilesTest() : TestMachine{true} { installDistribution(); }
 
   static Outcome<Dictionary> percentilesOf(const Dictionary& statistics) {
     return Descriptor::withGroup(0).value().findInterpolatedPercentileFromWiFiStats(statistics);
   }
 
-  const Path file = Descriptor::directory() / Path{SAMPLE_DISTRIBUTION}.filename();
+  const Path file = installedDistribution();
 };
 
 TEST_F(PercentilesTest, InterpolatesBetweenRows) {
@@ -57,6 +62,19 @@ TEST_F(PercentilesTest, ADamagedOrMissingTableIsAnError) {
   }
   Files::current().remove(file);
   EXPECT_FALSE(Descriptor::withGroup(0));
+}
+
+TEST(PercentileRequest, IsAnsweredFromTheInstalledTable) {
+  Simulation simulation;
+  AnalyticsNode node{simulation};
+  node.administer(installDistribution);
+  node.program.ask(&Client::registerMessageGroup, GroupType::networkActivity);
+
+  const Dictionary statistics{{"rssi", -58}, {"unknown", 5}};
+  const auto [percentiles, error] = node.program.ask(&Client::convertWiFiStatsIntoPercentile, statistics, 0);
+  EXPECT_FALSE(error);
+  EXPECT_EQ(percentiles, (Dictionary{{"rssi", 50.0}}));
+  EXPECT_EQ(node.program.ask(&Client::convertWiFiStatsIntoPercentile, statistics, 1).error, ErrorCode::internalError);
 }
 
 }  // namespace
