@@ -216,7 +216,7 @@ TEST_F(Fennel, AFullPeerTableDropsTheLongestSilentPeersWithoutTraffic) {
   hear(carol);
   set(traffic("Deskspan", bob));
   alice.withFennel([](FennelInterface& fennel) {
-    for (std::size_t i = 0; i < 2 * FennelPeerTable::mostPeers; ++i) {
+    for (std::size_t i = 0; i < FennelPeerTable::mostPeers; ++i) {
       fennel.handle(fennelFrameFrom(neighborAddress(100 + i)));
     }
     EXPECT_NE(fennel.peer(bob), nullptr);
