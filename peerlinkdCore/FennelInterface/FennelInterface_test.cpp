@@ -208,6 +208,12 @@ TEST_F(Fennel, GivesARecreatedInterfaceBackAllThatItHad) {
   call(&FennelInterface::suspend);
   recreate();
   EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.driver().operatingMode(); }), 2);
+
+  // What is given back while the interface is gone does not return with it.
+  alice.radio().removeInterface(Role::fennel);
+  EXPECT_EQ(call(&FennelInterface::resume), "");
+  recreate();
+  EXPECT_TRUE(alice.isFennelEnabled());
 }
 
 TEST_F(Fennel, AFullPeerTableDropsTheLongestSilentPeersWithoutTraffic) {

@@ -9,7 +9,7 @@ namespace peerlink {
 class FennelWiFiDriver;
 
 /// The transactions and the suspension that clients hold on the Fennel link, as the driver has accepted them. Each
-/// change throws what the driver throws, and then nothing has changed.
+/// change throws what the driver throws, and then nothing has changed. A release succeeds while the interface is gone.
 class FennelActivities {
  public:
   using Transaction = hopkit::PeerlinkSPITransactionType;
@@ -24,8 +24,8 @@ class FennelActivities {
   void resume();
   bool isSuspended() const { return isSuspended_; }
 
-  /// Ends a suspension that a killed daemon has left in the driver. A failure is logged.
-  void endAbandonedSuspension();
+  /// Ends what a killed daemon may have left in the driver and the driver does not drop by itself. A failure is logged.
+  void endAbandonedActivities();
   /// Tells a re-created interface what is held. Failures are logged.
   void restore();
 

@@ -30,7 +30,7 @@ void FennelLink::prepareDriver() {
   }
   addMulticastAddress();
   clearServices();
-  activities_.endAbandonedSuspension();
+  activities_.endAbandonedActivities();
   neighborDiscoveryTable.removeAll();
 }
 

@@ -121,19 +121,8 @@ auto TrafficRegistrations::refusal(const Registration& configuration, Request re
 void TrafficRegistrations::giveUp(const RegistrationKey& parked) {
   const auto registration = initiator_.table().find(parked)->configuration;
   initiator_.clear(registration);
-  p2pMain().async([self = weak_from_this(), coordinator = link_.components->activityCoordinator, registration] {
-    // A request that the coordinator has sent meanwhile brings the registration back, and nobody would clear it.
-    fennelMain().async(weakly(self, [registration](TrafficRegistrations& traffic) {
-      if (traffic.initiator_.table().find(RegistrationKey::of(registration)) == nullptr) return;
-      try {
-        traffic.clear(registration);
-      } catch (const WiFiError& error) {
-        interfaceLogger.logError("Failed to clear the abandoned traffic registration for {} to {}: {}",
-                                 registration.uniqueIdentifier, registration.peerAddress, error);
-      }
-    }));
-    coordinator->endActivity(registration);
-  });
+  p2pMain().async(
+      [coordinator = link_.components->activityCoordinator, registration] { coordinator->endActivity(registration); });
 }
 
 // Peers

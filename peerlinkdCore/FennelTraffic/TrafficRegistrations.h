@@ -12,8 +12,7 @@ enum class UnicastMasterIndicationOptions : std::uint32_t;
 
 /// All traffic that is expected on the Fennel link: the reservations and registrations of this device's clients, and
 /// the registrations of its peers. It admits only services that go together.
-class TrafficRegistrations final : public std::enable_shared_from_this<TrafficRegistrations>,
-                                   private InitiatorRegistrations::Owner {
+class TrafficRegistrations final : private InitiatorRegistrations::Owner {
  public:
   using Registration = hopkit::FennelTrafficRegistrationConfiguration;
 
@@ -34,6 +33,7 @@ class TrafficRegistrations final : public std::enable_shared_from_this<TrafficRe
   };
 
   TrafficRegistrations(Owner& owner, FennelLink& link);
+  TrafficRegistrations(const TrafficRegistrations&) = delete;
 
   /// A conflict is thrown as an `ExplainedError`, and a refusal of the driver as it comes.
   void reserve(const Registration& reservation);
