@@ -1,10 +1,13 @@
-// One daemon over its radio. The test plays the activity coordinator, and hands the interface the frames of neighbours.
+// One daemon over its radio. The tests mostly play the activity coordinator, and hand the interface the frames of
+// neighbours.
 
 #include <gmock/gmock.h>
 
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "frameworks/hopkit/PeerlinkClient.h"
 #include "frameworks/hopkit/PeerlinkFennelStateMonitor.h"
+#include "frameworks/hopkit/PeerlinkUIAgent.h"
 #include "peerlinkdCore/FennelMonitors/StateMonitors.h"
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/log/Log.h"
@@ -298,6 +301,27 @@ TEST_F(Fennel, RecoveryWaitsForTheNetworkAfterAReset) {
   simulation.runFor(1s);
   hear(bob);
   EXPECT_THAT(sentRegistrations(), ElementsAre("+Tandem 1"));
+}
+
+TEST_F(Fennel, TellsTheClientAndItsUserWhatThePeerHasDone) {
+  platform::Process{alice.machine, {"/usr/bin/administrator"}}.run([] {
+    const Dictionary rights{{hopkit::peerlinkEntitlement, true}, {hopkit::uiAgentEntitlement, true}};
+    const Dictionary entry{{"Program", Node::Client::entitledProgram}, {"Entitlements", rights}};
+    platform::writeConfigurationFile(platform::msgport::entitlementTablePath(), {{"Clients", platform::Array{entry}}});
+  });
+  const hopkit::PeerlinkUIAgent agent{
+      alice.client.queue,
+      {.showInfrastructureDisconnect = [&](const auto& service, auto) { news.push_back(service); }}};
+  hopkit::FennelServiceDiscoveryManager client{alice.client.queue,
+                                               {.invalidated = [&](const auto&) { news.emplace_back("ended"); }}};
+  client.setTrafficRegistration(traffic("RemoteCamera", bob));
+  simulation.runFor(1s);
+  for (const auto& peer : {carol, bob, bob}) hear(peer, Indication::disconnectedInfrastructureForRetroMode);
+
+  lose(bob);
+  simulation.runFor(300s);
+  EXPECT_EQ(set(traffic("Vidcast", carol)), "");
+  EXPECT_THAT(news, ElementsAre("RemoteCamera", "ended"));
 }
 
 // Peers' registrations and retro mode
