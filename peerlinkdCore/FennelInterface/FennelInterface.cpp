@@ -56,8 +56,7 @@ std::shared_ptr<FennelInterface> FennelInterface::make(const std::shared_ptr<Fen
 FennelInterface::FennelInterface(const std::shared_ptr<FennelWiFiDriver>& driver,
                                  std::shared_ptr<Components> components)
     : FennelLink{driver, std::move(components)},
-      traffic_{std::make_shared<TrafficRegistrations>(static_cast<TrafficRegistrations::Owner&>(*this), *this)},
-      monitors_{std::make_shared<StateMonitors>(*this, *traffic_)},
+      monitors_{std::make_shared<StateMonitors>(*this, traffic_)},
       localeManager_{*this, this->components->preferences},
       discoveryEngine_{std::make_unique<FennelDiscoveryEngine>(*this)} {}
 
@@ -73,12 +72,12 @@ platform::Dictionary FennelInterface::lowLatencyStatisticsDictionary() {
   const auto record = driver().lowLatencyStatistics();
   auto statistics =
       record ? FennelStatistics::LowLatencyStatistics::driverKeyedDictionary(*record) : platform::Dictionary{};
-  traffic_->lowLatencySession().complete(statistics);
+  traffic_.lowLatencySession().complete(statistics);
   return statistics;
 }
 
 std::int32_t FennelInterface::queryVidcastConnectivity(const WiFiAddress& peer) {
-  return traffic_->queryVidcastConnectivity(peer);
+  return traffic_.queryVidcastConnectivity(peer);
 }
 
 void FennelInterface::monitorState(const std::shared_ptr<MsgportSession>& session,
@@ -87,7 +86,7 @@ void FennelInterface::monitorState(const std::shared_ptr<MsgportSession>& sessio
 }
 
 void FennelInterface::queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) {
-  deliverPeerInformation(shared_from_this(), traffic_->assistedDiscoveryPeers(), *session, std::move(reply));
+  deliverPeerInformation(shared_from_this(), traffic_.assistedDiscoveryPeers(), *session, std::move(reply));
 }
 
 void FennelInterface::serveSonarOffload(const std::shared_ptr<MsgportSession>& session) {
@@ -126,7 +125,7 @@ void FennelInterface::handleFennelEvent(const auto& event) {
                  [&](const FennelFailureEvent& failed) { metrics.sendP2PFailure(failed.failure); },
                  [&](const FennelVidcastStatisticsEvent& ended) { metrics.sendVidcastStatistics(ended.statistics); },
                  [&](FennelLowLatencyStatisticsEvent ended) {
-                   traffic_->lowLatencySession().complete(ended.statistics);
+                   traffic_.lowLatencySession().complete(ended.statistics);
                    metrics.sendLowLatencyStatistics(ended.statistics);
                  },
              },
@@ -148,7 +147,7 @@ void FennelInterface::handle(const DriverEvent& event) {
 void FennelInterface::received(const FennelActionFrameEvent& event) {
   if (state() != NANState::enabled) return;
   const auto update = peers().update(event.frame, event.header);
-  traffic_->peerHeard(update.peer, update.isNew, indicationIn(event.frame));
+  traffic_.peerHeard(update.peer, update.isNew, indicationIn(event.frame));
   localeManager_.receivedPeerCountryCode(update.peer.countryCode());
   if (update.formerServices) discoveryEngine_->peerServicesUpdated(update.peer, *update.formerServices);
 }
@@ -178,27 +177,27 @@ void FennelInterface::reportSoftError(FennelSoftErrorReport report) {
 // What the link and the registrations report
 
 void FennelInterface::agedOut(const FennelPeer& peer) {
-  traffic_->peerLost(peer.macAddress);
+  traffic_.peerLost(peer.macAddress);
   discoveryEngine_->stopDatapathsToPeer(peer);
   discoveryEngine_->peerServicesUpdated(FennelPeer{peer.macAddress}, peer.advertisedServices);
 }
 
 void FennelInterface::stateChanged() {
   if (state() == NANState::enabled) return monitors_->setChannelSequence(driver().channelSequence());
-  traffic_->linkDisabled();
+  traffic_.linkDisabled();
   setRealtimeMode(false);
   monitors_->setChannelSequence(channelSequenceOf(channelSlots::idle));
 }
 
 void FennelInterface::interfaceRemoved() {
-  traffic_->interfaceRemoved();
+  traffic_.interfaceRemoved();
   setRealtimeMode(false);  // The driver has forgotten the stream, so it will never report its end.
 }
 
 void FennelInterface::restoreServices() { discoveryEngine_->reregisterAllServices(); }
 
 void FennelInterface::interfaceRestored() {
-  traffic_->interfaceRestored();
+  traffic_.interfaceRestored();
   catchUpWithDriver();
 }
 

@@ -13,9 +13,9 @@ class StateMonitors;
 struct FennelActionFrameEvent;
 struct FennelSoftErrorReport;
 
-/// The whole Fennel side of the daemon: the link, the traffic registrations, the clients that watch them, and the
-/// routing of requests and of the driver's events to all of these. The controller makes one at the first Fennel
-/// request. It and all that it owns belong to the Fennel queue.
+/// The whole Fennel side of the daemon: the link, the traffic registrations, the clients that watch them, the discovery
+/// engine, the network agent, and the routing of requests and of the driver's events to all of these. The controller
+/// makes one at the first Fennel request. It and all that it owns belong to the Fennel queue.
 class FennelInterface final : public FennelLink,
                               public FennelControls,
                               public std::enable_shared_from_this<FennelInterface>,
@@ -36,11 +36,11 @@ class FennelInterface final : public FennelLink,
   void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) override;
   void serveSonarOffload(const std::shared_ptr<MsgportSession>& session) override;
 
-  void reserveTrafficRegistrations(const Registration& reservation) override { traffic_->reserve(reservation); }
-  void unreserveTrafficRegistrations(const Registration& reservation) override { traffic_->unreserve(reservation); }
-  void setTrafficRegistration(const Registration& registration) override { traffic_->set(registration); }
-  void updateTrafficRegistration(const Registration& registration) override { traffic_->update(registration); }
-  void clearTrafficRegistration(const Registration& registration) override { traffic_->clear(registration); }
+  void reserveTrafficRegistrations(const Registration& reservation) override { traffic_.reserve(reservation); }
+  void unreserveTrafficRegistrations(const Registration& reservation) override { traffic_.unreserve(reservation); }
+  void setTrafficRegistration(const Registration& registration) override { traffic_.set(registration); }
+  void updateTrafficRegistration(const Registration& registration) override { traffic_.update(registration); }
+  void clearTrafficRegistration(const Registration& registration) override { traffic_.clear(registration); }
   void beginTransaction(hopkit::PeerlinkSPITransactionType type) override { activities().begin(type); }
   void endTransaction(hopkit::PeerlinkSPITransactionType type) override { activities().end(type); }
   void suspend() override { activities().suspend(); }
@@ -52,15 +52,15 @@ class FennelInterface final : public FennelLink,
   void handle(const DriverEvent& event);
 
   FennelDiscoveryEngine& discoveryEngine() const { return *discoveryEngine_; }
-  const TrafficRegistrations& trafficRegistrations() const { return *traffic_; }
+  const TrafficRegistrations& trafficRegistrations() const { return traffic_; }
   const StateMonitors& stateMonitors() const { return *monitors_; }
 
  private:
   FennelInterface(const std::shared_ptr<FennelWiFiDriver>& driver, std::shared_ptr<Components> components);
 
-  bool hasTrafficWith(const WiFiAddress& peer) const override { return traffic_->hasTrafficWith(peer); }
+  bool hasTrafficWith(const WiFiAddress& peer) const override { return traffic_.hasTrafficWith(peer); }
   void agedOut(const FennelPeer& peer) override;
-  bool hasActiveTrafficRegistrations() const override { return traffic_->hasActiveRegistrations(); }
+  bool hasActiveTrafficRegistrations() const override { return traffic_.hasActiveRegistrations(); }
   void stateChanged() override;
   void interfaceRemoved() override;
   void restoreServices() override;
@@ -75,7 +75,7 @@ class FennelInterface final : public FennelLink,
   void catchUpWithDriver();
   void reportSoftError(FennelSoftErrorReport report);
 
-  const std::shared_ptr<TrafficRegistrations> traffic_;
+  TrafficRegistrations traffic_{*this, *this};
   const std::shared_ptr<StateMonitors> monitors_;
   LocaleManager localeManager_;
   const std::unique_ptr<FennelDiscoveryEngine> discoveryEngine_;

@@ -214,7 +214,7 @@ TEST_F(Fennel, GivesARecreatedInterfaceBackAllThatItHad) {
 
   // What is given back while the interface is gone does not return with it.
   alice.radio().removeInterface(Role::fennel);
-  EXPECT_EQ(call(&FennelInterface::resume), "");
+  EXPECT_NE(call(&FennelInterface::resume), "");
   recreate();
   EXPECT_TRUE(alice.isFennelEnabled());
 }

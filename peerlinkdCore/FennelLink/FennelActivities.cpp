@@ -3,45 +3,23 @@
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "PeerFabric/Errors/WiFiError.h"
 #include "PeerFabric/Logging/LogCategory.h"
-#include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {
-namespace {
-
-/// An interface that is gone has forgotten the hold, so the release has succeeded. If it failed, the re-created
-/// interface would get back a hold that no client has.
-void giveBack(std::invocable auto release) {
-  try {
-    release();
-  } catch (const WiFiError& error) {
-    const bool isInterfaceGone =
-        error.is(PeerlinkError::invalidRequest) || error.is(Morvane80211Status{platform::errors::deviceNotConfigured});
-    if (!isInterfaceGone) throw;
-  }
-}
-
-void requireFennelTransaction(FennelActivities::Transaction transaction) {
-  if (transaction == FennelActivities::Transaction::infraRelayMACAddressInUse) {
-    throw WiFiError{PeerlinkError::invalidRequest};
-  }
-}
-
-}  // namespace
 
 void FennelActivities::begin(Transaction transaction) {
-  requireFennelTransaction(transaction);
   sendToDriver(transaction, true);
   activeTransactions_.insert(transaction);
 }
 
 void FennelActivities::end(Transaction transaction) {
-  requireFennelTransaction(transaction);
-  giveBack([&] { sendToDriver(transaction, false); });
   activeTransactions_.erase(transaction);
+  sendToDriver(transaction, false);
 }
 
 void FennelActivities::sendToDriver(Transaction transaction, bool isActive) {
   switch (transaction) {
+    case Transaction::infraRelayMACAddressInUse:
+      throw WiFiError{PeerlinkError::invalidRequest};
     case Transaction::fennelMACAddressInUse:
       return;  // It only stops the daemon from rotating the address.
     case Transaction::vidcastSoloMode:
@@ -53,13 +31,15 @@ void FennelActivities::sendToDriver(Transaction transaction, bool isActive) {
 }
 
 void FennelActivities::suspend() {
-  if (!isSuspended_) driver_.setOperatingMode(FennelWiFiDriver::suspendedMode);
-  isSuspended_ = true;
+  if (suspension_ != Suspension::held) driver_.setOperatingMode(FennelWiFiDriver::suspendedMode);
+  suspension_ = Suspension::held;
 }
 
 void FennelActivities::resume() {
-  if (isSuspended_) giveBack([&] { driver_.setOperatingMode(FennelWiFiDriver::normalMode); });
-  isSuspended_ = false;
+  if (suspension_ == Suspension::none) return;
+  suspension_ = Suspension::unwanted;
+  driver_.setOperatingMode(FennelWiFiDriver::normalMode);
+  suspension_ = Suspension::none;
 }
 
 void FennelActivities::endAbandonedActivities() {
@@ -72,8 +52,9 @@ void FennelActivities::endAbandonedActivities() {
 }
 
 void FennelActivities::restore() {
+  if (suspension_ == Suspension::unwanted) suspension_ = Suspension::none;
   try {
-    if (isSuspended_) driver_.setOperatingMode(FennelWiFiDriver::suspendedMode);
+    if (isSuspended()) driver_.setOperatingMode(FennelWiFiDriver::suspendedMode);
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to suspend Fennel after interface recovery: {}", error);
   }

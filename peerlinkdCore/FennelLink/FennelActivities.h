@@ -8,8 +8,8 @@ namespace peerlink {
 
 class FennelWiFiDriver;
 
-/// The transactions and the suspension that clients hold on the Fennel link, as the driver has accepted them. Each
-/// change throws what the driver throws, and then nothing has changed. A release succeeds while the interface is gone.
+/// The transactions and the suspension that clients hold on the Fennel link. Each change throws what the driver throws.
+/// A release fails while the interface is gone, so the re-created interface gets no hold back whose release has failed.
 class FennelActivities {
  public:
   using Transaction = hopkit::PeerlinkSPITransactionType;
@@ -22,7 +22,7 @@ class FennelActivities {
 
   void suspend();
   void resume();
-  bool isSuspended() const { return isSuspended_; }
+  bool isSuspended() const { return suspension_ != Suspension::none; }
 
   /// Ends what a killed daemon may have left in the driver and the driver does not drop by itself. A failure is logged.
   void endAbandonedActivities();
@@ -30,11 +30,17 @@ class FennelActivities {
   void restore();
 
  private:
+  enum class Suspension {
+    none,
+    held,
+    unwanted,  ///< No client holds it any more, but the driver has refused to resume.
+  };
+
   void sendToDriver(Transaction transaction, bool isActive);
 
   FennelWiFiDriver& driver_;
   std::set<Transaction> activeTransactions_;
-  bool isSuspended_ = false;
+  Suspension suspension_ = Suspension::none;
 };
 
 }  // namespace peerlink

@@ -7,6 +7,7 @@
 #include "frameworks/hopkit/PeerlinkClient.h"
 #include "frameworks/hopkit/PeerlinkFennelStateMonitor.h"
 #include "frameworks/hopkit/PeerlinkSPITransactionRequestor.h"
+#include "peerlinkdCore/FennelDiscovery/FennelDiscoveryEngine.h"
 #include "peerlinkdCore/FennelMonitors/StateMonitors.h"
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/queue/Random.h"
@@ -14,6 +15,7 @@
 #include "standins/radio/Fennel/FennelFrames.h"
 #include "testing/FennelNode.h"
 #include "testing/Seeds.h"
+#include "testing/SonarService.h"
 
 namespace peerlink::fennelCrowd {
 namespace {
@@ -58,7 +60,7 @@ struct Program {
                                     (randomBelow(8) == 0 ? WiFiAddress::zero : peer).macAddressObject(),
                                     randomBelow(4)};
     const auto transaction = anyOf(heldTransactions);
-    switch (randomBelow(12)) {
+    switch (randomBelow(13)) {
       case 0:
         traffic.reserveTrafficRegistrations(reservation, expectAnswer());
         return releases.push_back([=, this] { traffic.unreserveTrafficRegistrations(reservation, expectAnswer()); });
@@ -71,6 +73,12 @@ struct Program {
       case 3:
         hopkit::PeerlinkClient{client.queue}.queryFennelPeers(expectAnswer());
         return hopkit::PeerlinkClient{client.queue}.queryVidcastConnectivity(registration.peerAddress, expectAnswer());
+      case 4: {
+        const SonarInstance printer{fmt::format("printer {}", randomBelow(4))};
+        sonar.advertise(printer);
+        sonar.start(printer.ptr.identifier);
+        return sonar.resolve(printer.ptr);
+      }
       default:
         traffic.setTrafficRegistration(registration, expectAnswer());
         return releases.push_back([=, this] { traffic.clearTrafficRegistration(registration, expectAnswer()); });
@@ -85,6 +93,7 @@ struct Program {
   hopkit::PeerlinkSPITransactionRequestor transactions{client.queue};
   hopkit::PeerlinkFennelStateMonitor monitor{
       client.queue, {.availabilityUpdated = [](const auto&, const auto&) {}}, {anyOf(registeredServices)}};
+  SonarService sonar{node};
   std::optional<Publication> publication{std::in_place, hopkit::WiFiAwarePublishConfiguration{"chat"}, client.queue};
   std::optional<Subscription> search{std::in_place, hopkit::WiFiAwareSubscribeConfiguration{"chat"}, client.queue};
 };
@@ -138,7 +147,7 @@ class FennelCrowd : public testing::TestWithParam<std::uint64_t> {
         programs.emplace_back(node);
         return;
       default:
-        return program->makeRequest(anyOf(nodes).fennelAddress());
+        if (auto& peer = anyOf(nodes); &peer != &node) program->makeRequest(peer.fennelAddress());
     }
   }
 
@@ -151,9 +160,21 @@ class FennelCrowd : public testing::TestWithParam<std::uint64_t> {
       SCOPED_TRACE(node.ssid);
       EXPECT_TRUE(node.isOnNetwork());
       EXPECT_THAT(node.infrastructureHolds(), IsEmpty());
-      EXPECT_EQ(node.registrationCount(), 0);
+      EXPECT_FALSE(
+          node.withFennel([](auto& fennel) { return fennel.trafficRegistrations().hasActiveRegistrations(); }));
       EXPECT_THAT(node.kernelInterface("lowlat0").neighbors, IsEmpty());
     }
+  }
+
+  /// A parked registration expires only with the frame of another peer than its own.
+  void hearStranger(FennelNode& node) {
+    node.withFennel([](auto& fennel) { fennel.beginTransaction(Transaction::meetwire); });
+    simulation.settle();
+    node.withFennel([](auto& fennel) {
+      fennel.handle(fennelFrameFrom(neighborAddress(1)));
+      fennel.endTransaction(Transaction::meetwire);
+    });
+    simulation.runFor(6s);
   }
 
   platform::Simulation simulation{GetParam()};
@@ -189,9 +210,12 @@ TEST_P(FennelCrowd, EveryRequestIsAnsweredAndEveryHoldGivenBack) {
   simulation.runFor(20s);
   for (auto& node : nodes) {
     SCOPED_TRACE(node.ssid);
+    hearStranger(node);
     EXPECT_FALSE(node.isFennelEnabled());
+    EXPECT_EQ(node.registrationCount(), 0);
     EXPECT_THAT(node.kernelInterface("fennel0").neighbors, IsEmpty());
     EXPECT_EQ(node.withFennel([](auto& fennel) { return fennel.stateMonitors().size(); }), 0);
+    EXPECT_EQ(node.withFennel([](auto& fennel) { return fennel.discoveryEngine().serviceCount(); }), 0);
     EXPECT_EQ(node.census(), NANCensus{});
   }
   EXPECT_EQ(simulation.pendingAlarms(), 0);
