@@ -33,17 +33,23 @@ struct Populator::State {
     return false;
   }
 
+  /// The older metrics have no mandatory channels, so they would come back empty and without an error if the one query
+  /// that finds theirs had met a busy driver. Such a query is therefore repeated before the first sample.
+  bool findChannelsAndPrepare() {
+    if (!discovery.isAvailable()) discovery.build();
+    if (discovery.isAvailable()) discovery.retryFailedQueries();
+    return prepare();
+  }
+
   /// A subscription fails when the channels are those of a driver that has gone, so it gets a second try with new ones.
   bool prepareOrTearDown() {
-    discovery.isAvailable() ? discovery.retryFailedQueries() : discovery.build();
-    if (prepare()) return true;
+    if (findChannelsAndPrepare()) return true;
 
     usage.count("CTP Full Teardown Count");
     usage.stamp("CTP Full Teardown Date");
     ChannelDiscovery::removeCacheFiles();
     discovery.free();
-    discovery.build();
-    const bool isRecovered = prepare();
+    const bool isRecovered = findChannelsAndPrepare();
     usage.count(isRecovered ? "CTP Full Teardown Recovered Count" : "CTP Full Teardown Failed Count");
     if (!isRecovered) logger.logError("Failed second to _prepopulateMessage, bailing");
     return isRecovered;
@@ -156,6 +162,7 @@ Outcome<Message> Populator::populate(Message message) {
   const auto error = perform([&](State& state) -> std::optional<RSError> {
     const auto* populatable = findPopulatable(message);
     if (!populatable) {
+      state.usage.count("Populate Countertaper Calls");
       logger.logError(
           "RSMessageTelem with original classname: {} and key: {} doesn't appear to be setup to be prepopulated. "
           "Sending it back as received.",

@@ -142,8 +142,7 @@ TEST_F(PopulatorTest, ABusyDriverEndsTheSearchEarlyAndNothingStaysLost) {
 
   driver->queries = 0;
   driver->isRefused = [](std::size_t query) { return query < 82 && predicates()[query].subgroup.contains == "LQM"; };
-  EXPECT_FALSE(findsLateChannel());
-  EXPECT_TRUE(findsLateChannel());
+  EXPECT_TRUE(findsLateChannel()) << "one failed query must not cost the first message its fields";
   const auto queries = driver->queries;
   EXPECT_EQ(readGrants(), 5);
   EXPECT_EQ(driver->queries, queries);

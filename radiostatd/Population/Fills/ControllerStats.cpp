@@ -239,12 +239,11 @@ void fillNumberedList(Message& message, const NumberedList& list, const ChannelS
   }
 
   // No aggregate is empty, so a zero stands at position 0 and position n counts the aggregates of n MPDUs.
-  if (list.numbering == NumberedList::byAggregateSize) {
-    byNumber[0] = nullptr;
-    message.append(list.field, 0);
-  }
-  for (const auto* channel : byNumber) {
-    if (channel) message.append(list.field, channel->simpleValue());
+  const bool startsWithZero = list.numbering == NumberedList::byAggregateSize;
+  for (const auto* channel : std::span{byNumber}.subspan(startsWithZero ? 1 : 0)) {
+    if (!channel) continue;
+    if (startsWithZero && !message.has(list.field)) message.append(list.field, 0);
+    message.append(list.field, channel->simpleValue());
   }
 }
 

@@ -189,6 +189,7 @@ TEST_F(Fills, NumberedChannelsAndSlicesKeepTheirPositions) {
   for (const int size : {2, 0, 1, 64}) {
     simple("AMPDU", "Tx MPDU in AMPDU Usage", fmt::format("Tx MPDU in AMPDU Usage {}", size), 50 + size);
   }
+  simple("AMPDU", "Rx MPDU in SU AMPDU Usage", "Total", 99);
   for (const auto* slice : {"Slice 0", "Slice 1"}) {
     simple(slice, "OMI Counters", "OMI Tx Success", 4);
     simple(slice, "Tx OFDMA RU Counters", "Tx RU size 26", 1);
