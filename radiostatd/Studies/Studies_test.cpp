@@ -177,6 +177,17 @@ TEST_F(StudiesTest, ALateNotificationGetsOnlyTheSlowRecovery) {
   EXPECT_THAT(takeRecoveries(), ElementsAre("TrapOnSlowDPS"));
 }
 
+TEST_F(StudiesTest, ALinkThatWasDownAtTheFirstSampleGetsNoQuickReset) {
+  const LogCapture log;
+  reportStall(stalledLink);
+  radio.leave();
+  simulation.runFor(1200ms);
+  radio.join("Attic");
+  simulation.runFor(3s);
+  EXPECT_TRUE(log.contains("WiFi got disassociated"));
+  EXPECT_THAT(takeRecoveries(), IsEmpty());
+}
+
 TEST_F(StudiesTest, ABusyChannelExplainsAStall) {
   auto attic = radio.network().value();
   attic.channelLoad = 80;
@@ -273,6 +284,22 @@ TEST_F(WithoutValidation, TheShippedModelSaysNoToAHealthyLink) {
     EXPECT_EQ(capturedReport()["dpsEpiloge"]["qDpsStats"]["stallPrediction"], false);
   }
   EXPECT_EQ(recordsOf(sinks::faultgrab).size(), 2);
+}
+
+struct WithAnEarlyReport : StudiesTest {
+  WithAnEarlyReport() : StudiesTest{{{"dps_report_sent_after", 1}}} {}
+};
+
+TEST_F(WithAnEarlyReport, AWaitingClientIsLetGoAndTheReportStillHasAllSamples) {
+  node.program.ask(&Client::registerMessageGroup, GroupType::datapathDiagnostics);
+  radio.setFault("Attic", curedByReset(stalledLink));
+  simulation.runFor(7s);
+  const auto start = now();
+  EXPECT_FALSE(node.program.ask(&Client::triggerDatapathDiagnostics, notification(StallSymptom::datapathStall),
+                                ReplyStyle::whenDone));
+  EXPECT_EQ(now() - start, 6s);
+  awaitEvent(stallEventName);
+  EXPECT_EQ(lengthOf(capturedReport()["dpsCounterSamples"]), 10);
 }
 
 // DNS symptoms
