@@ -60,12 +60,13 @@ struct SharedInternet : testing::Test {
     return node.daemon().run([] { return platform::net::Stack::current().isUp("nandata0"); });
   }
 
-  /// Gives the values of a switch that the daemon has sent to the radio, in their order.
+  /// Gives the values of a switch that the radio has accepted, in their order.
   template <class Record>
   static std::vector<bool> valuesSent(Node& node, Request number, auto Record::*field) {
     std::vector<bool> values;
     for (const auto& request : node.radio().requests()) {
-      if (request.number == number) values.push_back(platform::loadPrefix<Record>(request.data).value().*field != 0);
+      if (request.number != number || request.status != 0) continue;
+      values.push_back(platform::loadPrefix<Record>(request.data).value().*field != 0);
     }
     return values;
   }
@@ -242,11 +243,51 @@ TEST_F(SharedInternet, SurvivesAResetAtEitherEndAndEndsWithALostInterface) {
   expectNothingLeft({&alice, &bob});
 }
 
+TEST_F(SharedInternet, ThePowerSaveLimitIsLiftedWhenTheInterfaceReturnsDuringAReset) {
+  openParent(alice, bob);
+  alice.radio().reset();
+  alice.radio().removeInterface(Role::nan);
+  simulation.runFor(100ms);
+  alice.radio().restoreInterface(Role::nan);
+  expectNothingLeft({&alice, &bob});
+}
+
 TEST_F(SharedInternet, ANewDaemonLiftsThePowerSaveLimitOfOneThatWasKilled) {
   openParent(alice, bob);
   bob.startDaemon();
   EXPECT_THAT(powerSaveLimits(bob), testing::ElementsAre(true, false));
   expectNothingLeft({&alice, &bob});
+}
+
+TEST_F(SharedInternet, ADaemonThatStartsDuringAResetClearsUpAfterIt) {
+  const auto expectClearsUp = [&] {
+    ASSERT_THAT(bob.neighborCount(), testing::Gt(0U));
+    ASSERT_TRUE(powerSaveLimits(bob).back());
+    bob.radio().reset();
+    bob.startDaemon();
+    expectNothingLeft({&alice, &bob});
+    EXPECT_EQ(bob.neighborCount(), 0U);
+  };
+  // The resetting chip hands out the data interface, and refuses only the end of the power-save limit.
+  const Publication hotspot{
+      {.serviceName = "hotspot", .internetSharingConfiguration = Sharing::provideInternetToInitiators("en0")},
+      bob.client.queue};
+  parent = connect(alice, "hotspot", {.internetSharingConfiguration = Sharing::requestInternetFromResponder()});
+  expectClearsUp();
+
+  openParent(alice, bob);
+  expectClearsUp();
+  EXPECT_EQ(log.count("Failed to adopt the secondary NAN interfaces"), 1U);
+}
+
+TEST_F(SharedInternet, ASecondParentLeavesItsRequesterSatisfied) {
+  openParent(alice, bob);
+  const auto first = std::move(parent);
+  const Publication other{{.serviceName = "sound"}, alice.client.queue};
+  parent = connect(bob, "sound",
+                   {.serviceType = hopkit::WiFiAwareServiceType::lowLatency,
+                    .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
 }
 
 TEST_F(SharedInternet, OneBridgeServesAllRequestersOfAPublishAndARefusedSecondPublishLeavesItAlone) {

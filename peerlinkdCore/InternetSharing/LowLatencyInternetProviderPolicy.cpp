@@ -19,11 +19,6 @@ struct LowLatencyInternetProviderPolicy::PublishClient final : hopkit::WiFiAware
   const InternetSharingAutomaticProviderPolicy& providerPolicy() const override { return policy; }
   void publishTerminated(Reason reason) override { policy.publishTerminated(reason); }
 
-  void publishDataConfirmed(const Handle& handle, std::uint32_t,
-                            const std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo>&) override {
-    if (const auto requester = requesterAddress(handle)) policy.internetDatapathConfirmed(*requester);
-  }
-
   void publishDataTerminated(const Handle& handle, Reason reason) override {
     if (const auto requester = requesterAddress(handle)) policy.internetDatapathTerminated(*requester, reason);
   }
@@ -74,7 +69,13 @@ std::optional<NANPMK> LowLatencyInternetProviderPolicy::pmkForRequester(const Wi
 }
 
 std::size_t LowLatencyInternetProviderPolicy::satisfiedRequesterCount() const {
-  return std::ranges::count_if(requesters_, [](const auto& entry) { return entry.second.isSatisfied; });
+  return std::ranges::count_if(requesters_, [this](const auto& entry) { return isSatisfied(entry.first); });
+}
+
+bool LowLatencyInternetProviderPolicy::isSatisfied(const WiFiAddress& requester) const {
+  return publisher_ && std::ranges::any_of(publisher_->responders(), [&](const auto& responder) {
+           return responder->isEstablished() && responder->peerManagementAddress() == requester;
+         });
 }
 
 bool LowLatencyInternetProviderPolicy::isInternetRequired() const {
@@ -137,14 +138,9 @@ void LowLatencyInternetProviderPolicy::publishTerminated(hopkit::WiFiAwareTermin
   reportUnsatisfiable(fmt::format("publish terminated because {}", reason));
 }
 
-void LowLatencyInternetProviderPolicy::internetDatapathConfirmed(const WiFiAddress& requester) {
-  if (const auto found = requesters_.find(requester); found != requesters_.end()) found->second.isSatisfied = true;
-}
-
 void LowLatencyInternetProviderPolicy::internetDatapathTerminated(const WiFiAddress& requester,
                                                                   hopkit::WiFiAwareTerminationReason reason) {
   const auto found = requesters_.find(requester);
-  if (found != requesters_.end()) found->second.isSatisfied = false;
   const auto radio = radioOf(requester);
   if (parentCanRunWithoutSharing(radio, engine_.preferredChannels())) {
     sharingLogger.log(

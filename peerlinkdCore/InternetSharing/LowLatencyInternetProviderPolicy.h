@@ -29,16 +29,16 @@ class LowLatencyInternetProviderPolicy final : public InternetSharingAutomaticPr
 
   struct Requester : SharingPeer {
     bool requesterRequiresInternet = false;
-    bool isSatisfied = false;  ///< Its internet datapath is established.
   };
 
+  /// Tells whether the requester has an established internet datapath.
+  bool isSatisfied(const WiFiAddress& requester) const;
   bool isInternetRequired() const;
   void startProviding();
   void stopProvidingIfUnneeded();
   void stopPublishing();
 
   void publishTerminated(hopkit::WiFiAwareTerminationReason reason);
-  void internetDatapathConfirmed(const WiFiAddress& requester);
   void internetDatapathTerminated(const WiFiAddress& requester, hopkit::WiFiAwareTerminationReason reason);
   void reportUnsatisfiable(std::string_view reason);
   RequesterRadio radioOf(const WiFiAddress& requester) const;

@@ -196,6 +196,10 @@ void InitiatorInstance::timedOut(TimeInterval elapsed) {
       if (elapsed > setupTimeout) datapathWasTerminated(Reason::timedOut, "timed out waiting to request datapath");
       return;
     case State::waitingToRequest:
+      // A re-created data interface may have a new address, and the address is part of the datapath's identifier.
+      if (localDataInterface().macAddress.get() != configuration_.initiatorDataAddress) {
+        return datapathWasTerminated(Reason::chipFailure, "its local data address has changed");
+      }
       if (!isPeerBusy) {
         logger.log("{} will attempt to retry request since its been {} in {}", *this, elapsed, state());
         enter(State::requested);

@@ -185,6 +185,18 @@ TEST_F(InitiatorTest, AfterAResetAtEitherEndItIsConfirmedAgainOnlyForANewAddress
   EXPECT_THAT(driver->neighbors, IsEmpty());
 }
 
+TEST_F(InitiatorTest, ItIsNotRequestedAgainUnderAnAddressThatItsInterfaceHasLost) {
+  discover();
+  request();
+  establish();
+  driver->address = peerAddress(9);
+  report(MACAddressChangedEvent{});
+  resetChip();
+  simulation.runFor(3s);
+  EXPECT_THAT(client->news(), ElementsAre("started 1", "confirmed 2", "Chip Failure"));
+  EXPECT_EQ(driver->count("requestDatapath"), 1U);
+}
+
 TEST_F(InitiatorTest, AnOpenDatapathSurvivesAResetUnlessItWasStoppedMeanwhile) {
   allowOpenDatapaths();
   discover(/*isOpen=*/true);
@@ -216,6 +228,14 @@ TEST_F(InitiatorTest, WithTheOptionItEndsWhenKeepAlivesStayAway) {
   EXPECT_TRUE(datapath->isEstablished());
   simulation.runFor(1s);
   EXPECT_EQ(datapath->state(), State::terminating);
+}
+
+TEST_F(InitiatorTest, WithoutStatisticsItLeavesThoseOfAnotherDatapathInTheKeepAlive) {
+  discover();
+  NANGenericServiceProtocol keepAlive;
+  keepAlive.modifyCustomAttributes().internetSharingStatistics = NANInternetSharingStatistics::Requester{};
+  request()->takeInternetSharingStatistics(keepAlive);
+  EXPECT_TRUE(keepAlive.customAttributes().internetSharingStatistics.has_value());
 }
 
 TEST_F(InitiatorTest, AProviderPolicyKnowsThePeerUntilItsLastDatapathEnds) {
@@ -370,6 +390,19 @@ TEST_F(ResponderTest, AFloodOfRequestsIsBoundedAndDrainsAway) {
   EXPECT_EQ(census().datapaths, NANDatapathTable::mostResponders);
   simulation.runFor(16s);
   EXPECT_EQ(census().datapaths, 0U);
+}
+
+TEST_F(ResponderTest, ANeighborThatKeepsAskingDoesNotHoldOffTheKeepAlives) {
+  offer();
+  ask(requestOf(1));
+  establish(1);
+  for (int requests = 0; requests < 3; ++requests) {
+    simulation.runFor(2500ms);
+    ask(requestOf(2), Assist::qosNotSatisfied);
+    report(NANDataManagementFrameTransferCompleteEvent{2, peerData, Frame::datapathResponse});
+    endAtDriver(2);
+  }
+  EXPECT_EQ(driver->outOfBandFrames.size(), 1U);
 }
 
 TEST_F(ResponderTest, EachRequestToEndASessionIsAnsweredWhenItHasEnded) {

@@ -2,6 +2,7 @@
 
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 
 namespace peerlink::NANDatapath {
@@ -190,12 +191,16 @@ InternetSharingAutomaticRequesterPolicy* ResponderInstance::requesterPolicy() co
   return requester != nullptr ? requester->policy.get() : nullptr;
 }
 
-/// A requester of internet sends its statistics to the provider in a keep-alive.
+/// A requester of internet sends its statistics to the provider in a keep-alive. They outlive its datapath, so their
+/// number has a limit of its own.
 void ResponderInstance::handleOutOfBandFrame(const NANGenericServiceProtocol& frame) {
   const auto& reported = frame.customAttributes().internetSharingStatistics;
   auto& statistics = discoveryInterface_.internetSharingStatistics;
   if (reported && statistics && providesInternet(configuration_.internetSharingConfiguration)) {
-    statistics->requesters.insert_or_assign(identifier(), *reported);
+    auto& requesters = statistics->requesters;
+    if (requesters.size() < NANDatapathTable::mostResponders || requesters.contains(identifier())) {
+      requesters.insert_or_assign(identifier(), *reported);
+    }
     statistics->status = NANInternetSharingStatistics::Status::success;
   }
   NANDatapathInstance::handleOutOfBandFrame(frame);

@@ -1,5 +1,7 @@
 #include "peerlinkdCore/NANDatapath/NANDatapathSupervisor.h"
 
+#include <algorithm>
+
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
 #include "peerlinkdCore/NANDatapath/NANKeepAliveExchange.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
@@ -10,6 +12,9 @@ namespace {
 constexpr TimeInterval negotiatingMonitorPeriod = 1s;
 constexpr TimeInterval idleMonitorPeriod = 3s;
 constexpr TimeInterval restAfterReset = 3s;
+/// Each change of the period restarts the monitor, so a neighbour that keeps sending requests could hold it off for
+/// good.
+constexpr TimeInterval longestMonitorPause = 6s;
 
 }  // namespace
 
@@ -18,12 +23,16 @@ void NANDatapathSupervisor::updateDatapathMonitor() {
   if (datapaths_.activeDatapathCount() > 0) {
     wanted = datapaths_.count(&NANDatapathInstance::isNegotiating) > 0 ? negotiatingMonitorPeriod : idleMonitorPeriod;
   }
-  if (std::exchange(period_, wanted) == wanted) return;
+  if (period_ == wanted) return;
+  if (!std::exchange(period_, wanted)) lastTickAt_ = now();
   datapathMonitor_ = {};
-  if (wanted) datapathMonitor_ = {*wanted, nanMain(), *wanted, [this] { monitorDatapaths(); }};
+  if (!wanted) return;
+  const auto firstDelay = std::clamp(lastTickAt_ + longestMonitorPause - now(), TimeInterval{}, *wanted);
+  datapathMonitor_ = {firstDelay, nanMain(), *wanted, [this] { monitorDatapaths(); }};
 }
 
 void NANDatapathSupervisor::monitorDatapaths() {
+  lastTickAt_ = now();
   const auto& link = datapaths_.discoveryInterface();
   if (link.isWatchdogResetInProgress() || link.timeSinceLastWatchdogReset() < restAfterReset) return;
   for (const auto& datapath : datapaths_.snapshot()) datapath->monitorDatapath();

@@ -26,6 +26,7 @@ class NANDatapathSupervisor {
   NANDatapathTable& datapaths_;
   NANKeepAliveExchange& keepAlives_;
   std::optional<TimeInterval> period_;
+  TimePoint lastTickAt_;  // Before the first tick, this is the time at which the monitor began.
   P2PTimer datapathMonitor_;
 };
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
 #include "peerlinkdCore/SonarOffload/AssistedDiscoveryOffloadDelegate.h"
 #include "testing/ScriptedNAN.h"
 
@@ -172,6 +173,21 @@ TEST_F(NANSubscribeTest, ACrowdDoesNotFillTheFilter) {
   EXPECT_GT(clearBits(), 100);
   simulation.runFor(5s);
   EXPECT_FALSE(isFiltered());  // any filter would silence some of the others by accident
+}
+
+TEST_F(NANSubscribeTest, AFloodIsAgedOutAtTheLimitWithoutWaitingForATick) {
+  constexpr std::size_t limit = 2 * NANPeerTable::mostServices, servicesOfPeer = 16;
+  onQueue([&nan = nan()] {
+    for (std::size_t number = 0; number <= limit; ++number) {
+      const auto id = static_cast<std::uint8_t>(1 + number % servicesOfPeer);
+      const auto sender = peerAddress(static_cast<std::uint16_t>(number / servicesOfPeer));
+      nan.handle(NANDiscoveryResultEvent{1, id, sender, {}, announcement(id)});
+    }
+  });
+  const auto told = news();
+  const std::size_t lost = std::ranges::count_if(told, [](const auto& line) { return line.starts_with("lost"); });
+  EXPECT_EQ(told.size() - lost, limit + 1);
+  EXPECT_GT(lost, limit / 3);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "peerlinkdCore/NANLink/NANLink.h"
 
+#include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
 #include "PeerFabric/WiFiInterface/InterfaceAddress.h"
 #include "peerlinkdCore/Components/Components.h"
@@ -123,6 +124,13 @@ void NANLink::updateLinks() {
   secondaryInterfaces_.updateLinks();
 }
 
+/// The chip may complete a reset after which the recovery restores nothing: one that began before the daemon started,
+/// one that outlasted the re-creation of the interface, or one that came too soon after the last.
+void NANLink::handle(WatchdogResetStatus status) {
+  recovery_.handle(status);
+  if (status == WatchdogResetStatus::complete && wasPowerSaveRestrictionRefused_) reapplyPowerSaveRestriction();
+}
+
 void NANLink::restoreInterfaces() {
   // The driver takes addresses only while the link is up. `restoreAfterReset` lowers the link again if NAN is off.
   linkState.updateCachedValue(WiFiInterfaceLinkState::linkUp);
@@ -168,8 +176,9 @@ void NANLink::restrictPowerSave(bool isRestricted) {
 void NANLink::reapplyPowerSaveRestriction() {
   try {
     driver_.restrictPowerSave(isPowerSaveRestricted_);
+    wasPowerSaveRestrictionRefused_ = false;
   } catch (const WiFiError&) {
-    // A chip that refuses during a reset is given the value again afterwards.
+    wasPowerSaveRestrictionRefused_ = true;
   }
 }
 

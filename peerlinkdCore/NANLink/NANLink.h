@@ -49,7 +49,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   bool supportsDataTransfer() const;
   bool supportsSimultaneousDualBand() const;
 
-  /// Limits the chip's power saving while internet is shared. An error is ignored: sharing is then only slower.
+  /// Limits the chip's power saving while internet is shared. A refused value is sent again when a reset completes.
   void restrictPowerSave(bool isRestricted);
   /// Sends the last value again, to a chip that has been reset or that another daemon has used.
   void reapplyPowerSaveRestriction();
@@ -68,7 +68,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
 
   /// Brings the driver and the links in line with the state.
   void updateDriverState();
-  void handle(WatchdogResetStatus status) { recovery_.handle(status); }
+  void handle(WatchdogResetStatus status);
   void handleMACAddressChanged();
   void handleRoleChanged(NANRole role);
   std::size_t timerCount() const;
@@ -103,6 +103,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   P2PTimer switchOffRetryTimer_;
   std::size_t interfaceGeneration_ = 0;
   bool isPowerSaveRestricted_ = false;
+  bool wasPowerSaveRestrictionRefused_ = false;
   std::optional<NANRole> deviceRole_;
   std::optional<TimePoint> lastHostTriggeredLogsnare_;
 };

@@ -28,15 +28,16 @@ void SubscriberClient::terminate() {
 }
 
 void SubscriberClient::subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) {
+  if (discoveryResults_.size() >= mostEndpoints) discoveryResults_.erase(discoveryResults_.begin());
   discoveryResults_.emplace(platform::UUID::random(), result);
   reportDiscoveredEndpoints();
 }
 
 void SubscriberClient::subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) {
-  std::erase_if(discoveryResults_, [&](const auto& entry) {
+  const auto lostCount = std::erase_if(discoveryResults_, [&](const auto& entry) {
     return entry.second.publishID == publishID && entry.second.publisherAddress == publisher;
   });
-  reportDiscoveredEndpoints();
+  if (lostCount > 0) reportDiscoveredEndpoints();
 }
 
 void SubscriberClient::reportDiscoveredEndpoints() const {

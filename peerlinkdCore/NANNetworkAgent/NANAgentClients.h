@@ -48,6 +48,10 @@ class PublisherClient final : public Client, public hopkit::WiFiAwarePublisherMs
 /// connection to the endpoint thus leads back to the result.
 class SubscriberClient final : public Client, public hopkit::WiFiAwareSubscriberMsgportDelegate {
  public:
+  /// Anybody in range can make up publishers, and each change sends the whole list. A result beyond this many takes the
+  /// place of an arbitrary one.
+  static constexpr std::size_t mostEndpoints = 256;
+
   SubscriberClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
                    std::string serviceType)
       : Client{registration, clientID}, serviceType_{std::move(serviceType)} {}

@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "PeerFabric/Driver/DriverEvent.h"
+#include "peerlinkdCore/NANNetworkAgent/NANAgentClients.h"
 #include "platform/agents/NetworkAgentClient.h"
 #include "testing/Node.h"
+#include "testing/ScriptedNAN.h"
 
 namespace peerlink {
 namespace {
@@ -105,6 +108,19 @@ TEST_F(NetworkAgents, ASecondPathOfAClientEndsTheServiceOfItsFirst) {
   EXPECT_EQ(bob.census().subscribes, 0U);
   EXPECT_EQ(bob.census().publishes, 1U);
   EXPECT_EQ(ask(bob, {.endpoint = found})->failure, "pathRefused");
+}
+
+TEST_F(NetworkAgents, ACrowdOfPublishersGivesABoundedList) {
+  constexpr auto limit = NANAgent::SubscriberClient::mostEndpoints;
+  const auto browser = ask(bob, browsing("chat"));
+  bob.daemon().run(nanMain).runAndWait([] {
+    for (std::uint16_t number = 0; number < limit + 5; ++number) {
+      P2PMain::current()->controller().nanInterface()->handle(
+          NANDiscoveryResultEvent{1, 7, ScriptedNAN::peerAddress(number), {}, ScriptedNAN::announcement(7)});
+    }
+  });
+  simulation.runFor(1s);
+  EXPECT_EQ(browser->discovered.size(), limit);
 }
 
 TEST_F(NetworkAgents, ExistOnlyByPreferenceAndEndWithTheirDaemon) {

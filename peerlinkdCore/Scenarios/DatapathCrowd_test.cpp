@@ -127,7 +127,6 @@ class DatapathCrowd : public testing::TestWithParam<std::uint64_t> {
         return node.radio().reset();
       case 4:
         node.radio().removeInterface(Role::nan);
-        node.radio().recordRequests();  // The interface has forgotten its power-save limit.
         simulation.runFor(1ms * randomBelow(500));
         return node.radio().restoreInterface(Role::nan);
       case 5:
