@@ -43,7 +43,7 @@ TEST_F(Device, NeedsAnInfrastructureInterfaceThatTellsItsCapabilities) {
   EXPECT_EQ(MorvaneDevice::make(), nullptr);
 }
 
-TEST_F(Device, ThrowsTheDriversErrorNumberOnBothRoads) {
+TEST_F(Device, ThrowsTheDriversErrorNumberByUserClientAndByIoctl) {
   for (const bool prefersUserClient : {true, false}) {
     radio.configure([&](auto& configuration) { configuration.prefersUserClient = prefersUserClient; });
     device = MorvaneDevice::make();
@@ -174,6 +174,36 @@ TEST_P(Events, ArriveWholeAndInOrderUntilTheSourceStops) {
   EXPECT_TRUE(isListening());
   source = listen("nan0");  // the old one stops after the new one has started
   EXPECT_TRUE(isListening());
+}
+
+TEST_P(Events, AreNotCrowdedOutByAFloodOfLessImportantOnes) {
+  using enum drvbus::Event;
+  std::map<drvbus::Event, int> counts;
+  source = device->startEventSource("nan0", [&](std::int32_t code, ByteView) { ++counts[drvbus::Event{code}]; });
+  const auto flood = [&](drvbus::Event code) {
+    for (int sent = 0; sent < 5000; ++sent) radio.injectEvent(Role::nan, code, ByteString(256));
+    for (int sent = 0; sent < 20; ++sent) radio.injectEvent(Role::nan, code);  // These fill the last gap.
+  };
+  flood(nanDiscoveryResult);
+  flood(nanFollowUpReceived);
+  radio.injectEvent(Role::nan, nanDatapathEnded);
+  flood(nanDatapathRequestReceived);
+  radio.injectEvent(Role::nan, reset);
+  simulation.settle();
+  EXPECT_LT(counts[nanDiscoveryResult], 5000);
+  EXPECT_GT(counts[nanFollowUpReceived], 100);
+  EXPECT_EQ(counts[nanDatapathEnded], 1);
+  EXPECT_EQ(counts[reset], 1);
+}
+
+TEST_P(Events, AreNotOvertakenByTheRemovalOfTheirInterface) {
+  nanMain().async([] { platform::sleepFor(1s); });
+  std::vector sent(200, marker);
+  for (const auto& payload : sent) radio.injectEvent(Role::nan, reset, payload);
+  radio.removeInterface(Role::nan);
+  sent.push_back(removed);
+  simulation.runFor(1s);
+  EXPECT_EQ(take(), sent);
 }
 
 TEST_P(Events, GoOnWhenTheInterfaceComesBack) {

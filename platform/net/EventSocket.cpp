@@ -2,6 +2,8 @@
 
 #include <deque>
 
+#include "platform/drvbus/EventQueueLimit.h"
+#include "platform/drvbus/Layouts.h"
 #include "platform/log/DropCounter.h"
 #include "platform/queue/Condition.h"
 
@@ -11,8 +13,9 @@ struct EventSocket::Buffer {
   static constexpr std::size_t capacity = 1024;
 
   bool add(const ByteString& message) {
+    const auto code = static_cast<drvbus::Event>(loadPrefix<drvbus::KernelEventHeader>(message)->code);
     const std::lock_guard lock{mutex};
-    if (messages.size() >= capacity) {
+    if (messages.size() >= drvbus::eventQueueLimit(code, capacity)) {
       drops.countDrop();
       return false;
     }

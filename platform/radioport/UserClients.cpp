@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "platform/drvbus/EventQueueLimit.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/log/DropCounter.h"
 #include "platform/radioport/RadioPort.h"
@@ -30,8 +31,10 @@ class EventPipe {
     std::size_t offset = ring->writeOffset;
     const auto untilEnd = ring->size - offset;
     const auto gap = untilEnd < sizeof header ? untilEnd : 0;
-    const auto freeSpace = (ring->readOffset + untilEnd - step) % ring->size;
-    if (gap + sizeof header + payload.size() + header.paddingLength > freeSpace) return false;
+    const auto used = (offset + ring->size - ring->readOffset) % ring->size;
+    const auto needed = gap + sizeof header + payload.size() + header.paddingLength;
+    // A ring is never filled completely, because it would then look empty.
+    if (used + needed > drvbus::eventQueueLimit(code, ring->size - step)) return false;
 
     for (std::size_t filled = 0; filled < gap; filled += step) offset = put(offset, bytesOf(RingEntryHeader::padding));
     offset = put(put(offset, bytesOf(header)), payload);
@@ -75,7 +78,7 @@ class DeviceRing {
   bool deliver(Event code, ByteView payload) {
     constexpr std::size_t mostWaiting = 4096;
     if (!completion_) return true;
-    if (waiting_.size() >= mostWaiting) return false;
+    if (waiting_.size() >= drvbus::eventQueueLimit(code, mostWaiting)) return false;
     waiting_.emplace_back(code, copyOf(payload));
     fillSlot();
     return true;

@@ -123,8 +123,8 @@ TEST_F(VirtualRadioTest, TheEventRingWrapsAnywhereAndDropsWhatHasNoRoom) {
   const NotificationPort port{queue, [&](auto) { drain(*ring, received); }};
   ASSERT_EQ(connection.callAsync(selectors::registerEventPipe, {}, port), 0);
 
-  for (std::uint8_t code = 1; code < 200; ++code) {
-    sent.emplace_back(code, ByteString(code % 37, code));
+  for (int code = 1001; code < 1200; ++code) {  // None of these codes stands for a received frame.
+    sent.emplace_back(code, ByteString(code % 37, static_cast<std::uint8_t>(code)));
     host.radio.injectEvent(Role::fennel, Event{code}, sent.back().second);
     host.radio.injectEvent(Role::infrastructure, Event{code});
     if (code % 2 == 1) simulation.settle();

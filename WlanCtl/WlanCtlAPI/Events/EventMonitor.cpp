@@ -69,11 +69,17 @@ void EventMonitor::stopPipe() const { binding_->userClient.call(selectors::stopE
 
 void EventMonitor::drainPipe() {
   if (isHalted_) return;
-  const bool hasMore = ring_->drain([this](const EventMessage& message) {
+  const auto handle = [this](const EventMessage& message) {
     receive(message);
     return !isHalted_;
-  });
-  if (hasMore) drainLater_({});
+  };
+  // The ring of a removed interface is read to its end at once. Nothing more can be written to it, and the news of the
+  // removal, which may be waiting on this queue, must not overtake its events.
+  const auto isRemoved = [this] { return binding_->userClient.mapEventRing() == nullptr; };
+  while (ring_->drain(handle)) {
+    drainLater_({});
+    if (!isRemoved()) return;
+  }
 }
 
 void EventMonitor::startSocket(const platform::SerialQueue& queue, bool isRunLoop) {

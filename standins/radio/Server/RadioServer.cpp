@@ -1,5 +1,6 @@
 #include "standins/radio/Server/RadioServer.h"
 
+#include "platform/drvbus/EventQueueLimit.h"
 #include "platform/log/DropCounter.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/notices/Notices.h"
@@ -16,7 +17,7 @@ using radioport::RadioObserver;
 /// keeps memory flat under a flood, and an answer never waits behind more than a short backlog.
 class RemoteObserver final : public RadioObserver {
  public:
-  static constexpr std::size_t largestEventBacklog = 256 << 10;
+  static constexpr std::size_t largestEventBacklog = 512 << 10;
 
   /// The connection keeps the session alive that owns this object.
   explicit RemoteObserver(msgport::Connection& connection)
@@ -27,7 +28,7 @@ class RemoteObserver final : public RadioObserver {
   }
 
   void event(Role role, drvbus::Event code, const ByteString& payload) override {
-    if (connection_.backlogSize() > largestEventBacklog) return drops_.countDrop();
+    if (connection_.backlogSize() > drvbus::eventQueueLimit(code, largestEventBacklog)) return drops_.countDrop();
     connection_.call<&RadioObserver::event>(role, code, payload);
   }
 

@@ -18,9 +18,9 @@ using radioport::RadioProtocol;
 
 struct EventCounter final : radioport::RadioObserver {
   void interfaces(const radioport::InterfaceTable&) override {}
-  void event(Role, drvbus::Event, const ByteString&) override { ++count; }
+  void event(Role, drvbus::Event code, const ByteString&) override { ++counts[code]; }
 
-  std::size_t count = 0;
+  std::map<drvbus::Event, std::size_t> counts;
 };
 
 struct RadioServerTest : testing::Test {
@@ -106,14 +106,17 @@ TEST_F(RadioServerTest, DropsAndCountsTheEventsOfAClientThatIsBehindAndKeepsItsC
   for (std::size_t sent = 0; sent < burst; ++sent) {
     radio.injectEvent(Role::fennel, drvbus::Event::fennelActionFrame, ByteString(drvbus::largestEventPayload));
   }
+  radio.injectEvent(Role::fennel, drvbus::Event::resetInterface);
   EXPECT_FALSE(std::holds_alternative<Failure>(ask<&RadioProtocol::leave>(client)));
-  EXPECT_THAT(client.events->count, testing::AllOf(testing::Gt(0U), testing::Lt(burst / 16)));
+  auto& counts = client.events->counts;
+  EXPECT_EQ(counts[drvbus::Event::resetInterface], 1U);
+  EXPECT_THAT(counts[drvbus::Event::fennelActionFrame], testing::AllOf(testing::Gt(0U), testing::Lt(burst / 16)));
   EXPECT_TRUE(log.contains("dropped 2048 events for process"));
 
-  client.events->count = 0;
+  counts.clear();
   radio.injectEvent(Role::fennel, drvbus::Event::fennelActionFrame);
   simulation.settle();
-  EXPECT_EQ(client.events->count, 1U);
+  EXPECT_EQ(counts[drvbus::Event::fennelActionFrame], 1U);
 }
 
 }  // namespace
