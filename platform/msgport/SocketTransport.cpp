@@ -85,7 +85,9 @@ class SocketPort final : public Port {
     checked(bind(socket_.get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address), endpoint.name);
     // Every user may connect, because entitlements decide who is admitted.
     if (!endpoint.anonymousOwner) checked(chmod(address->sun_path, 0666), address->sun_path);
-    checked(::listen(socket_.get(), SOMAXCONN), endpoint.name);
+    // A client waits behind the whole backlog, which a process that connects in a loop keeps full.
+    constexpr int backlog = 256;
+    checked(::listen(socket_.get(), backlog), endpoint.name);
   }
 
   std::unique_ptr<Stream> accept() override {
