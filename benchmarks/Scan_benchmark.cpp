@@ -15,7 +15,7 @@ MACAddress bssidOf(int index) {
 }
 ByteString ssidOf(int index) { return copyOf(asBytes(fmt::format("Network {}", index))); }
 
-/// What a well-equipped access point sends, filled up to the room of a record. It announces the next one.
+/// What a well-equipped access point sends, filled up to the capacity of a record. It announces the next one.
 ByteString elementsOf(int index, const ByteString& nextSSID) {
   const auto report =
       "000d 8305 ff"_hex + copyOf(bssidOf(index + 1)) + copyOf(bytesOf(shortSSIDOf(nextSSID))) + "42 00"_hex;

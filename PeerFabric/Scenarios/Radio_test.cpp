@@ -1,4 +1,4 @@
-// The whole road from the daemon's driver object through device, library and radio to the air, and back as events.
+// The whole way from the daemon's driver object through device, library and radio to the air, and back as events.
 
 #include <deque>
 #include <filesystem>

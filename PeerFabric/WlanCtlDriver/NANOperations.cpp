@@ -108,10 +108,10 @@ void WlanCtlDriver::setRoleConfiguration(const NANElectionParameters& parameters
 }
 
 void WlanCtlDriver::validateAttributes(const NANAttribute::List& attributes) {
-  constexpr std::size_t room = 255;
+  constexpr std::size_t capacity = 255;
   std::size_t total = 0;
   for (const auto& attribute : attributes) total += carriedSize(attribute);
-  if (total > room) throw WiFiError{Morvane80211Status::insufficientMemory};
+  if (total > capacity) throw WiFiError{Morvane80211Status::insufficientMemory};
 }
 
 void WlanCtlDriver::publish(const NANPublish::Configuration& configuration) {

@@ -21,8 +21,9 @@ bool passesSanityTest(const Binding& binding) {
   drvbus::RequestBlock block{.command = drvbus::getCommand, .request{.type = rawValue(Request::driverVersion)}};
   platform::setFixedFieldText(block.request.interfaceName, binding.interfaceName);
   char version[257]{};
-  const auto room = platform::mutableBytesOf(version).first(sizeof version - 1);
-  if (const auto status = binding.userClient.call(drvbus::selectors::request, platform::bytesOf(block), room).status) {
+  const auto output = platform::mutableBytesOf(version).first(sizeof version - 1);
+  if (const auto status =
+          binding.userClient.call(drvbus::selectors::request, platform::bytesOf(block), output).status) {
     logger.log("{}: {} Driver version query failed with {}", bindFunction, binding.interfaceName, LoggedStatus{status});
     return false;
   }

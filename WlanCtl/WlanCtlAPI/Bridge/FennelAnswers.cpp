@@ -36,7 +36,7 @@ constexpr auto peerFields = [] {
     const std::string_view key = field.key;
     if (key == "STATION_FENNEL_ELECTION_METRIC") field.kind = i32;
     if (key == "STATION_FENNEL_SERVICES") {
-      field.kind = slot(field.kind.size, serviceName).times(field.kind.room).countedAt(field.kind.countOffset, 1);
+      field.kind = slot(field.kind.size, serviceName).times(field.kind.capacity).countedAt(field.kind.countOffset, 1);
     }
   }
   return table;
@@ -77,10 +77,10 @@ void fillOne(platform::MutableBytes bytes, const Kind& kind, const Value& value)
 
 void fillField(RecordWriter record, const Field& field, const Value& value) {
   const auto& kind = field.kind;
-  if (kind.room == 0) return fillOne(record.bytes(field.offset, kind.size), kind, value);
+  if (kind.capacity == 0) return fillOne(record.bytes(field.offset, kind.size), kind, value);
 
   const auto* entries = value.get<Array>();
-  const auto count = std::min<std::uint64_t>(entries != nullptr ? entries->size() : 0, kind.room);
+  const auto count = std::min<std::uint64_t>(entries != nullptr ? entries->size() : 0, kind.capacity);
   for (std::size_t index = 0; index < count; ++index) {
     fillOne(record.bytes(field.offset + index * kind.size, kind.size), kind, (*entries)[index]);
   }

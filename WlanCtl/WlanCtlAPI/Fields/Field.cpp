@@ -52,8 +52,8 @@ Value signedNumber(std::uint64_t bits, std::size_t size) {
 
 /// Counts the entries in use for a list, and the bytes in use for any other kind.
 std::size_t usedCount(RecordReader record, const Kind& kind) {
-  const std::uint64_t room = kind.room != 0 ? kind.room : kind.size;
-  return kind.countSize != 0 ? std::min(room, loadBits(record.bytes(kind.countOffset, kind.countSize))) : room;
+  const std::uint64_t capacity = kind.capacity != 0 ? kind.capacity : kind.size;
+  return kind.countSize != 0 ? std::min(capacity, loadBits(record.bytes(kind.countOffset, kind.countSize))) : capacity;
 }
 
 bool isZero(RecordReader record, const Field& field) {
@@ -65,7 +65,7 @@ bool isZero(RecordReader record, const Field& field) {
 
 bool isOverlong(RecordReader record, const Kind& kind) {
   const std::size_t closingZero = kind.form == Form::text ? 1 : 0;
-  return kind.room == 0 && loadBits(record.bytes(kind.countOffset, kind.countSize)) + closingZero > kind.size;
+  return kind.capacity == 0 && loadBits(record.bytes(kind.countOffset, kind.countSize)) + closingZero > kind.size;
 }
 
 /// Returns null if the field's flags leave it out.
@@ -123,7 +123,7 @@ std::optional<std::uint64_t> bitsOf(const Value& value, const Kind& kind, unsign
 std::optional<ByteView> bytesOf(const Value& value, const Kind& kind) {
   if (kind.form == Form::data) {
     const auto* data = value.get<ByteString>();
-    const bool mayBeShorter = kind.countSize != 0 && kind.room == 0;
+    const bool mayBeShorter = kind.countSize != 0 && kind.capacity == 0;
     if (data == nullptr || data->size() > kind.size || (data->size() < kind.size && !mayBeShorter)) return std::nullopt;
     return *data;
   }
@@ -174,7 +174,7 @@ std::optional<std::size_t> writeOne(MutableBytes bytes, const Kind& kind, const 
 /// Returns the number of entries, or none if the value does not fit.
 std::optional<std::size_t> writeList(RecordWriter list, const Kind& kind, const Value& value, unsigned flags) {
   const auto* entries = value.get<Array>();
-  if (entries == nullptr || entries->size() > kind.room) return std::nullopt;
+  if (entries == nullptr || entries->size() > kind.capacity) return std::nullopt;
   for (std::size_t index = 0; index < entries->size(); ++index) {
     const auto written = writeOne(list.bytes(index * kind.size, kind.size), kind, (*entries)[index], flags);
     if (!written && (flags & fields::lenient) == 0) return std::nullopt;
@@ -186,12 +186,12 @@ std::optional<std::size_t> writeList(RecordWriter list, const Kind& kind, const 
 
 Value readValue(RecordReader record, std::size_t offset, const Kind& kind) {
   const auto count = usedCount(record, kind);
-  if (kind.room == 0) {
+  if (kind.capacity == 0) {
     if (kind.countSize == 0 && !record.holds(offset, kind.size)) return {};
     return readOne(record.bytes(offset, count), kind);
   }
   Array list;
-  for (const auto entry : record.entries(offset, kind.size, count, kind.room)) {
+  for (const auto entry : record.entries(offset, kind.size, count, kind.capacity)) {
     if (auto value = readOne(entry.bytes(), kind); !value.isNull()) list.push_back(std::move(value));
   }
   return list;
@@ -212,8 +212,8 @@ Dictionary readFields(RecordReader record, Fields table) {
 
 bool writeValue(RecordWriter record, std::size_t offset, const Kind& kind, const Value& value, unsigned flags) {
   const auto bytes = record.bytes(offset, kind.extent());
-  const auto count = kind.room != 0 ? writeList(bytes, kind, value, flags) : writeOne(bytes, kind, value, flags);
-  if (!count) return kind.room == 0 && (flags & fields::lenient) != 0;
+  const auto count = kind.capacity != 0 ? writeList(bytes, kind, value, flags) : writeOne(bytes, kind, value, flags);
+  if (!count) return kind.capacity == 0 && (flags & fields::lenient) != 0;
   storeBits(record.bytes(kind.countOffset, kind.countSize), *count);
   return true;
 }

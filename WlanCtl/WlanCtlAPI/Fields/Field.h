@@ -44,14 +44,14 @@ struct Kind {
   std::uint64_t mask = 0;         ///< The bits that an integer or Boolean occupies; 0 for all of them.
   const Field* fields = nullptr;  ///< The rows of a dictionary or slot, with offsets from its start.
   std::size_t fieldCount = 0;
-  std::uint32_t room = 0;  ///< The capacity of a list; 0 for a single value.
+  std::uint32_t capacity = 0;  ///< The capacity of a list; 0 for a single value.
   std::uint32_t countOffset = 0;
   std::uint8_t countSize = 0;  ///< The count's width; 0 if there is no count and the whole capacity is used.
 
   /// Makes a list of `entries` values of this kind.
   constexpr Kind times(std::uint32_t entries) const {
     auto list = *this;
-    list.room = entries;
+    list.capacity = entries;
     return list;
   }
 
@@ -66,7 +66,7 @@ struct Kind {
     return counted;
   }
 
-  constexpr std::size_t extent() const { return std::size_t{size} * std::max(room, 1U); }
+  constexpr std::size_t extent() const { return std::size_t{size} * std::max(capacity, 1U); }
 };
 
 using Fields = std::span<const Field>;

@@ -33,12 +33,12 @@ class RecordReader {
     return field.substr(0, field.find('\0'));
   }
 
-  /// Gives the entries of a list. The `count` that the record claims is limited to the list's capacity, `room`, and to
+  /// Gives the entries of a list. The `count` that the record claims is limited to the list's `capacity` and to
   /// the bytes present.
   std::vector<RecordReader> entries(std::size_t offset, std::size_t entrySize, std::size_t count,
-                                    std::size_t room) const {
+                                    std::size_t capacity) const {
     std::vector<RecordReader> entries;
-    for (; entries.size() < std::min(count, room) && holds(offset, entrySize); offset += entrySize) {
+    for (; entries.size() < std::min(count, capacity) && holds(offset, entrySize); offset += entrySize) {
       entries.emplace_back(bytes(offset, entrySize));
     }
     return entries;

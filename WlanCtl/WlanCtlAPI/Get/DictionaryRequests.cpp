@@ -252,7 +252,7 @@ std::int32_t getCustomElement(Query& query, Dictionary& dictionary) {
 std::int32_t getWakeParameters(Query& query, Dictionary& into) {
   // On the way to the driver, the count and the lengths state the record's capacity.
   auto record = makeRecord(wakeParametersLength, versioned);
-  const Array emptyPatterns(wakePatterns.kind.room, ByteString(wakePattern.kind.size));
+  const Array emptyPatterns(wakePatterns.kind.capacity, ByteString(wakePattern.kind.size));
   std::ignore = writeValue(record, wakePatterns.offset, wakePatterns.kind, emptyPatterns);
 
   if (const auto status = fetchFields(query, record, wakeFields, into)) return status;

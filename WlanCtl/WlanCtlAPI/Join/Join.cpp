@@ -24,11 +24,11 @@ constexpr Field networkFields[] = {
 /// An invalid scope is left out, and the join goes ahead.
 void takeColocatedScope(AssociationRecord& record, const Value& value) {
   const auto scope = value.as<std::string>().value_or("");
-  const auto room = record.colocated_scope.size();
-  if (const auto length = platform::utf16Length(scope); length == 0 || length >= room) {
+  const auto capacity = record.colocated_scope.size();
+  if (const auto length = platform::utf16Length(scope); length == 0 || length >= capacity) {
     logger.logError("{}: Invalid length for colocatedNetworkScopeId = {}. Max allowed = {}", joinFunctionName, length,
-                    room);
-  } else if (scope.size() >= room || !platform::isValidUTF8(scope)) {
+                    capacity);
+  } else if (scope.size() >= capacity || !platform::isValidUTF8(scope)) {
     logger.logError("{}: Invalid colocatedNetworkScopeId", joinFunctionName);
   } else {
     record.colocated_scope_len = platform::setFixedFieldText(record.colocated_scope, scope);

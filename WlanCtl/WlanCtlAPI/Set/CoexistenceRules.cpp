@@ -44,7 +44,7 @@ bool writeLists(RecordWriter slot, Fields lists, const char* countKey, const Val
   const auto stated = fieldNumber<std::uint32_t>(profile[countKey]);
   return stated && std::ranges::all_of(lists, [&](const Field& list) {
            return *stated == 0 ||
-                  writeFirst(slot, list.offset, list.kind, profile[list.key], std::min(*stated, list.kind.room));
+                  writeFirst(slot, list.offset, list.kind, profile[list.key], std::min(*stated, list.kind.capacity));
          });
 }
 

@@ -26,7 +26,7 @@ bool writeCuttingLists(RecordWriter record, Fields table, Dictionary from) {
   for (const auto& field : table) {
     auto* value = from.find(field.key);
     auto* list = value != nullptr ? value->get<Array>() : nullptr;
-    if (list != nullptr && list->size() > field.kind.room) list->resize(field.kind.room);
+    if (list != nullptr && list->size() > field.kind.capacity) list->resize(field.kind.capacity);
   }
   return writeFields(record, table, from);
 }
@@ -34,7 +34,7 @@ bool writeCuttingLists(RecordWriter record, Fields table, Dictionary from) {
 /// Returns the valid SSIDs, up to the list's capacity.
 Array usableOffloadSSIDs(const Array& given) {
   Array usable;
-  for (std::size_t index = 0; index < given.size() && usable.size() < offloadSSIDList.room; ++index) {
+  for (std::size_t index = 0; index < given.size() && usable.size() < offloadSSIDList.capacity; ++index) {
     const auto* name = given[index].get<ByteString>();
     if (const auto length = name != nullptr ? name->size() : 0; length == 0 || length > longestSSID) {
       logger.log("_getOffloadScanParams(): Index[{:3}], Invalid SSID length[{}] ... skipping", index, length);

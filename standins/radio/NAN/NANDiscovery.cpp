@@ -138,10 +138,10 @@ std::int32_t NANDiscovery::subscribe(const morvane80211_nan_subscribe_data& reco
   return start(subscribes_, chip_.configuration.mostSubscribes, std::move(*instance));
 }
 
-std::int32_t NANDiscovery::start(Instances& instances, std::size_t room, Instance instance) {
+std::int32_t NANDiscovery::start(Instances& instances, std::size_t capacity, Instance instance) {
   if (!link_.isOpen()) return errors::networkDown;
   const auto running = instances.find(instance.message.instanceID);
-  if (running == instances.end() && instances.size() >= room) return errors::noSpace;
+  if (running == instances.end() && instances.size() >= capacity) return errors::noSpace;
 
   const bool isNews = running == instances.end() || !saysTheSame(running->second.message, instance.message);
   if (isNews) {

@@ -42,7 +42,7 @@ class NANDiscovery {
 
   std::int32_t publish(const drvbus::morvane80211_nan_publish_data& record);
   std::int32_t subscribe(const drvbus::morvane80211_nan_subscribe_data& record);
-  std::int32_t start(Instances& instances, std::size_t room, Instance instance);
+  std::int32_t start(Instances& instances, std::size_t capacity, Instance instance);
   std::int32_t sendFollowUp(const drvbus::morvane80211_nan_follow_up_transmit_data& record);
   const Instance* find(std::uint8_t instanceID) const;
 
