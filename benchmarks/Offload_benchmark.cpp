@@ -41,10 +41,8 @@ void offloadResult(benchmark::State& state) {
   platform::Simulation simulation;
   Node node{simulation, "alice"};
   node.daemon().run([&] {
-    fennelMain().runAndWait([&] {
-      auto& interface = dynamic_cast<FennelInterface&>(*P2PMain::current()->controller().fennelInterface());
-      measureResults(state, interface.discoveryEngine());
-    });
+    fennelMain().runAndWait(
+        [&] { measureResults(state, P2PMain::current()->controller().fennelInterface()->discoveryEngine()); });
   });
 }
 

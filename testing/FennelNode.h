@@ -31,8 +31,7 @@ class FennelNode : public Node {
   /// Calls `work` with the daemon's Fennel interface, on its queue.
   auto withFennel(const auto& work) {
     return daemon().run([&] {
-      return fennelMain().runAndWait(
-          [&] { return work(static_cast<FennelInterface&>(*P2PMain::current()->controller().fennelInterface())); });
+      return fennelMain().runAndWait([&] { return work(*P2PMain::current()->controller().fennelInterface()); });
     });
   }
 

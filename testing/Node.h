@@ -98,7 +98,6 @@ class Node {
   struct Setup {
     standins::radio::RadioConfiguration radio;
     platform::Dictionary preferences;
-    P2PController::Factories factories;
   };
 
   /// A client program on the machine. Tasks on its queue run as its process, and destroying it kills that process.
@@ -130,7 +129,7 @@ class Node {
   /// Kills the daemon if there is one, and lets a new one come as far as it can without time passing.
   void startDaemon() {
     daemon_.emplace(machine, platform::Process::Identity{"/usr/libexec/peerlinkd"});
-    daemon_->run([&] { P2PMain::launch(setup_.factories); });
+    daemon_->run([] { P2PMain::launch(); });
     simulation_.settle();
   }
 

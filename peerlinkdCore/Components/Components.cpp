@@ -6,7 +6,7 @@ namespace peerlink {
 
 Components::Components(Preferences preferences)
     : preferences{std::move(preferences)}, radioResourceManager{std::make_unique<RadioResourceManager>([this] {
-        return peerCache.fennelInterface.get() != nullptr;
+        return hasFennelInterface.load();
       })} {}
 
 Components::~Components() = default;

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <atomic>
+#include <memory>
+
 #include "PeerFabric/Pairing/LongTermPairingKeyStore.h"
 #include "PeerFabric/Preferences/Preferences.h"
 #include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
-#include "peerlinkdCore/Components/PeerCacheManager.h"
 
 namespace peerlink {
 
@@ -20,7 +22,7 @@ struct Components {
   Preferences preferences;
   LongTermPairingKeyStore longTermKeyStore;
   const std::unique_ptr<RadioResourceManager> radioResourceManager;
-  PeerCacheManager peerCache;
+  std::atomic<bool> hasFennelInterface = false;  ///< It is set on the Fennel queue and read on the NAN queue.
   std::shared_ptr<ActivityCoordinatorControls> activityCoordinator;
   std::weak_ptr<InfrastructureControls> infraInterface;
   EventMetricsCommunicator eventMetrics;

@@ -31,10 +31,8 @@ bool radioHasVirtualInterface(std::string_view role) {
 
 }  // namespace
 
-P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences,
-                             Factories factories)
-    : factories_{std::move(factories)},
-      components_{std::make_shared<Components>(std::move(preferences))},
+P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences)
+    : components_{std::make_shared<Components>(std::move(preferences))},
       infraInterface_{InfrastructureWiFiInterface::make(std::move(driver), components_->preferences)},
       activityCoordinator_{std::make_shared<P2PActivityCoordinator>(
           ActivityLinks{.nan = [this] { return nanInterface(); }, .fennel = [this] { return fennelInterface(); }},
@@ -52,7 +50,7 @@ NANInterface* P2PController::nanInterface() {
   return nanInterface_->get();
 }
 
-FennelControls* P2PController::fennelInterface() {
+FennelInterface* P2PController::fennelInterface() {
   fennelMain().assertCurrent();
   if (!fennelInterface_) fennelInterface_ = makeFennelInterface();
   return fennelInterface_->get();
@@ -115,18 +113,13 @@ std::shared_ptr<RadioDriver> P2PController::createDriver(WiFiInterfaceRole role)
 
 std::shared_ptr<NANInterface> P2PController::makeNANInterface() {
   if (!components_->preferences.nan.get()) return nullptr;
-  auto interface = NANInterface::make(createDriver(WiFiInterfaceRole::nanManagement), components_);
-  components_->peerCache.nanInterface.set(interface);
-  return interface;
+  return NANInterface::make(createDriver(WiFiInterfaceRole::nanManagement), components_);
 }
 
-std::shared_ptr<FennelControls> P2PController::makeFennelInterface() {
+std::shared_ptr<FennelInterface> P2PController::makeFennelInterface() {
   if (!components_->preferences.fennel.get()) return nullptr;
-  const auto driver = createDriver(WiFiInterfaceRole::fennel);
-  std::shared_ptr<FennelControls> interface = factories_.fennelInterface
-                                                  ? factories_.fennelInterface(driver, components_)
-                                                  : FennelInterface::make(driver, components_);
-  components_->peerCache.fennelInterface.set(interface);
+  auto interface = FennelInterface::make(createDriver(WiFiInterfaceRole::fennel), components_);
+  components_->hasFennelInterface = interface != nullptr;
   return interface;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <functional>
+#include <memory>
+#include <optional>
 
 #include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
 #include "PeerFabric/NANService/InternetSharingPolicies.h"
@@ -8,9 +9,10 @@
 
 namespace peerlink {
 
-class FennelWiFiDriver;
+class FennelInterface;
 class InfrastructureWiFiDriver;
 class InfrastructureWiFiInterface;
+class NANInterface;
 class P2PActivityCoordinator;
 class RadioDriver;
 
@@ -18,15 +20,8 @@ class RadioDriver;
 /// only the link's own queue may do. `P2PMain` owns it for the life of the process.
 class P2PController {
  public:
-  /// These let a test put its own parts in the place of the real ones. A part is absent when its factory gives null.
-  struct Factories {
-    /// The driver is null when the radio has refused the interface.
-    std::function<std::shared_ptr<FennelControls>(std::shared_ptr<FennelWiFiDriver>, std::shared_ptr<Components>)>
-        fennelInterface;
-  };
-
   /// The controller is made on the peer-to-peer queue.
-  P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences, Factories factories);
+  P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences);
   P2PController(const P2PController&) = delete;
 
   Components& components() const { return *components_; }
@@ -35,7 +30,7 @@ class P2PController {
   /// Gives null when the preferences forbid NAN or the interface could not be made. A failure is final.
   NANInterface* nanInterface();
   /// Gives null in the same cases, but a failed creation is tried again whenever the radio is switched on or off.
-  FennelControls* fennelInterface();
+  FennelInterface* fennelInterface();
 
   /// A daemon that was killed leaves its services running in the radio. If the driver says that NAN is on, this makes
   /// the NAN interface at once, which switches NAN off. It is called on the NAN queue.
@@ -48,22 +43,21 @@ class P2PController {
   std::shared_ptr<InternetSharingAutomaticProviderPolicy> lowLatencyInternetProviderPolicy();
 
  private:
-  /// The optional is empty until the part is first asked for. From then on, null means that the part is absent.
+  /// The optional is empty until the interface is first asked for. From then on, null means that there is none.
   template <class T>
   using Lazy = std::optional<std::shared_ptr<T>>;
 
   std::shared_ptr<RadioDriver> createDriver(WiFiInterfaceRole role) const;
   std::shared_ptr<NANInterface> makeNANInterface();
-  std::shared_ptr<FennelControls> makeFennelInterface();
+  std::shared_ptr<FennelInterface> makeFennelInterface();
   void adoptSecondaryInterfaces(int retriesLeft);
   void relayPowerState(bool isOn);
 
-  const Factories factories_;
   const std::shared_ptr<Components> components_;
   const std::shared_ptr<InfrastructureWiFiInterface> infraInterface_;
   const std::shared_ptr<P2PActivityCoordinator> activityCoordinator_;
   Lazy<NANInterface> nanInterface_;
-  Lazy<FennelControls> fennelInterface_;
+  Lazy<FennelInterface> fennelInterface_;
   std::shared_ptr<InternetSharingAutomaticRequesterPolicy> requesterPolicy_;
   std::shared_ptr<InternetSharingAutomaticProviderPolicy> providerPolicy_;
 };

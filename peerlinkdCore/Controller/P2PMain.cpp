@@ -8,8 +8,8 @@
 #include "PeerFabric/Sandbox/Sandbox.h"
 #include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
-#include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Controller/RequestDispatcher.h"
+#include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/drvbus/Registry.h"
 #include "platform/queue/Process.h"
@@ -25,8 +25,6 @@ constexpr std::string_view sandboxProfile = "morvanesys.peerlinkd";
 /// Waits for the radio's infrastructure interface, then brings the daemon up and holds it.
 class Launcher {
  public:
-  explicit Launcher(P2PController::Factories factories) : factories_{std::move(factories)} {}
-
   P2PMain* main() { return main_ ? &*main_ : nullptr; }
 
   void waitForRadio() {
@@ -53,26 +51,25 @@ class Launcher {
     auto driver = device ? makeInfrastructureDriver<WlanCtlDriver>(device) : nullptr;
     if (!driver) return false;
     try {
-      main_.emplace(std::move(driver), std::move(factories_));
+      main_.emplace(std::move(driver));
     } catch (const std::system_error& error) {
       startLogger.logError("Cannot offer the service {}: {}", hopkit::peerlinkServiceName, error.what());
     }
     return main_.has_value();
   }
 
-  P2PController::Factories factories_;
   platform::drvbus::Registry::Watch watch_;
   std::optional<P2PMain> main_;
 };
 
 }  // namespace
 
-void P2PMain::launch(P2PController::Factories factories) {
+void P2PMain::launch() {
   platform::msgport::prepareForSandbox();
   if (!Sandbox::enter(sandboxProfile) || !Sandbox::check()) Process::current().exit(EXIT_FAILURE);
   startLogger.log("Peerlink version: Peerlink-{} {} {}", PEERLINK_VERSION, __DATE__, __TIME__);
 
-  const auto launcher = std::make_shared<Launcher>(std::move(factories));
+  const auto launcher = std::make_shared<Launcher>();
   Process::current().keep(launcher);
   Process::current().the<std::weak_ptr<Launcher>>() = launcher;
   p2pMain().async([launcher] { launcher->waitForRadio(); });
@@ -83,8 +80,8 @@ P2PMain* P2PMain::current() {
   return launcher ? launcher->main() : nullptr;
 }
 
-P2PMain::P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver, P2PController::Factories factories)
-    : controller_{std::move(driver), Preferences{makeDaemonPreferencesStorage()}, std::move(factories)},
+P2PMain::P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver)
+    : controller_{std::move(driver), Preferences{makeDaemonPreferencesStorage()}},
       msgportServer_{hopkit::peerlinkServiceName, hopkit::peerlinkEntitlement,
                      [this](const auto& session) { RequestDispatcher::accept(controller_, session); }} {
   p2pMain().assertCurrent();

@@ -12,12 +12,12 @@ class P2PMain {
  public:
   /// This is all that `main()` does. It enters the sandbox and returns; the daemon comes up on its queues once the
   /// radio is there. The process ends with status 1 when that fails, and with 0 after SIGTERM or SIGINT.
-  static void launch(P2PController::Factories factories = {});
+  static void launch();
   /// Gives the daemon of the current process, or null until it has come up.
   static P2PMain* current();
 
   /// Throws `std::system_error` when it cannot offer its service.
-  P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver, P2PController::Factories factories);
+  explicit P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver);
 
   void start();
 

@@ -9,8 +9,8 @@
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/NANAvailability/NANBitmap.h"
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
-#include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Controller/ResponderCreation.h"
+#include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
@@ -73,15 +73,15 @@ PeerlinkError RequestDispatcher::usingNANInterface(const std::function<void(NANI
   return isOn(nanMain()) ? use(controller_.nanInterface(), "NAN", body) : PeerlinkError::invalidRequest;
 }
 
-PeerlinkError RequestDispatcher::usingFennelInterface(const std::function<void(FennelControls&)>& body) const {
+PeerlinkError RequestDispatcher::usingFennelInterface(const std::function<void(FennelInterface&)>& body) const {
   takeRequest();
   return isOn(fennelMain()) ? use(controller_.fennelInterface(), "Fennel", body) : PeerlinkError::invalidRequest;
 }
 
 template <class Question>
 auto RequestDispatcher::askFennel(Question question) const {
-  std::invoke_result_t<Question, FennelControls&> answer{};
-  usingFennelInterface([&](FennelControls& fennel) { answer = question(fennel); });
+  std::invoke_result_t<Question, FennelInterface&> answer{};
+  usingFennelInterface([&](FennelInterface& fennel) { answer = question(fennel); });
   return answer;
 }
 
@@ -127,36 +127,36 @@ void RequestDispatcher::queryCurrentDeviceCapabilities(
 
 void RequestDispatcher::startMonitoringFennelState(hopkit::PeerlinkFennelStateMonitorConfiguration configuration,
                                                    Reply<PeerlinkError> reply) {
-  reply(usingFennelInterface([&](FennelControls& fennel) { fennel.monitorState(session_, configuration); }));
+  reply(usingFennelInterface([&](FennelInterface& fennel) { fennel.monitorState(session_, configuration); }));
 }
 
 void RequestDispatcher::queryFennelState(Reply<std::optional<hopkit::PeerlinkFennelState>> reply) {
   reply(askFennel(
-      [](FennelControls& fennel) { return std::optional{fennel.stateObject(/*includingChannelSequence=*/true)}; }));
+      [](FennelInterface& fennel) { return std::optional{fennel.stateObject(/*includingChannelSequence=*/true)}; }));
 }
 
 void RequestDispatcher::queryAverageRSSIForFennelPeer(hopkit::WiFiMACAddress address, Reply<std::int32_t> reply) {
-  reply(askFennel([&](FennelControls& fennel) {
-    const auto* peer = fennel.peer(WiFiAddress::fromMacAddress(address));
+  reply(askFennel([&](FennelInterface& fennel) {
+    const auto* peer = fennel.peers().find(WiFiAddress::fromMacAddress(address));
     return peer != nullptr ? peer->averageRSSI().value_or(0) : 0;
   }));
 }
 
 void RequestDispatcher::queryPeers(Reply<PeerlinkError> reply) {
   const auto code =
-      usingFennelInterface([&](FennelControls& fennel) { fennel.queryPeers(session_, std::exchange(reply, {})); });
+      usingFennelInterface([&](FennelInterface& fennel) { fennel.queryPeers(session_, std::exchange(reply, {})); });
   if (code != PeerlinkError::success) reply(code);
 }
 
 void RequestDispatcher::queryFennelStatistics(Reply<Dictionary> reply) {
-  reply(askFennel([](FennelControls& fennel) {
+  reply(askFennel([](FennelInterface& fennel) {
     const auto record = fennel.driver().statistics();
     return record ? FennelStatistics::driverKeyedDictionary(*record) : Dictionary{};
   }));
 }
 
 void RequestDispatcher::queryFennelLowLatencyStatistics(Reply<Dictionary> reply) {
-  reply(askFennel([](FennelControls& fennel) { return fennel.lowLatencyStatisticsDictionary(); }));
+  reply(askFennel([](FennelInterface& fennel) { return fennel.lowLatencyStatisticsDictionary(); }));
 }
 
 void RequestDispatcher::queryVidcastConnectivity(hopkit::FennelTrafficRegistrationConfiguration configuration,

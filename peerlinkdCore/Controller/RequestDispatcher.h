@@ -43,7 +43,7 @@ class RequestDispatcher final : public hopkit::PeerlinkMsgportProtocol {
 
   /// Both take the request, run `body` with the interface, and give the code for the client.
   PeerlinkError usingNANInterface(const std::function<void(NANInterface&)>& body) const;
-  PeerlinkError usingFennelInterface(const std::function<void(FennelControls&)>& body) const;
+  PeerlinkError usingFennelInterface(const std::function<void(FennelInterface&)>& body) const;
   template <class Interface>
   PeerlinkError use(Interface* interface, std::string_view link, const std::function<void(Interface&)>& body) const;
 

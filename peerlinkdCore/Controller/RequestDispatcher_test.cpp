@@ -1,15 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "PeerFabric/Driver/FennelWiFiDriver.h"
-#include "PeerFabric/Fennel/FennelPeer.h"
-#include "frameworks/hopkit/FennelMsgportDelegates.h"
 #include "frameworks/hopkit/PeerlinkClient.h"
-#include "frameworks/hopkit/PeerlinkFennelStateMonitor.h"
 #include "frameworks/hopkit/PeerlinkMsgportConnection.h"
-#include "peerlinkdCore/Components/FennelControls.h"
 #include "platform/log/Log.h"
 #include "testing/AwaitResult.h"
-#include "testing/Node.h"
+#include "testing/FennelNode.h"
 
 namespace peerlink {
 namespace {
@@ -21,58 +16,6 @@ using Requests = hopkit::PeerlinkMsgportProtocol;
 using enum PeerlinkEndpointType;
 
 constexpr hopkit::WiFiMACAddress knownPeer{{2, 0, 0, 0, 0, 1}};
-
-class FakeFennel final : public FennelControls {
- public:
-  explicit FakeFennel(std::shared_ptr<FennelWiFiDriver> driver) : driver_{std::move(driver)} {
-    peer_.average2_4RSSI = -60;
-  }
-
-  FennelWiFiDriver& driver() override { return *driver_; }
-  const FennelPeer* peer(const WiFiAddress& address) const override {
-    return address.address == knownPeer.data ? &peer_ : nullptr;
-  }
-  hopkit::PeerlinkFennelState stateObject(bool withSequence) override {
-    return {.interfaceName = driver_->interfaceName(),
-            .channelSequence = std::vector<hopkit::WiFiChannel>(withSequence ? 16 : 0)};
-  }
-  Dictionary lowLatencyStatisticsDictionary() override { return {{"LL_STATS_SAME_SSID", true}}; }
-  std::int32_t queryVidcastConnectivity(const WiFiAddress&) override { return 16; }
-
-  void monitorState(const std::shared_ptr<MsgportSession>& session,
-                    const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) override {
-    using Delegate = hopkit::PeerlinkFennelStateMonitorMsgportDelegate;
-    session->setInvalidationHandler([this] { calls.emplace_back("monitor gone"); });
-    calls.push_back(fmt::format("monitor {:#x}", configuration.options));
-    session->remoteObjectProxy<Delegate>().call<&Delegate::updatedRealtimeMode>(true);
-  }
-
-  void queryPeers(const std::shared_ptr<MsgportSession>& session, Reply<PeerlinkError> reply) override {
-    using Delegate = hopkit::PeerlinkFennelPeerQueryMsgportDelegate;
-    session->remoteObjectProxy<Delegate>().call<&Delegate::addedPeer>(
-        Dictionary{{"name", "tv"}}, [reply = std::move(reply)](const auto&) mutable { reply(PeerlinkError::success); });
-  }
-
-  void reserveTrafficRegistrations(const Registration&) override {}
-  void unreserveTrafficRegistrations(const Registration&) override {}
-  void setTrafficRegistration(const Registration&) override {}
-  void updateTrafficRegistration(const Registration&) override {}
-  void clearTrafficRegistration(const Registration&) override {}
-  void beginTransaction(hopkit::PeerlinkSPITransactionType) override {}
-  void endTransaction(hopkit::PeerlinkSPITransactionType) override {}
-  void suspend() override {}
-  void resume() override {}
-
-  void serveSonarOffload(const std::shared_ptr<MsgportSession>&) override {}
-  void updatedPowerState(bool isOn) override { calls.emplace_back(isOn ? "on" : "off"); }
-  void shutDown() override { calls.emplace_back("shut down"); }
-
-  std::vector<std::string> calls;
-
- private:
-  std::shared_ptr<FennelWiFiDriver> driver_;
-  FennelPeer peer_{WiFiAddress::fromMacAddress(knownPeer)};
-};
 
 class Dispatcher : public testing::Test {
  protected:
@@ -95,28 +38,15 @@ class Dispatcher : public testing::Test {
         simulation, [&](auto done) { (PeerlinkClient{node->client.queue}.*method)(argument..., done); });
   }
 
-  void start(Node::Setup setup = {}) { node.emplace(simulation, "alice", std::move(setup)); }
-
-  void startWithFennel() {
-    start({.factories = {.fennelInterface = [this](auto driver, auto) -> std::shared_ptr<FennelControls> {
-             ++fennelAttempts;
-             if (!isFennelReady) return nullptr;
-             auto made = std::make_shared<FakeFennel>(std::move(driver));
-             fake = made.get();
-             return made;
-           }}});
-  }
+  void start(Node::Setup setup = {}) { node.emplace(simulation, "alice", 0, std::move(setup)); }
 
   platform::Simulation simulation;
   platform::LogCapture log;
-  std::optional<Node> node;
-  bool isFennelReady = true;
-  int fennelAttempts = 0;
-  FakeFennel* fake = nullptr;
+  std::optional<FennelNode> node;
 };
 
 TEST_F(Dispatcher, ARequestOnTheWrongEndpointTouchesNoLink) {
-  startWithFennel();
+  start();
   node->radio().recordRequests();
   const hopkit::FennelTrafficRegistrationConfiguration connectivity{hopkit::services::vidcastConnectivity};
   EXPECT_EQ(ask<&Requests::createSubscribe>(peerToPeer, hopkit::WiFiAwareSubscribeConfiguration{"chat"}),
@@ -128,7 +58,6 @@ TEST_F(Dispatcher, ARequestOnTheWrongEndpointTouchesNoLink) {
   EXPECT_EQ(ask<&Requests::queryAverageRSSIForFennelPeer>(nan, knownPeer), "0");
   EXPECT_EQ(ask<&Requests::queryVidcastConnectivity>(nan, connectivity), "22");
   EXPECT_EQ(ask<&Requests::dump>(peerToPeer, std::vector<std::string>{"all"}, 3), "Invalid Request");
-  EXPECT_EQ(fennelAttempts, 0);
   EXPECT_TRUE(node->radio().requests().empty());
 }
 
@@ -194,50 +123,40 @@ TEST_F(Dispatcher, TellsWhatTheRadioCanDo) {
 }
 
 TEST_F(Dispatcher, PassesFennelQueriesOn) {
-  startWithFennel();
+  start();
+  node->withFennel([](auto& interface) { interface.setTrafficRegistration({hopkit::services::tandem, knownPeer}); });
+  simulation.settle();
+  node->withFennel([](auto& interface) { interface.handle(fennelFrameFrom(WiFiAddress::fromMacAddress(knownPeer))); });
+
   const auto state = query<hopkit::PeerlinkFennelState>(&PeerlinkClient::queryFennelState).value();
   EXPECT_EQ(state.interfaceName, "fennel0");
   EXPECT_EQ(state.channelSequence.size(), 16);
-  EXPECT_EQ(query<std::int32_t>(&PeerlinkClient::queryAverageRSSI, knownPeer).value(), -60);
+  EXPECT_EQ(query<std::int32_t>(&PeerlinkClient::queryAverageRSSI, knownPeer).value(), -50);
   EXPECT_EQ(query<std::int32_t>(&PeerlinkClient::queryAverageRSSI, hopkit::WiFiMACAddress{}).value(), 0);
-  EXPECT_THAT(query<std::vector<Dictionary>>(&PeerlinkClient::queryFennelPeers).value(),
-              ElementsAre(Dictionary{{"name", "tv"}}));
   EXPECT_FALSE(query<Dictionary>(&PeerlinkClient::queryFennelStatistics).value().empty());
-  EXPECT_EQ(query<Dictionary>(&PeerlinkClient::queryFennelLowLatencyStatistics).value()["LL_STATS_SAME_SSID"], true);
+  EXPECT_EQ(query<Dictionary>(&PeerlinkClient::queryFennelLowLatencyStatistics)
+                .value()["LL_STATS_INFRA_DISCONNECTED_POLICY_COUNT"]
+                .integer<int>(),
+            0);
   EXPECT_EQ(query<std::int32_t>(&PeerlinkClient::queryVidcastConnectivity, knownPeer).value(), 16);
   EXPECT_EQ(ask<&Requests::queryVidcastConnectivity>(fennel, hopkit::FennelTrafficRegistrationConfiguration{"Vidcast"}),
             "102");
-  EXPECT_EQ(fennelAttempts, 1);
-}
-
-TEST_F(Dispatcher, AMonitorTakesItsSessionOver) {
-  startWithFennel();
-  bool isRealtime = false;
-  {
-    const hopkit::PeerlinkFennelStateMonitor monitor{node->client.queue,
-                                                     {.updatedRealtimeMode = [&](bool isOn) { isRealtime = isOn; }}};
-    ASSERT_TRUE(simulation.runUntil([&] { return isRealtime; }));
-  }
-  simulation.settle();
-  EXPECT_THAT(fake->calls, ElementsAre("monitor 0x4", "monitor gone"));
 }
 
 TEST_F(Dispatcher, AMissingFennelInterfaceIsTriedAgainOnlyWhenThePowerChanges) {
-  isFennelReady = false;
-  startWithFennel();
+  start();
+  node->radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::virtualInterfaceCreate});
   EXPECT_EQ(ask<&Requests::queryFennelState>(fennel), "none");
-  isFennelReady = true;
+  node->radio().stopRefusing();
   EXPECT_EQ(ask<&Requests::queryFennelState>(fennel), "none");
 
   for (const bool isOn : {false, true}) {
     node->radio().setPower(isOn);
     simulation.runFor(1s);
   }
-  EXPECT_EQ(fennelAttempts, 2);
-  platform::SignalSource::send(platform::Signal::terminate, node->daemon());
-  ASSERT_TRUE(simulation.runUntil([&] { return node->daemon().hasEnded() || fake->calls.size() == 3; }));
-  ASSERT_FALSE(node->daemon().hasEnded());
-  EXPECT_THAT(fake->calls, ElementsAre("off", "on", "shut down"));
+  EXPECT_TRUE(log.contains("WiFi powered off, setting link down"));
+  EXPECT_TRUE(log.contains("WiFi powered on, setting link up"));
+  EXPECT_NE(ask<&Requests::queryFennelState>(fennel), "none");
 }
 
 }  // namespace

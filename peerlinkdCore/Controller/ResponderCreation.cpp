@@ -1,8 +1,8 @@
 #include "peerlinkdCore/Controller/ResponderCreation.h"
 
 #include "peerlinkdCore/Activities/ActivityLog.h"
-#include "peerlinkdCore/Components/FennelControls.h"
 #include "peerlinkdCore/Controller/P2PController.h"
+#include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "peerlinkdCore/NANOffload/WiFiAwareSonarOffload.h"
 #include "peerlinkdCore/Responders/P2PTrafficPolicyResponder.h"

@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "platform/log/Log.h"
+#include "platform/queue/SignalSource.h"
 #include "testing/SonarService.h"
 
 namespace peerlink {
@@ -37,9 +39,7 @@ struct FennelDiscovery : testing::Test {
   }
   static void withEngine(Node& node, const std::function<void(FennelDiscoveryEngine&)>& work) {
     node.daemon().run([&] {
-      fennelMain().runAndWait([&] {
-        work(dynamic_cast<FennelInterface&>(*P2PMain::current()->controller().fennelInterface()).discoveryEngine());
-      });
+      fennelMain().runAndWait([&] { work(P2PMain::current()->controller().fennelInterface()->discoveryEngine()); });
     });
   }
   /// The driver switches the link off once it holds no question and no record.
@@ -129,7 +129,9 @@ TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWh
 
 TEST_F(FennelDiscovery, AnswersForAHostByItsAnnouncedNameAndReportsItsLoss) {
   const auto address = AAAA::forPeer("attic", addressOf(alice));
+  advertiser.start(DNSRecords::ARPA{"attic", {}});
   advertiser.start(DNSRecords::ARPA{"attic", address.address});
+  advertiser.stop(DNSRecords::ARPA{"attic", {}});  // The host keeps its name under the new address.
   advertiser.advertise(printer);
   news();
   browser.start(BrowseHost{RecordType::AAAA, "cellar"});
@@ -166,6 +168,20 @@ TEST_F(FennelDiscovery, GivesEverythingToARecreatedInterfaceAndStopsWhatItRefuse
   EXPECT_TRUE(log.contains("Failed to recover browses: [_ipp._tcp.local], advertises: []"));
 }
 
+TEST_F(FennelDiscovery, RaisesALinkThatWasTakenDownWheneverOneServiceIsLeft) {
+  const auto linkStateAfter = [&](const auto& change) {
+    withEngine(bob,
+               [](auto& engine) { engine.fennelInterface().driver().setLinkState(WiFiInterfaceLinkState::linkDown); });
+    change();
+    news();
+    std::optional<WiFiInterfaceLinkState> state;
+    withEngine(bob, [&](auto& engine) { state = engine.fennelInterface().driver().linkState(); });
+    return state;
+  };
+  EXPECT_EQ(linkStateAfter([&] { browser.advertise(printer); }), WiFiInterfaceLinkState::linkDown);
+  EXPECT_EQ(linkStateAfter([&] { browser.stop(printer.ptr); }), WiFiInterfaceLinkState::linkUp);
+}
+
 TEST_F(FennelDiscovery, AcceptsAnAdvertiseWhileTheInterfaceIsAway) {
   alice.radio().removeInterface(Role::fennel);
   news();
@@ -173,6 +189,14 @@ TEST_F(FennelDiscovery, AcceptsAnAdvertiseWhileTheInterfaceIsAway) {
   news();
   alice.radio().restoreInterface(Role::fennel);
   EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+}
+
+TEST_F(FennelDiscovery, TakesItsServicesOffTheAirWhenTheDaemonIsTerminated) {
+  advertiser.advertise(printer);
+  news();
+  platform::SignalSource::send(platform::Signal::terminate, alice.daemon());
+  simulation.runFor(2s);
+  EXPECT_THAT(browser.takeEvents(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
 }
 
 TEST_F(FennelDiscovery, LeavesAPeerToNANOnlyIfBothSidesMigrate) {

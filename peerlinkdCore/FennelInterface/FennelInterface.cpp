@@ -36,9 +36,7 @@ std::optional<FennelActionFrame::UnicastMasterIndicationOptions> indicationIn(co
 std::shared_ptr<FennelInterface> FennelInterface::make(const std::shared_ptr<FennelWiFiDriver>& driver,
                                                        std::shared_ptr<Components> components) {
   if (!driver) return nullptr;
-  const std::shared_ptr<FennelInterface> interface {
-    new FennelInterface { driver, std::move(components) }
-  };
+  const auto interface = std::shared_ptr<FennelInterface>{new FennelInterface{driver, std::move(components)}};
   try {
     interface->prepareDriver();
     driver->startMonitoringEvents(std::bind_front(dispatchFennelEvent, interface->weak_from_this()));
@@ -64,11 +62,11 @@ FennelInterface::~FennelInterface() = default;
 
 // Requests
 
-hopkit::PeerlinkFennelState FennelInterface::stateObject(bool includingChannelSequence) {
+hopkit::PeerlinkFennelState FennelInterface::stateObject(bool includingChannelSequence) const {
   return monitors_->stateObject(includingChannelSequence);
 }
 
-platform::Dictionary FennelInterface::lowLatencyStatisticsDictionary() {
+platform::Dictionary FennelInterface::lowLatencyStatisticsDictionary() const {
   const auto record = driver().lowLatencyStatistics();
   auto statistics =
       record ? FennelStatistics::LowLatencyStatistics::driverKeyedDictionary(*record) : platform::Dictionary{};
@@ -146,6 +144,8 @@ void FennelInterface::handle(const DriverEvent& event) {
 
 void FennelInterface::received(const FennelActionFrameEvent& event) {
   if (state() != NANState::enabled) return;
+  // Registrations for no particular peer have the zero address. The loss of a peer with that address would park them.
+  if (event.header.macAddress == WiFiAddress::zero) return;
   const auto update = peers().update(event.frame, event.header);
   traffic_.peerHeard(update.peer, update.isNew, indicationIn(event.frame));
   localeManager_.receivedPeerCountryCode(update.peer.countryCode());

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "peerlinkdCore/Components/FennelControls.h"
+#include "frameworks/hopkit/PeerlinkMsgportProtocol.h"
+#include "peerlinkdCore/Components/FennelActivityControls.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"
 #include "peerlinkdCore/FennelTraffic/TrafficRegistrations.h"
 #include "peerlinkdCore/Locale/LocaleManager.h"
@@ -9,6 +10,7 @@ namespace peerlink {
 
 class FennelDiscoveryEngine;
 class FennelNetworkAgent;
+class MsgportSession;
 class StateMonitors;
 struct FennelActionFrameEvent;
 struct FennelSoftErrorReport;
@@ -17,7 +19,7 @@ struct FennelSoftErrorReport;
 /// engine, the network agent, and the routing of requests and of the driver's events to all of these. The controller
 /// makes one at the first Fennel request. It and all that it owns belong to the Fennel queue.
 class FennelInterface final : public FennelLink,
-                              public FennelControls,
+                              public FennelActivityControls,
                               public std::enable_shared_from_this<FennelInterface>,
                               private TrafficRegistrations::Owner {
  public:
@@ -26,15 +28,17 @@ class FennelInterface final : public FennelLink,
                                                std::shared_ptr<Components> components);
   ~FennelInterface() override;
 
-  FennelWiFiDriver& driver() override { return FennelLink::driver(); }
-  const FennelPeer* peer(const WiFiAddress& address) const override { return peers().find(address); }
-  hopkit::PeerlinkFennelState stateObject(bool includingChannelSequence) override;
-  platform::Dictionary lowLatencyStatisticsDictionary() override;
-  std::int32_t queryVidcastConnectivity(const WiFiAddress& peer) override;
+  hopkit::PeerlinkFennelState stateObject(bool includingChannelSequence) const;
+  platform::Dictionary lowLatencyStatisticsDictionary() const;
+  /// Gives 0 when Vidcast could be registered for the peer, else a number of `platform::errors` or a status of the
+  /// driver.
+  std::int32_t queryVidcastConnectivity(const WiFiAddress& peer);
+
+  /// These three take the session over. The first may throw `WiFiError` instead.
   void monitorState(const std::shared_ptr<MsgportSession>& session,
-                    const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration) override;
-  void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) override;
-  void serveSonarOffload(const std::shared_ptr<MsgportSession>& session) override;
+                    const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration);
+  void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply);
+  void serveSonarOffload(const std::shared_ptr<MsgportSession>& session);
 
   void reserveTrafficRegistrations(const Registration& reservation) override { traffic_.reserve(reservation); }
   void unreserveTrafficRegistrations(const Registration& reservation) override { traffic_.unreserve(reservation); }
@@ -46,8 +50,9 @@ class FennelInterface final : public FennelLink,
   void suspend() override { activities().suspend(); }
   void resume() override;
 
-  void updatedPowerState(bool isOn) override { followPower(isOn); }
-  void shutDown() override;
+  void updatedPowerState(bool isOn) { followPower(isOn); }
+  /// Stops every browse, advertise and datapath, then switches the link off.
+  void shutDown();
 
   void handle(const DriverEvent& event);
 

@@ -22,7 +22,7 @@ namespace drvbus = platform::drvbus;
 using drvbus::Request, platform::Dictionary, standins::radio::Role;
 using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 using Indication = FennelActionFrame::UnicastMasterIndicationOptions;
-using Registration = FennelControls::Registration;
+using Registration = FennelInterface::Registration;
 using Transaction = hopkit::PeerlinkSPITransactionType;
 
 constexpr auto bob = neighborAddress(1), carol = neighborAddress(2);
@@ -228,8 +228,8 @@ TEST_F(Fennel, AFullPeerTableDropsTheLongestSilentPeersWithoutTraffic) {
     for (std::size_t i = 0; i < FennelPeerTable::mostPeers; ++i) {
       fennel.handle(fennelFrameFrom(neighborAddress(100 + i)));
     }
-    EXPECT_NE(fennel.peer(bob), nullptr);
-    EXPECT_EQ(fennel.peer(carol), nullptr);
+    EXPECT_NE(fennel.peers().find(bob), nullptr);
+    EXPECT_EQ(fennel.peers().find(carol), nullptr);
   });
   EXPECT_LE(alice.peerCount(), FennelPeerTable::mostPeers);
   EXPECT_LE(neighborsOn("fennel0"), alice.peerCount());
@@ -285,6 +285,15 @@ TEST_F(Fennel, AParkedRegistrationReturnsWithItsPeerOrIsWithdrawn) {
   lose(bob);
   clear(traffic("Vidcast", bob));
   EXPECT_THAT(sentRegistrations(), ElementsAre("-Vidcast 1"));
+}
+
+TEST_F(Fennel, NoNeighborCanParkARegistrationThatNamesNoPeer) {
+  const auto monitor = watchTandem();
+  set(traffic("Vidcast"));
+  hear(WiFiAddress::zero);
+  lose(WiFiAddress::zero);
+  simulation.runFor(301s);
+  EXPECT_THAT(news, ElementsAre("yes", "no"));
 }
 
 TEST_F(Fennel, RecoveryWaitsForTheNetworkAfterAReset) {

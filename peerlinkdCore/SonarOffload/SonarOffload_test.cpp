@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
-#include "peerlinkdCore/Components/FennelControls.h"
+#include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "peerlinkdCore/SonarOffload/OffloadedServices.h"
 #include "platform/log/Log.h"
 #include "testing/SonarService.h"

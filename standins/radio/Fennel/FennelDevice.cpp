@@ -126,6 +126,7 @@ std::int32_t FennelDevice::changeRegistration(const Call& call) {
       registrations.push_back(registration);
     } else {
       known->ssidHash = registration.ssidHash;
+      known->channel = registration.channel;
       known->client = call.client;
     }
   } else if (known != registrations.end()) {

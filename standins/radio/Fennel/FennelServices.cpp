@@ -80,8 +80,9 @@ std::int32_t FennelServices::changeRecord(ByteView key, ByteView value, bool rem
   const auto name = key.first(key.size() - keyTrailerSize);
   const auto type = key[name.size()] == 0 ? key[name.size() + 1] : std::uint8_t{0};
   if (type == pointerType && endsWith(name, "\4arpa\0"sv)) {
-    const auto label = copyOf(firstLabel(value));
-    if (!removes || label == hostName_) hostName_ = removes ? ByteString{} : label;
+    std::erase_if(hostNames_, [&](const HostName& one) { return std::ranges::equal(one.key, key); });
+    if (const auto label = firstLabel(value); !removes && !label.empty())
+      hostNames_.push_back({copyOf(key), copyOf(label)});
     return 0;
   }
 
@@ -122,7 +123,7 @@ void FennelServices::writeAttributes(Writer& frame) const {
   for (const auto& record : records_) {
     if (withPointers || !record.isPointer) frame.bytes(record.attribute);
   }
-  if (!hostName_.empty()) frame.attribute(fennelAttributes::arpa, Writer{}.u8(0).bytes(hostName_));
+  if (!hostNames_.empty()) frame.attribute(fennelAttributes::arpa, Writer{}.u8(0).bytes(hostNames_.back().label));
 }
 
 }  // namespace standins::radio

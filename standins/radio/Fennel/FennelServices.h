@@ -18,7 +18,7 @@ class FennelServices {
 
   /// Tells whether anything is browsed for or advertised. The host's own name alone is no reason to be on the air.
   bool needLink() const { return !questions_.empty() || !records_.empty(); }
-  std::size_t count() const { return questions_.size() + records_.size(); }
+  std::size_t count() const { return questions_.size() + records_.size() + hostNames_.size(); }
 
   /// Writes the service parameter, then all service responses, then the host name.
   void writeAttributes(Writer& frame) const;
@@ -31,12 +31,17 @@ class FennelServices {
     ByteString attribute;  ///< Empty for a record that Fennel does not carry.
   };
 
+  struct HostName {
+    ByteString key;
+    ByteString label;
+  };
+
   std::int32_t changeRecord(ByteView key, ByteView value, bool removes);
   std::size_t attributeSize(bool withPointers) const;
 
   std::vector<ByteString> questions_;
   std::vector<Record> records_;
-  ByteString hostName_;  ///< As a DNS label.
+  std::vector<HostName> hostNames_;  ///< The host has one for each of its addresses. The latest is announced.
   std::uint16_t updateIndicator_ = 0;
 };
 
