@@ -145,6 +145,7 @@ TEST_F(Dispatcher, PassesFennelQueriesOn) {
 
 TEST_F(Dispatcher, AMissingFennelInterfaceIsTriedAgainOnlyWhenThePowerChanges) {
   start();
+  node->radio().removeInterface(standins::radio::Role::fennel);
   node->radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::virtualInterfaceCreate});
   EXPECT_EQ(ask<&Requests::queryFennelState>(fennel), "none");
   node->radio().stopRefusing();

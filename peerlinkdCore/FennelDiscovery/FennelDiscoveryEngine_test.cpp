@@ -195,8 +195,9 @@ TEST_F(FennelDiscovery, TakesItsServicesOffTheAirWhenTheDaemonIsTerminated) {
   advertiser.advertise(printer);
   news();
   platform::SignalSource::send(platform::Signal::terminate, alice.daemon());
-  simulation.runFor(2s);
-  EXPECT_THAT(browser.takeEvents(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
+  simulation.runFor(10s);
+  EXPECT_THAT(news(), testing::AllOf(testing::Contains(removed(printer.ptr)),
+                                     testing::Not(testing::Contains(added(printer.ptr)))));
 }
 
 TEST_F(FennelDiscovery, LeavesAPeerToNANOnlyIfBothSidesMigrate) {

@@ -143,6 +143,14 @@ TEST_F(Fennel, TakesANewAddressWhenItGoesOffUnlessTheOldOneIsInUse) {
               HasSubstr("Invalid Request"));
 }
 
+TEST_F(Fennel, AStreamWhosePeerCannotBePostedOnTheCompanionIsTakenBack) {
+  switchOn();
+  alice.radio().removeInterface(Role::fennelCompanion);
+  EXPECT_NE(set(traffic("Vidcast", bob)), "");
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1", "-Vidcast 1"));
+  EXPECT_EQ(alice.registrationCount(), 0);
+}
+
 TEST_F(Fennel, StaysDownWithoutPower) {
   switchOn();
   call(&FennelInterface::updatedPowerState, false);
@@ -150,6 +158,18 @@ TEST_F(Fennel, StaysDownWithoutPower) {
   EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.driver().linkState(); }),
             WiFiInterfaceLinkState::linkDown);
   call(&FennelInterface::updatedPowerState, true);
+  EXPECT_TRUE(alice.isFennelEnabled());
+}
+
+TEST_F(Fennel, ComesUpIfThePowerReturnsWhileTheInterfaceIsGone) {
+  switchOn();
+  alice.radio().setPower(false);
+  simulation.runFor(1s);
+  alice.radio().removeInterface(Role::fennel);
+  alice.radio().setPower(true);
+  simulation.runFor(1s);
+  alice.radio().restoreInterface(Role::fennel);
+  simulation.runFor(1s);
   EXPECT_TRUE(alice.isFennelEnabled());
 }
 
@@ -355,7 +375,9 @@ TEST_F(Fennel, LeavesItsNetworkForAsLongAsAPeersTandemLasts) {
   hear(bob);
   EXPECT_EQ(sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer).size(), 1);
   hear(bob, Indication::tandemStart);
-  simulation.runFor(200s);
+  simulation.runFor(100s);
+  hear(bob);
+  simulation.runFor(100s);
   EXPECT_FALSE(alice.isOnNetwork());
 
   hear(bob, Indication::tandemStop);
@@ -382,6 +404,7 @@ TEST_F(Fennel, TheNetworkComesBackHoweverRetroModeEnds) {
     TimeInterval wait;
   } endings[] = {
       {[&] { lose(bob); }, 180s},
+      {[] {}, 180s},  // The peer falls silent, and the driver's report of that is dropped.
       {[&] { clear(traffic("Tandem", bob)); }, 0s},
       {[&] { call(&FennelInterface::updatedPowerState, false); }, 0s},
       {[&] { alice.startDaemon(); }, 0s},

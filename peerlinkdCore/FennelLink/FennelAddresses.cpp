@@ -54,12 +54,10 @@ void FennelAddresses::handleMACAddressChanged() {
 
 void FennelAddresses::restore() {
   // The driver takes addresses only while the link is up.
-  const auto linkState = fennel_.linkState.get();
   fennel_.linkState.updateCachedValue(WiFiInterfaceLinkState::linkUp);
   fennel_.linkState.reapply();
   fennel_.macAddress.reapply();
   fennel_.ipv6Addresses.reapply();
-  fennel_.linkState.set(linkState);
 
   if (!companion_) return;
   const auto name = std::exchange(companion_, nullptr)->interfaceName;

@@ -26,7 +26,7 @@ class FennelAddresses {
   /// Raises both links, and writes again whatever the driver reports differently from what it was given.
   void forceIPV6();
   void handleMACAddressChanged();
-  /// The driver has made the interface anew, without addresses or a companion.
+  /// The driver has made the interface anew, without addresses or a companion. This raises the link.
   void restore();
 
  private:

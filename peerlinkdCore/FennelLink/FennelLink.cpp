@@ -161,6 +161,7 @@ void FennelLink::handle(WatchdogResetStatus status) {
 void FennelLink::restoreInterface() {
   interfaceLogger.log("Driver interface was re-created");
   addresses_.restore();
+  linkState.set(linkStateFor(isPoweredOn()));  // The power may have changed while the interface was gone.
   addMulticastAddress();
   restoreServices();
   activities_.restore();

@@ -110,12 +110,20 @@ void RetroMode::disconnectInfra(const RegistrationKey& key) {
 void RetroMode::enter(State next) {
   const auto former = std::exchange(state_, next);
   timeLimit_ = {};
+  if (next == State::peerPresent) watchPeer();
   if (next == State::peerLost) timeLimit_ = {longestWaitForPeer, fennelMain(), [this] { giveUp_(registration_); }};
 
   const auto infra = link_.components->infraInterface.lock();
   if (!infra) return;
   if (former == State::off) infra->stopInfrastructureConnectivity(InfrastructureDisableReason::lowLatencyRequired);
   if (next == State::off) infra->restartInfrastructureConnectivity();
+}
+
+/// A flood of frames can make the driver's report of a lost peer be dropped, so the network does not depend on it.
+void RetroMode::watchPeer() {
+  const auto deadline = link_.peers().find(registration_.peer)->lastUpdated + longestWaitForPeer;
+  if (now() >= deadline) return giveUp_(registration_);
+  timeLimit_ = {deadline - now(), fennelMain(), [this] { watchPeer(); }};
 }
 
 RetroModeSide RetroMode::ownSide(const ChannelInformation& infra) const {

@@ -18,7 +18,8 @@ class RetroMode {
  public:
   enum class State {
     off,          ///< The infrastructure network is left alone.
-    peerPresent,  ///< The network has been left for a registration that is active.
+    peerPresent,  ///< The network has been left for a registration that is active. It is given up if its peer falls
+                  ///< silent.
     peerLost,     ///< That registration is parked. It is given up if it is not recovered in time.
   };
 
@@ -46,6 +47,7 @@ class RetroMode {
   void reevaluateLater(const RegistrationKey& key, const RetroModeSide& peer);
   void disconnectInfra(const RegistrationKey& key);
   void enter(State next);
+  void watchPeer();
   bool isFor(const RegistrationKey& key) const { return state_ != State::off && registration_ == key; }
   RetroModeSide ownSide(const ChannelInformation& infra) const;
   void reportStart(const RegistrationKey& key, const RetroModeSide& peer, const Decision& decision) const;

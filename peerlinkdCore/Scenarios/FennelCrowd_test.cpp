@@ -127,6 +127,15 @@ class FennelCrowd : public testing::TestWithParam<std::uint64_t> {
                     [&node] { node.radio().configure([](auto& radio) { radio.isInRange = true; }); });
   }
 
+  /// The user joins the network again, unless the daemon had left it.
+  void switchOffForAWhile(FennelNode& node) {
+    repairs.emplace(now() + 1s * randomBelow(15), [&node, wasOnNetwork = node.isOnNetwork()] {
+      node.radio().setPower(true);
+      if (wasOnNetwork) node.radio().join(node.ssid);
+    });
+    node.radio().setPower(false);
+  }
+
   void causeTrouble() {
     const auto program = std::next(programs.begin(), randomBelow(programs.size()));
     auto& node = program->node;
@@ -146,6 +155,8 @@ class FennelCrowd : public testing::TestWithParam<std::uint64_t> {
         programs.erase(program);
         programs.emplace_back(node);
         return;
+      case 8:
+        return switchOffForAWhile(node);
       default:
         if (auto& peer = anyOf(nodes); &peer != &node) program->makeRequest(peer.fennelAddress());
     }
