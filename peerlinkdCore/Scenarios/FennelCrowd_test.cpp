@@ -60,7 +60,7 @@ struct Program {
                                     (randomBelow(8) == 0 ? WiFiAddress::zero : peer).macAddressObject(),
                                     randomBelow(4)};
     const auto transaction = anyOf(heldTransactions);
-    switch (randomBelow(13)) {
+    switch (randomBelow(14)) {
       case 0:
         traffic.reserveTrafficRegistrations(reservation, expectAnswer());
         return releases.push_back([=, this] { traffic.unreserveTrafficRegistrations(reservation, expectAnswer()); });
@@ -76,9 +76,11 @@ struct Program {
       case 4: {
         const SonarInstance printer{fmt::format("printer {}", randomBelow(4))};
         sonar.advertise(printer);
-        sonar.start(printer.ptr.identifier);
-        return sonar.resolve(printer.ptr);
+        return sonar.start(printer.ptr.identifier);
       }
+      case 5:
+        for (int number = 0; number < 4; ++number) sonar.resolve(SonarInstance{fmt::format("printer {}", number)}.ptr);
+        return;
       default:
         traffic.setTrafficRegistration(registration, expectAnswer());
         return releases.push_back([=, this] { traffic.clearTrafficRegistration(registration, expectAnswer()); });
@@ -93,7 +95,7 @@ struct Program {
   hopkit::PeerlinkSPITransactionRequestor transactions{client.queue};
   hopkit::PeerlinkFennelStateMonitor monitor{
       client.queue, {.availabilityUpdated = [](const auto&, const auto&) {}}, {anyOf(registeredServices)}};
-  SonarService sonar{node};
+  SonarService sonar{node, randomBelow(2) == 0 ? SonarService::Link::fennel : SonarService::Link::wiFiAware};
   std::optional<Publication> publication{std::in_place, hopkit::WiFiAwarePublishConfiguration{"chat"}, client.queue};
   std::optional<Subscription> search{std::in_place, hopkit::WiFiAwareSubscribeConfiguration{"chat"}, client.queue};
 };
@@ -102,7 +104,10 @@ struct Program {
 class FennelCrowd : public testing::TestWithParam<std::uint64_t> {
  protected:
   FennelCrowd() {
-    for (const auto channel : homeChannels) nodes.emplace_back(simulation, fmt::format("node{}", channel), channel);
+    const Node::Setup offloadingToNAN{.preferences = {{"enableUserspaceP2POptions", 8}}};
+    for (const auto channel : homeChannels) {
+      nodes.emplace_back(simulation, fmt::format("node{}", channel), channel, offloadingToNAN);
+    }
     for (std::size_t i = 0; i < programsOnNode; ++i) startPrograms();
     simulation.runFor(2s);
   }
