@@ -19,14 +19,15 @@ FennelService::~FennelService() { logger.logInfo("Destroyed {}", description_); 
 void FennelService::start() {
   fennelMain().assertCurrent();
   driverRecords_.addAll(records_);
-  isActive_ = true;
+  state_ = State::active;
   logger.log("{} was started", description_);
   didStart();
 }
 
 void FennelService::stop() {
   fennelMain().assertCurrent();
-  if (!std::exchange(isActive_, false)) return;
+  if (!isActive()) return;
+  state_ = State::stopped;
   leaveEngine();
   logger.log("{} will attempt to stop", description_);
   for (const auto& record : records_) {

@@ -33,19 +33,21 @@ class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle {
   FennelService(FennelDriverRecords& driverRecords, LogCategory category, std::string description,
                 std::vector<Record> records);
 
-  bool isActive() const { return isActive_; }
+  bool isActive() const { return state_ == State::active; }
 
   FennelDriverRecords& driverRecords_;
   std::vector<Record> records_;
   const LogHandle logger;
 
  private:
+  enum class State { created, active, stopped };
+
   virtual void didStart() {}
   virtual void failedToUnregister(const WiFiError&) const {}
   virtual void didStop() = 0;
 
   const std::string description_;
-  bool isActive_ = false;
+  State state_ = State::created;
 };
 
 }  // namespace peerlink
