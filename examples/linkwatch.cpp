@@ -17,7 +17,7 @@ using namespace platform;
 using namespace radiostat;
 
 constexpr auto stallAge = 7s;     // The daemon resets the chip only after 6.5 s without a success.
-constexpr auto timeForCure = 6s;  // It makes no quick reset later than this after the notice.
+constexpr auto timeForCure = 6s;  // The daemon makes a quick reset within this time of the notice, or not at all.
 constexpr int healthyReadingsWanted = 3;
 constexpr int stillStalledStatus = 3;
 

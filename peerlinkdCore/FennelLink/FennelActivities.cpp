@@ -21,7 +21,7 @@ void FennelActivities::sendToDriver(Transaction transaction, bool isActive) {
     case Transaction::infraRelayMACAddressInUse:
       throw WiFiError{PeerlinkError::invalidRequest};
     case Transaction::fennelMACAddressInUse:
-      return;  // It only stops the daemon from rotating the address.
+      return;  // This transaction only keeps the daemon from rotating the address, so the driver is not told.
     case Transaction::vidcastSoloMode:
       return driver_.setSocialTimeSlotsEnabled(isActive);
     default:

@@ -47,7 +47,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   FennelActivities& activities() { return activities_; }
   /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
   void setState(NANState state);
-  /// Takes the state from the driver. Gives false if it does not, because the link is suspended.
+  /// Adopts the driver's state. While the link is suspended, this changes nothing and gives false.
   bool followDriver();
   void followPower(bool isOn);
   void handle(WatchdogResetStatus status);

@@ -36,7 +36,7 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   MonitorToken addNetworkMonitor(NetworkMonitor monitor);
   void removeNetworkMonitor(std::optional<MonitorToken> token);
 
-  /// Each true also takes a hold on link recovery and each false releases one, so the caller must pass only changes.
+  /// Link recovery is off while vidcasting lasts. The calls are counted for that, so the caller must pass only changes.
   void setVidcastingOverInfrastructure(bool isVidcasting);
   bool isVidcastingOverInfrastructure() const { return isVidcastingOverInfrastructure_; }
 

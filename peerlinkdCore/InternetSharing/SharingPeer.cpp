@@ -7,7 +7,8 @@
 namespace peerlink {
 
 void SharingPeer::reportUnsatisfiable(NANDiscoveryEngine& engine, std::string_view reason) const {
-  // A peer with several parents stays known when this one ends, whose identifier may then go to another peer.
+  // A peer with several parent datapaths stays known when one of them ends. The identifier of the ended datapath may
+  // since have gone to another peer's.
   const auto parent = engine.datapaths().find(parentDatapathIdentifier);
   if (parent && parent->peerManagementAddress() == managementAddress) {
     engine.datapaths().unsatisfiablePolicy(parentDatapathIdentifier, reason);

@@ -9,7 +9,7 @@ namespace radiostatd {
 namespace {
 
 constexpr auto lastPassKey = "RS_LAST_JSON_PROCESSED_DATE";
-/// The name of a JSON file's one member when its value is the name of a file with a sample of the metric stream.
+/// A JSON file whose only member has this key names another file, which holds a sample of the metric stream.
 constexpr auto streamMember = "RS_DEVICE_ANALYTICS_DATAPATH_METRIC_STREAM";
 constexpr std::size_t filesThatForceAPass = 50;
 

@@ -16,7 +16,7 @@ class DeviceAnalytics {
   DeviceAnalytics(UsageLedger& usage, Path directory, AnalyticsProcessor* processor = nullptr)
       : usage_{usage}, directory_{std::move(directory)}, processor_{processor} {}
 
-  /// Changes the values whose keys `configuration` has. It must have one at least.
+  /// Changes the settings that `configuration` names, which must be at least one.
   std::optional<RSError> setConfiguration(const Dictionary& configuration);
   Dictionary configuration() const;
   Value summarizeForNetwork(std::string_view network, std::uint64_t maxAgeInDays);

@@ -42,7 +42,7 @@ Outcome<Message> clientMessage(const Value& form) {
   return {.result = std::move(message)};
 }
 
-/// Sends the values that are marked for it as one analytics event.
+/// Sends one analytics event with those of the metric's values that have the option `sendAsEvent`.
 void sendAsAnalyticsEvent(const RSMessage& metric) {
   Dictionary payload;
   for (const auto& [key, entry] : metric.metricInfo) {

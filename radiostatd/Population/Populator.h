@@ -19,7 +19,7 @@ class StatisticsDriver;
 /// when the driver is busy. Hold a populator by `shared_ptr`.
 class Populator : public std::enable_shared_from_this<Populator> {
  public:
-  /// Who asks for a search for channels; the two are counted apart.
+  /// Who has asked to search for channels. The usage counters keep the two apart.
   enum class Asker { studyOrCommand, networkActivityQuery };
 
   Populator();

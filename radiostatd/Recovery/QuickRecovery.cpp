@@ -10,7 +10,7 @@ namespace {
 constexpr auto lastQuickTrigger = "dps_lastQuickDpsTrigger";
 constexpr auto lastSymptomsTrigger = "dps_lastSymptomsDpsTrigger";
 
-/// The budget of one kind of recovery in one state of the screen: its tunable, and its keys in the book.
+/// The budget of one kind of recovery in one state of the screen: its tunable, and its keys in the `StampBook`.
 struct RecoveryBudget {
   Preference<std::uint64_t> RecommendationPreferences::*minutes;
   std::string_view lastAllowed;

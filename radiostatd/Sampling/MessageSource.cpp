@@ -26,7 +26,8 @@ bool MessageSource::rescanChannels(Populator::Asker asker) {
     logger.logError("Rescanned too recently, waiting for 30s to elapse since last check {}", *lastRescan_);
     return false;
   }
-  lastRescan_ = now();  // This keeps other callers out meanwhile; the pause counts from the end.
+  // The time is noted now to keep other callers out during the rescan, and again afterwards, when the pause begins.
+  lastRescan_ = now();
   lock.unlock();
   logger.log("Attempting determineChannelsPerCTPPopulatable");
   populator()->determineChannels(asker);

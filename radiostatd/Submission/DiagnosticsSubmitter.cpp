@@ -20,7 +20,7 @@ struct ReportedAction {
   bool namesTxError = false;
 };
 
-/// The first one that the study has taken names the report.
+/// A report is named after the first action of this table that the study has taken.
 constexpr ReportedAction reportedActions[] = {
     {StudyAction::slowReset, "Slow DPS Reset", "DPS.Stall", "sDPS", true},
     {StudyAction::quickReset, "Fast DPS Reset", "DPS.Stall", "fDPS", true},

@@ -49,7 +49,7 @@ void HostAntenna::transmit(Frame frame) {
     if (other == path_ || other.extension() != extension || !entry->is_socket(ignored)) continue;
     const auto failure = sendInAir(sender, other, datagram);
     if (failure == errors::connectionRefused) {
-      unlink(other.c_str());  // A radio that has died has left it behind.
+      unlink(other.c_str());  // Nobody listens, so the socket is that of a radio that has died.
     } else if (failure == errors::wouldBlock) {
       drops_.countDrop();
     } else if (failure != 0 && failure != errors::noSuchEntry) {

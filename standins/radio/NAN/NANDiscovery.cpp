@@ -155,7 +155,7 @@ std::int32_t NANDiscovery::start(Instances& instances, std::size_t capacity, Ins
   if (isNews && listens) {
     link_.announce(ServiceProbe{{{instance.message.serviceID, instance.message.edition}}, instance.message.isPublish});
   }
-  // It must follow the probe, or peers would take its edition for one that they have heard.
+  // The message must follow the probe, or peers would take its edition for one that they have heard.
   if (isNews && instance.speaks) say({instance.message});
   const auto instanceID = instance.message.instanceID;
   instances[instanceID] = std::move(instance);

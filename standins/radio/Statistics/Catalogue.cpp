@@ -69,7 +69,7 @@ constexpr Category categories[] = {{AccessCategory::bestEffort, "BE", "Be", 0},
 
 // Shapes
 
-/// Makes states that are named for their lowest value.
+/// Makes one state for each range of values, and names it after the lower bound of the range.
 Steps levels(std::initializer_list<int> lowest, std::string_view unit = "") {
   Steps steps;
   for (const int from : lowest) steps.push_back({static_cast<double>(from), fmt::format("{}{}", from, unit)});
