@@ -48,10 +48,6 @@ std::string normalizedNFC(std::string_view text) {
   return encoded(normalizer->normalize(decoded(text), status));
 }
 
-bool areCanonicallyEquivalent(std::string_view first, std::string_view second) {
-  return first == second || normalizedNFC(first) == normalizedNFC(second);
-}
-
 std::size_t utf16Length(std::string_view text) { return decoded(text).length(); }
 
 std::string fromCodePage1252(ByteView bytes) {

@@ -20,7 +20,6 @@ std::string lowercased(std::string_view text);
 
 /// Returns normalization form C, which canonically equivalent texts share. Use it to hash a text.
 std::string normalizedNFC(std::string_view text);
-bool areCanonicallyEquivalent(std::string_view first, std::string_view second);
 
 std::size_t utf16Length(std::string_view text);
 

@@ -25,8 +25,8 @@ TEST(Unicode, LowercasesEachCodePointByItself) {
 
 TEST(Unicode, EquivalenceIsCanonicalOnly) {
   EXPECT_EQ(normalizedNFC("e\u0301"), "\u00E9");
-  EXPECT_TRUE(areCanonicallyEquivalent("\u212B", "A\u030A"));
-  EXPECT_FALSE(areCanonicallyEquivalent("\uFB01", "fi"));
+  EXPECT_EQ(normalizedNFC("\u212B"), normalizedNFC("A\u030A"));
+  EXPECT_NE(normalizedNFC("\uFB01"), normalizedNFC("fi"));
 }
 
 TEST(Unicode, OtherEncodings) {
