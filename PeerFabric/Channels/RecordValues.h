@@ -8,9 +8,9 @@ namespace peerlink {
 // These convert fields that occur in several driver records to the daemon's values.
 
 /// The elements of an array that a count from the driver says are in use; all of them when the count is too large.
-template <class T, std::size_t room>
-std::span<const T> usedPart(const std::array<T, room>& elements, std::size_t count) {
-  return {elements.data(), std::min(count, room)};
+template <class T, std::size_t capacity>
+std::span<const T> usedPart(const std::array<T, capacity>& elements, std::size_t count) {
+  return {elements.data(), std::min(count, capacity)};
 }
 
 inline ChannelInformation channelOf(const platform::drvbus::morvane80211_channel& record) {

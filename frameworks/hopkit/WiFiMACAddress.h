@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 
+#include "platform/base/MACAddress.h"
 #include "platform/base/Record.h"
 
 namespace hopkit {
@@ -11,7 +12,7 @@ namespace hopkit {
 /// A peer or an interface as clients know it: its MAC address, and the link-local address at which it is reached.
 /// `WiFiMACAddress{bytes}` derives the second from the first; a peer may have announced another.
 struct WiFiMACAddress {
-  using Bytes = std::array<std::uint8_t, 6>;
+  using Bytes = platform::MACAddress;
   using IPv6Bytes = std::array<std::uint8_t, 16>;
 
   /// fe80::/64 with the modified EUI-64 identifier of RFC 4291, appendix A.

@@ -107,7 +107,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::uint64_t number_ = 0;  // This is the connection's key in the registry.
 
   Watch readable_;
-  crypto::SecretBytes received_;                     // It holds an incomplete frame.
+  crypto::SecretBytes received_;                     // It holds the frames that are not yet delivered.
   std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello.
   ExportedObject exportedObject_;
   InvalidationHandler invalidationHandler_;

@@ -48,7 +48,7 @@ struct BareLinkAddress {
   MACAddress address{};
 };
 
-template <std::size_t room>
+template <std::size_t capacity>
 struct BasicLinkSocketAddress {
   std::uint8_t length = 20;
   Family family = Family::link;
@@ -57,7 +57,7 @@ struct BasicLinkSocketAddress {
   std::uint8_t nameLength = 0;
   std::uint8_t addressLength = sizeof(MACAddress);
   std::uint8_t selectorLength = 0;
-  std::array<std::uint8_t, room> data{};  ///< The name, then the address.
+  std::array<std::uint8_t, capacity> data{};  ///< The name, then the address.
 };
 using LinkSocketAddress = BasicLinkSocketAddress<12>;
 using MulticastAddress = BasicLinkSocketAddress<8>;  ///< It is shortened to fit an `InterfaceRequest`.
