@@ -53,6 +53,10 @@ TEST_P(TypedGet, ReadsTheDumpsAndTheLegendOfTheVirtualRadio) {
   EXPECT_EQ(got(MORVANE80211_IOC_LQM_RING_BUFFER_DATA)[2].get<ByteString>()->size(), 98'304U);
 
   drvbus::morvane80211_ctp_legend_query_t query{};
+  EXPECT_EQ(Morvane80211Get(handle, MORVANE80211_CTP_LEGEND, 0, &query, sizeof query),
+            platform::kernel::messageTooLarge)
+      << "the whole legend does not fit into one reply";
+  platform::setFixedFieldText(query.group.is, "No such group");
   EXPECT_EQ(Morvane80211Get(handle, MORVANE80211_CTP_LEGEND, 0, &query, sizeof query), 0);
   EXPECT_EQ(parsePropertyList(asText(query.reply).substr(0, query.replyLength)), Value{Array{}});
 }
