@@ -158,6 +158,28 @@ TEST_F(SharedInternet, ARequesterThatHasLostItAsksAgainWhenItsNetworkChanges) {
   expectNothingLeft({&alice, &bob});
 }
 
+TEST_F(SharedInternet, AProviderThatKeepsFailingIsAskedLessAndLessOften) {
+  // Bob's one sharing session is taken by Carol, so he accepts Alice's datapath and then gives it up.
+  Node carol{simulation, "carol"};
+  std::optional<Publication> hotspot;
+  hotspot.emplace(
+      hopkit::WiFiAwarePublishConfiguration{
+          .serviceName = "hotspot", .internetSharingConfiguration = Sharing::provideInternetToInitiators("en0")},
+      bob.client.queue);
+  auto guest = connect(carol, "hotspot", {.internetSharingConfiguration = Sharing::requestInternetFromResponder()});
+  openParent(alice, bob);
+  simulation.runFor(60s);
+  ASSERT_TRUE(parent->isUp());
+  EXPECT_THAT(log.count("Starting internet sharing requester"), testing::AllOf(testing::Ge(3U), testing::Le(6U)));
+  EXPECT_TRUE(alice.radio().network());
+
+  guest.reset();
+  hotspot.reset();
+  simulation.runFor(60s);
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+  expectNothingLeft({&alice, &bob, &carol});
+}
+
 TEST_F(SharedInternet, ThePreferenceOverridesTheChannels) {
   const struct {
     const char* option;

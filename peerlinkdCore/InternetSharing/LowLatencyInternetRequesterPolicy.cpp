@@ -14,6 +14,10 @@ namespace {
 /// The policy waits this long before it replaces a subscribe that the driver has ended.
 constexpr TimeInterval resubscribeDelay = 5s;
 
+/// A datapath that ends sooner than this has most likely been given up by a provider that cannot share.
+constexpr TimeInterval shortLifetime = 10s;
+constexpr TimeInterval shortestPause = 5s, longestPause = 10min;
+
 }  // namespace
 
 struct LowLatencyInternetRequesterPolicy::SubscribeClient final : hopkit::WiFiAwareSubscriberMsgportDelegate {
@@ -35,13 +39,11 @@ struct LowLatencyInternetRequesterPolicy::DatapathClient final : hopkit::WiFiAwa
                          const std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo>&) override {
     policy.stopSubscribing();
   }
-  void datapathTerminated(hopkit::WiFiAwareTerminationReason) override {
-    policy.datapath_.reset();
-    policy.stopRequesting();
-  }
+  void datapathTerminated(hopkit::WiFiAwareTerminationReason) override { policy.datapathTerminated(now() - openedAt); }
 
   LowLatencyInternetRequesterPolicy& policy;
   std::weak_ptr<NANDatapath::InitiatorInstance> instance;
+  const TimePoint openedAt = now();
 };
 
 // The decision
@@ -65,6 +67,8 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
   reevaluationTimer_ = {};
   if (providers_.empty()) {
     infraInterface_.removeNetworkMonitor(std::exchange(networkMonitoringToken_, std::nullopt));
+    earliestRequest_ = {};
+    nextPause_ = {};
     return stopRequesting();
   }
   if (!networkMonitoringToken_) {
@@ -73,6 +77,7 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
     });
   }
   if (policy_) return;
+  if (now() < earliestRequest_) return reevaluateAfter(earliestRequest_ - now());
   if (const auto reason = reasonToRequest()) startRequesting(*reason);
 }
 
@@ -137,6 +142,16 @@ void LowLatencyInternetRequesterPolicy::subscribeTerminated() {
   if (datapath_) return;
   stopRequesting();
   reevaluateAfter(resubscribeDelay);
+}
+
+/// When sharing ends the machine rejoins its own network, and that change makes this policy ask again. Without a pause,
+/// a provider that accepts each datapath and then fails would take the machine off its network many times a second.
+void LowLatencyInternetRequesterPolicy::datapathTerminated(TimeInterval lifetime) {
+  datapath_.reset();
+  stopRequesting();
+  if (lifetime >= shortLifetime) nextPause_ = {};
+  earliestRequest_ = now() + nextPause_;
+  nextPause_ = std::clamp(nextPause_ + nextPause_, shortestPause, longestPause);
 }
 
 void LowLatencyInternetRequesterPolicy::openDatapath(const hopkit::WiFiAwareDiscoveryResult& result) {

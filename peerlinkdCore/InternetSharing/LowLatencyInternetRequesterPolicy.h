@@ -41,6 +41,7 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
   void stopSubscribing();
 
   void subscribeTerminated();
+  void datapathTerminated(TimeInterval lifetime);
   void openDatapath(const hopkit::WiFiAwareDiscoveryResult& result);
   void reportUnsatisfiable(std::string_view reason);
 
@@ -49,6 +50,8 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
   std::map<WiFiAddress, SharingPeer> providers_;
   std::optional<std::uint64_t> networkMonitoringToken_;  // It is held while there are providers.
   P2PTimer reevaluationTimer_;
+  TimePoint earliestRequest_;
+  TimeInterval nextPause_;  // It grows while datapaths keep ending at once.
 
   /// The reason of the running request. There is none while no internet is requested.
   std::optional<InternetSharingPolicyChannelState> policy_;
