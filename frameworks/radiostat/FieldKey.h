@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "frameworks/radiostat/Schema.h"
+#include "platform/base/Fatal.h"
 
 namespace radiostat {
 
@@ -40,13 +41,21 @@ struct FieldKey {
   bool operator==(const FieldKey&) const = default;
 };
 
-/// These two are never defined: the compiler names them when it refuses a key.
-void theSchemaLacksThisKey();
-void thisFieldHasAnotherShape();
+// These are not constexpr, so the compiler names them when it refuses a key.
+inline void theSchemaLacksThisKey() { platform::fatal("The schema lacks a key"); }
+inline void thisFieldHasAnotherShape() { platform::fatal("A field has another shape"); }
+
+// Clang 16, which builds the fuzz targets, miscompiles a consteval constructor of a derived class. It looks the keys up
+// at run time instead.
+#if defined(__clang__) && __clang_major__ < 17
+#define RADIOSTAT_CONSTEVAL constexpr
+#else
+#define RADIOSTAT_CONSTEVAL consteval
+#endif
 
 /// A field's key as a literal. It is looked up by the compiler, so a key that the schema lacks fails the build.
 struct AnyKey : FieldKey {
-  consteval AnyKey(const char* key) : FieldKey{} {
+  RADIOSTAT_CONSTEVAL AnyKey(const char* key) : FieldKey{} {
     const auto found = find(key);
     if (!found) theSchemaLacksThisKey();
     FieldKey::operator=(*found);
@@ -57,7 +66,7 @@ struct AnyKey : FieldKey {
 /// The same for a field of one shape: reading a list as a number fails the build too.
 template <FieldShape shape>
 struct ShapedKey : FieldKey {
-  consteval ShapedKey(const char* key) : FieldKey{AnyKey{key}} {
+  RADIOSTAT_CONSTEVAL ShapedKey(const char* key) : FieldKey{AnyKey{key}} {
     if (field().shape() != shape) thisFieldHasAnotherShape();
   }
   /// The caller vouches for the shape.
