@@ -85,7 +85,9 @@ void killWritersAtWork(Write write, Read readVersion) {
     const int before = readVersion();
     const auto child = fork();
     ASSERT_GE(child, 0);
-    for (int version = before + 1; child == 0; ++version) write(version);
+    if (child == 0) {
+      for (int version = before + 1;; ++version) write(version);
+    }
 
     const auto deadline = now() + 20s;
     while (readVersion() == before && now() < deadline) continue;

@@ -18,7 +18,7 @@ constexpr std::uint64_t highestEventCode = 0x7FFF'FFFE;
 std::shared_ptr<EventSlotClient> EventSlotClient::start(const drvbus::Service& service, drvbus::ConnectionType type,
                                                         const SerialQueue& queue, const std::string& interfaceName,
                                                         RawEventHandler handler) {
-  const auto client = std::make_shared<EventSlotClient>(std::move(handler));
+  auto client = std::make_shared<EventSlotClient>(std::move(handler));
   if (service.open(type, client->connection_) != 0) {
     logger.logFault("Failed to open service matching {}", interfaceName);
     throw WiFiError{Morvane80211Status::genericError};

@@ -53,7 +53,7 @@ std::optional<Record> query(const InterfaceRegistry& registry, drvbus::Request r
 }  // namespace
 
 std::shared_ptr<InfrastructureLink> InfrastructureLink::make(std::shared_ptr<const InterfaceRegistry> registry) {
-  const auto link = std::make_shared<InfrastructureLink>(std::move(registry));
+  auto link = std::make_shared<InfrastructureLink>(std::move(registry));
   const std::weak_ptr weak{link};
   link->infra_ = std::make_shared<sigbase::SgbInterface>(link->sigbaseQueue_, [weak](SgbEventType type) {
     p2pMain().async(std::bind_front(weakly(weak, &InfrastructureLink::handleEvent), type));

@@ -54,7 +54,7 @@ std::string label(const std::pair<std::string, WiFiInterfaceRole>& interface) {
 }  // namespace
 
 std::shared_ptr<InterfaceRegistry> InterfaceRegistry::make() {
-  const auto registry = std::make_shared<InterfaceRegistry>();
+  auto registry = std::make_shared<InterfaceRegistry>();
   const auto onMatched = [](InterfaceRegistry& self, const Service& service) {
     self.handleInterfacesAdded({&service, 1}, std::unique_lock{self.mutex_});
   };

@@ -9,8 +9,8 @@ using namespace platform::drvbus;
 
 std::optional<DriverEvent> actionFrame(ByteView payload) {
   BinaryDecoder in{payload};
-  auto header = in.read<FennelActionFrame::Header>();
-  return FennelActionFrameEvent{in.read<FennelActionFrame::Frame>(), std::move(header)};
+  const auto header = in.read<FennelActionFrame::Header>();
+  return FennelActionFrameEvent{in.read<FennelActionFrame::Frame>(), header};
 }
 
 /// Only the loss of a peer is reported, because its action frames already show its arrival.

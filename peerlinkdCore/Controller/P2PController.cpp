@@ -33,7 +33,7 @@ bool radioHasVirtualInterface(std::string_view role) {
 
 P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences)
     : components_{std::make_shared<Components>(std::move(preferences))},
-      infraInterface_{InfrastructureWiFiInterface::make(std::move(driver), components_->preferences)},
+      infraInterface_{InfrastructureWiFiInterface::make(driver, components_->preferences)},
       activityCoordinator_{std::make_shared<P2PActivityCoordinator>(
           ActivityLinks{.nan = [this] { return nanInterface(); }, .fennel = [this] { return fennelInterface(); }},
           [this](bool isVidcasting) { infraInterface_->setVidcastingOverInfrastructure(isVidcasting); })} {

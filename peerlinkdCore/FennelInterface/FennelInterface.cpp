@@ -36,7 +36,7 @@ std::optional<FennelActionFrame::UnicastMasterIndicationOptions> indicationIn(co
 std::shared_ptr<FennelInterface> FennelInterface::make(const std::shared_ptr<FennelWiFiDriver>& driver,
                                                        std::shared_ptr<Components> components) {
   if (!driver) return nullptr;
-  const auto interface = std::shared_ptr<FennelInterface>{new FennelInterface{driver, std::move(components)}};
+  auto interface = std::shared_ptr<FennelInterface>{new FennelInterface{driver, std::move(components)}};
   try {
     interface->prepareDriver();
     driver->startMonitoringEvents(std::bind_front(dispatchFennelEvent, interface->weak_from_this()));

@@ -41,7 +41,7 @@ std::shared_ptr<InitiatorInstance> NANDatapathTable::createInitiator(const Clien
     throw WiFiError{PeerlinkError::noInstanceIDsAvailable};
   }
   request.instanceID = *instanceID;
-  const auto initiator = std::make_shared<InitiatorInstance>(*this, std::move(request));
+  auto initiator = std::make_shared<InitiatorInstance>(*this, std::move(request));
   datapathInitiators_.insert(initiator->identifier(), initiator, takeOver(client, initiator));
   owner_.datapathCountDidChange();
   initiator->msgportClientProxy = proxyFor(client);

@@ -123,7 +123,7 @@ class Transaction {
   };
 
   Path ownDirectory(const char* name) const {
-    const auto directory = stateDirectory() / name / std::to_string(Process::current().identity().userID);
+    auto directory = stateDirectory() / name / std::to_string(Process::current().identity().userID);
     files_.makeDirectories(directory, Files::privateDirectory);
     return directory;
   }

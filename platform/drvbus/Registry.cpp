@@ -49,7 +49,7 @@ Registry::Watching Registry::watch(Matching matching, Handler onMatched, Handler
 
 Service Registry::publish(Service::Description description) {
   const std::lock_guard lock{mutex_};
-  const Service service{++lastID_, std::make_shared<const Service::Description>(std::move(description))};
+  Service service{++lastID_, std::make_shared<const Service::Description>(std::move(description))};
   services_.push_back(service);
   notify(service, &Watcher::onMatched);
   return service;

@@ -39,7 +39,7 @@ std::optional<FileStatus> MemoryFiles::status(const Path& path) {
 }
 
 Path MemoryFiles::canonical(const Path& path) {
-  const auto resolved = ("/" / path / "").lexically_normal().parent_path();
+  auto resolved = ("/" / path / "").lexically_normal().parent_path();
   if (resolved.has_relative_path() && !nodes_.contains(resolved)) throw FileError{errors::noSuchEntry, path};
   return resolved;
 }

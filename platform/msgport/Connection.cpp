@@ -77,10 +77,12 @@ void Connection::resume() { queue_.async(weakly(weak_from_this(), &Connection::s
 void Connection::sendCall(std::string_view protocol, std::string_view method, ByteView arguments, Awaiting awaiting) {
   frame::Call call{std::string{protocol}, std::string{method}};
   std::unique_lock lock{mutex_};
-  const auto ending = ending_.load();
-  if (!ending && awaiting) awaiting_.emplace(call.replyID.emplace(++lastReplyID_), std::move(awaiting));
+  if (const auto ending = ending_.load()) {
+    lock.unlock();
+    return fail(std::move(awaiting), *ending);
+  }
+  if (awaiting) awaiting_.emplace(call.replyID.emplace(++lastReplyID_), std::move(awaiting));
   lock.unlock();
-  if (ending) return fail(std::move(awaiting), *ending);
   if (!send(call, arguments) && call.replyID) fail(takeAwaiting(*call.replyID), Failure::tooLong);
 }
 

@@ -38,7 +38,7 @@ class Reply {
   template <std::invocable<Answer<Result>> F>
   Reply(F handler) : handler_{std::move(handler)} {}
 
-  Reply(Reply&&) = default;
+  Reply(Reply&&) noexcept = default;
   Reply& operator=(Reply other) noexcept {
     std::swap(handler_, other.handler_);
     return *this;

@@ -16,7 +16,9 @@ std::atomic<int> blocksFreedWithKey = 0;
 
 }  // namespace
 
+#ifndef __clang__
 #pragma GCC diagnostic ignored "-Wsized-deallocation"  // The unsized operator stays the standard one.
+#endif
 
 /// Containers free their memory through this operator, so it sees what they leave behind.
 void operator delete(void* block, std::size_t size) noexcept {

@@ -11,7 +11,7 @@ namespace platform {
 namespace {
 
 Path userDirectory(const Path& base, std::string_view program) {
-  const auto directory = base / std::to_string(Process::current().identity().userID) / program;
+  auto directory = base / std::to_string(Process::current().identity().userID) / program;
   Files::current().makeDirectories(directory, Files::privateDirectory);
   return directory;
 }

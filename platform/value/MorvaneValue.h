@@ -89,7 +89,7 @@ static inline MorvaneKey MorvaneTextKey(const char* text) {
   return key;
 }
 static inline MorvaneKey MorvaneIntegerKey(int64_t integer) {
-  const MorvaneKey key = {NULL, integer};
+  const MorvaneKey key = {NULL, integer};  // NOLINT(modernize-use-nullptr): C reads this header too.
   return key;
 }
 

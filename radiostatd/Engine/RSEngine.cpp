@@ -16,7 +16,7 @@ namespace {
 constexpr int terminatedStatus = 143;
 
 Path makeMessageFileDirectory() {
-  const auto directory = userTemporaryDirectory(daemonIdentifier) / "radiostat";
+  auto directory = userTemporaryDirectory(daemonIdentifier) / "radiostat";
   Files::current().makeDirectories(directory);
   return directory;
 }

@@ -91,7 +91,8 @@ bool isSnapshotValid(std::uint64_t timestamp, const StudyTimeStamps& timeStamps)
   constexpr double oldestInSeconds = 7;
   if (!timeStamps.snapshotInstance) return false;
   const auto taken = std::chrono::duration<double>{timeStamps.snapshotInstance->time_since_epoch()}.count();
-  const auto stamped = static_cast<double>(timestamp / std::milli::den);
+  const auto wholeSeconds = timestamp / std::milli::den;
+  const auto stamped = static_cast<double>(wholeSeconds);
   return taken > stamped && std::trunc(taken) - stamped <= oldestInSeconds;
 }
 

@@ -145,7 +145,7 @@ WorkReport::WorkReport(const SerialQueue& queue, UsageLedger& engineUsage, std::
 void WorkReport::report() {
   logger.log("Performing scheduled _reportHourlyWorkReport");
   engineUsage_.count(reportNumber);
-  const auto event = payload(std::exchange(snapshot_, takeSnapshot_()));
+  auto event = payload(std::exchange(snapshot_, takeSnapshot_()));
   const bool isLogged = RecommendationPreferences::sharedObject().work_report_logs_enabled();
   if (isLogged) {
     engineUsage_.count("Log: Work Report");

@@ -146,7 +146,7 @@ constexpr std::pair<std::int32_t, const char*> infoEntries[] = {
 };
 
 Copy copyInfo(const Handle& handle) {
-  const auto power = copyValue(handle, MORVANE80211_IOC_POWER);
+  auto power = copyValue(handle, MORVANE80211_IOC_POWER);
   if (power.status != 0) return power;
   Dictionary info{{"POWER", power.value}};
   if (!isAnyRadioOn(power.value)) return {0, std::move(info)};

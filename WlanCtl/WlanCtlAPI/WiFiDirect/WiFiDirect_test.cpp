@@ -25,7 +25,7 @@ template <class F, class... Argument>
 ByteString madeElement(F* call, Argument... arguments) {
   std::uint8_t* output = nullptr;
   if (call(arguments..., &output) == 0) return {};
-  const ByteString bytes(output, output + 2 + output[1]);
+  ByteString bytes(output, output + 2 + output[1]);
   std::free(output);
   return bytes;
 }
