@@ -35,7 +35,7 @@ class Fennel : public testing::Test {
  protected:
   /// Makes a call on the interface, and gives the text of the error that it throws.
   std::string call(auto method, const auto&... argument) {
-    const auto failure = alice.withFennel([&](FennelInterface& fennel) -> std::string {
+    auto failure = alice.withFennel([&](FennelInterface& fennel) -> std::string {
       try {
         (fennel.*method)(argument...);
         return "";

@@ -32,7 +32,7 @@ struct KeepAlives : testing::Test, ScriptedNAN {
     wish.discoveryResult = {.serviceName = "chat", .publishID = publishID, .subscribeID = 1};
     wish.discoveryResult.publisherAddress = address.macAddressObject();
     const auto client = std::make_shared<hopkit::WiFiAwareDatapathMsgportDelegate>();
-    const auto datapath = onQueue([&] { return engine().createDatapath(client, wish); });
+    auto datapath = onQueue([&] { return engine().createDatapath(client, wish); });
     report(NANDataEstablishedEvent{datapath->identifier().instanceID, *driver->address, {}, address});
     return datapath;
   }

@@ -111,7 +111,7 @@ TEST(MetricStreamOfTheDaemon, GivesTheGrowthOfTheRadiosCounters) {
   const auto frames = [&](std::size_t index) { return fragments[index][framesKey].number<std::int64_t>().value(); };
   EXPECT_GT(frames(1), 0);
   EXPECT_LT(frames(1), frames(0) / 10);
-  EXPECT_NEAR(frames(2), frames(1), frames(1) / 10);
+  EXPECT_NEAR(frames(2), frames(1), 0.1 * static_cast<double>(frames(1)));
 }
 
 }  // namespace
