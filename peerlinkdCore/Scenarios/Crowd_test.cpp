@@ -19,13 +19,6 @@ constexpr std::size_t programsOnNode = 5;
 constexpr std::size_t publishesOfProgram = 5;  // and as many subscribes
 constexpr std::size_t serviceNameCount = 60;
 
-std::size_t randomBelow(std::size_t limit) { return platform::randomInFullRange<std::uint32_t>() % limit; }
-
-template <class Range>
-auto& anyOf(Range& range) {
-  return *std::next(range.begin(), randomBelow(range.size()));
-}
-
 /// The service name of every publish that there has been, by the tag that it carries as its instance name.
 using Truth = std::map<std::string, std::string>;
 

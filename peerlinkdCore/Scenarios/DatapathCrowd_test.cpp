@@ -27,10 +27,6 @@ constexpr std::string_view pairedService = "paired";
 constexpr std::string_view sharingService = "fast";  // Its datapaths make the policies share internet.
 constexpr std::string_view serviceNames[] = {"agreed", sharingService, lockedService, pairedService};
 
-std::size_t randomBelow(std::size_t limit) { return platform::randomInFullRange<std::uint32_t>() % limit; }
-
-auto& anyOf(auto& range) { return *std::next(std::begin(range), randomBelow(std::size(range))); }
-
 WiFiAwareServiceType typeOf(std::string_view service) {
   return service == sharingService ? WiFiAwareServiceType::lowLatency : WiFiAwareServiceType::adaptive;
 }

@@ -33,10 +33,6 @@ constexpr const char* registeredServices[] = {services::tandem,       services::
 constexpr Transaction heldTransactions[] = {Transaction::meetwire, Transaction::vidcastSoloMode,
                                             Transaction::fennelMACAddressInUse, Transaction::infraRelayMACAddressInUse};
 
-std::size_t randomBelow(std::size_t limit) { return platform::randomInFullRange<std::uint32_t>() % limit; }
-
-auto& anyOf(auto& range) { return *std::next(std::begin(range), randomBelow(std::size(range))); }
-
 /// A client of both links, which counts the answers to each of its requests.
 struct Program {
   auto expectAnswer() {

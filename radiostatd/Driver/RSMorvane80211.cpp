@@ -30,10 +30,6 @@ void writePattern(morvane80211_ctp_legend_query_t::Pattern& to, const LegendQuer
   setFixedFieldText(to.is, from.is);
 }
 
-std::string patternText(const LegendQuery::Pattern& pattern) {
-  return fmt::format("{},{},{},{}", pattern.beginsWith, pattern.contains, pattern.endsWith, pattern.is);
-}
-
 std::shared_ptr<RSMorvane80211> wrapperOf(std::unique_ptr<InterfaceHandle> handle) {
   return handle ? std::make_shared<RSMorvane80211>(std::move(handle)) : nullptr;
 }
@@ -172,7 +168,7 @@ std::optional<Array> RSMorvane80211::getCountertapLegendItemsMatching(const Lege
   const auto status = handle_->get(MORVANE80211_CTP_LEGEND, mutableBytesOf(record));
   if (status == kernel::messageTooLarge) {
     logger.unprefixed().logFault("Morvane80211Get MORVANE80211_CTP_LEGEND too large, query {} {}",
-                                 patternText(query.group), patternText(query.subgroup));
+                                 query.group.description(), query.subgroup.description());
   }
   auto items = status == 0 ? legendItemsIn(record) : std::nullopt;
   if (!items) logger.logError("Failed to getCountertapLegendItemsMatching error {}", status);

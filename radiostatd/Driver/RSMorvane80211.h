@@ -20,6 +20,8 @@ struct LegendQuery {
     std::string_view contains;
     std::string_view endsWith;
     std::string_view is;
+
+    std::string description() const { return fmt::format("{},{},{},{}", beginsWith, contains, endsWith, is); }
   };
   Pattern group;
   Pattern subgroup;

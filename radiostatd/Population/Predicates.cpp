@@ -95,14 +95,10 @@ constexpr Predicate allPredicates[] = {
     {{.beginsWith = "WiFi Quality Score Slice"}, {.is = "Counters"}},
 };
 
-std::string textOfPattern(const LegendQuery::Pattern& pattern) {
-  return fmt::format("{},{},{},{}", pattern.beginsWith, pattern.contains, pattern.endsWith, pattern.is);
-}
-
 }  // namespace
 
 std::string Predicate::description() const {
-  return fmt::format("G: {} g: {}", textOfPattern(group), textOfPattern(subgroup));
+  return fmt::format("G: {} g: {}", group.description(), subgroup.description());
 }
 
 std::span<const Predicate> predicates() { return allPredicates; }

@@ -1,13 +1,11 @@
 #include "radiostatd/Sampling/NetworkActivityQuery.h"
 
+#include "radiostatd/Population/Fills/Population.h"
 #include "radiostatd/Sampling/InfrastructureRadio.h"
 #include "radiostatd/Sampling/MessageSource.h"
 
 namespace radiostatd {
 namespace {
-
-/// The peer entry of the access point.
-constexpr std::string_view accessPointHashID = "00:00:00:00:00:00";
 
 struct MandatoryData {
   explicit MandatoryData(const Message& activity) {
@@ -15,7 +13,7 @@ struct MandatoryData {
       hasLinkChanged = interface.sub("NWAIS_assoc").flag("NWAA_linkChanged");
       hasAssocDoneSuccess = interface.sub("NWAIS_assoc").flag("NWAA_assocDoneSuccess");
       for (const auto& peer : interface.list("NWAIS_peers")) {
-        if (peer.text("NWAPS_hashID") != accessPointHashID) continue;
+        if (peer.text("NWAPS_hashID") != accessPointPeer) continue;
         hasCCA |= !peer.list("NWAPS_ccas").empty();
         hasAcCompletions |= !peer.list("NWAPS_acCompletions").empty();
         hasTxLatencyBE |= !peer.list("NWAPS_txLatencyBEs").empty();
