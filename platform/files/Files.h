@@ -55,6 +55,9 @@ class Files {
   /// Replaces a file atomically: after a crash it is either the old or the new one. This method, `append`, `lock` and
   /// `watch` create missing directories as public ones.
   virtual void replace(const Path& path, ByteView content, std::uint32_t mode = publicFile) = 0;
+  /// Makes a new private file in a directory that exists. It throws `errors::exists` if anything has the name already,
+  /// even a link, so it is safe in a directory that others can write.
+  virtual void create(const Path& path, ByteView content) = 0;
   /// The appends of two processes are never interleaved. `mode` applies only to a new file.
   virtual void append(const Path& path, ByteView content, std::uint32_t mode = publicFile) = 0;
   virtual void remove(const Path& path) = 0;

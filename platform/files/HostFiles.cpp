@@ -42,9 +42,14 @@ void writeAll(const Descriptor& file, ByteView content, const Path& path) {
 
 void writeNewFile(const Path& path, ByteView content, std::uint32_t mode) {
   const auto file = openFile(path, O_WRONLY | O_CREAT | O_EXCL, Files::privateFile);
-  writeAll(file, content, path);
-  checked(fchmod(file.get(), mode), path);
-  checked(fsync(file.get()), path);
+  try {
+    writeAll(file, content, path);
+    checked(fchmod(file.get(), mode), path);
+    checked(fsync(file.get()), path);
+  } catch (const FileError&) {
+    ::unlink(path.c_str());
+    throw;
+  }
 }
 
 /// Makes a change to the directory's entries survive a loss of power.
@@ -146,8 +151,8 @@ void HostFiles::replace(const Path& path, ByteView content, std::uint32_t mode) 
   const auto directory = path.parent_path();
   makeDirectories(directory, publicDirectory);
   const auto draft = directory / (std::string{draftPrefix} + hexString(bytesOf(randomInFullRange<std::uint64_t>())));
+  writeNewFile(draft, content, mode);
   try {
-    writeNewFile(draft, content, mode);
     checked(::rename(draft.c_str(), path.c_str()), path);
   } catch (const FileError&) {
     ::unlink(draft.c_str());
@@ -155,6 +160,8 @@ void HostFiles::replace(const Path& path, ByteView content, std::uint32_t mode) 
   }
   synchronize(directory);
 }
+
+void HostFiles::create(const Path& path, ByteView content) { writeNewFile(path, content, privateFile); }
 
 void HostFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
   makeDirectories(path.parent_path(), publicDirectory);

@@ -58,6 +58,12 @@ void MemoryFiles::replace(const Path& path, ByteView content, std::uint32_t mode
   watches_.announceChange(path);
 }
 
+void MemoryFiles::create(const Path& path, ByteView content) {
+  canonical(path.parent_path());  // This throws if the directory is missing.
+  if (nodes_.contains(path)) throw FileError{errors::exists, path};
+  replace(path, content, privateFile);
+}
+
 void MemoryFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
   if (!mayWrite()) return;
   platform::append(file(path, mode).content, content);

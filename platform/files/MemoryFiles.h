@@ -15,6 +15,7 @@ class MemoryFiles final : public Files {
   Path canonical(const Path& path) override;
   std::vector<std::string> list(const Path& directory) override;
   void replace(const Path& path, ByteView content, std::uint32_t mode) override;
+  void create(const Path& path, ByteView content) override;
   void append(const Path& path, ByteView content, std::uint32_t mode) override;
   void remove(const Path& path) override;
   void makeDirectories(const Path& path, std::uint32_t mode) override;

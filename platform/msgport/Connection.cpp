@@ -52,7 +52,7 @@ std::shared_ptr<Connection> Connection::make(std::unique_ptr<Stream> stream, Ser
 
 std::shared_ptr<Connection> Connection::open(const Endpoint& endpoint, SerialQueue queue, ExportedObject delegate) {
   auto stream = Transport::current().connect(endpoint);
-  if (stream && endpoint.anonymousOwner && stream->peer().userID != endpoint.anonymousOwner) stream.reset();
+  if (stream && endpoint.owner() && stream->peer().userID != endpoint.owner()) stream.reset();
   auto connection = make(std::move(stream), std::move(queue));
   connection->peerDelegateProtocol_ = "";  // A listener sends no hello.
   connection->send(frame::Hello{.delegateProtocol = std::string{delegate.protocolName()}});

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "platform/base/Record.h"
 
@@ -14,9 +15,19 @@ struct Endpoint {
   std::string name;
   /// The user that an anonymous listener runs as. Anybody may take its name once it is gone, so a client checks this.
   std::optional<std::uint32_t> anonymousOwner;
+  /// The user whose own service this is. Each user has a separate set of such names.
+  std::optional<std::uint32_t> serviceOwner;
+
+  /// Names a service of the user that this process runs as.
+  static Endpoint ofThisUser(std::string_view name);
+  /// Names a service of any user. The host lets only that user and root reach its socket.
+  static Endpoint ofUser(std::uint32_t userID, std::string_view name);
+
+  /// Returns the user that the listener must run as, if the endpoint names one.
+  std::optional<std::uint32_t> owner() const { return anonymousOwner ? anonymousOwner : serviceOwner; }
 
   bool operator==(const Endpoint&) const = default;
 };
-BOOST_DESCRIBE_STRUCT(Endpoint, (), (name, anonymousOwner))
+BOOST_DESCRIBE_STRUCT(Endpoint, (), (name, anonymousOwner, serviceOwner))
 
 }  // namespace platform::msgport

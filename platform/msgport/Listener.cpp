@@ -58,6 +58,10 @@ Listener Listener::named(std::string_view serviceName, SerialQueue queue, Delega
   return {Endpoint{std::string{serviceName}}, std::move(queue), std::move(delegate)};
 }
 
+Listener Listener::ofThisUser(std::string_view serviceName, SerialQueue queue, Delegate delegate) {
+  return {Endpoint::ofThisUser(serviceName), std::move(queue), std::move(delegate)};
+}
+
 Listener Listener::anonymous(SerialQueue queue, Delegate delegate) {
   const auto name = "msgport." + hexString(randomInFullRange<std::array<std::uint8_t, 16>>());
   return {Endpoint{name, Process::current().identity().userID}, std::move(queue), std::move(delegate)};

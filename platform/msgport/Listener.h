@@ -12,8 +12,10 @@ class Listener {
   /// The delegate must resume a connection that it accepts, at once or later. A refused connection is closed.
   using Delegate = UniqueFunction<bool(const std::shared_ptr<Connection>&)>;
 
-  /// Both throw `std::system_error`, for example if a running process already offers the service.
+  /// All three throw `std::system_error`, for example if a running process already offers the service.
   static Listener named(std::string_view serviceName, SerialQueue queue, Delegate delegate);
+  /// Offers `Endpoint::ofThisUser(serviceName)`. The delegate still decides which users it admits.
+  static Listener ofThisUser(std::string_view serviceName, SerialQueue queue, Delegate delegate);
   static Listener anonymous(SerialQueue queue, Delegate delegate);
 
   const Endpoint& endpoint() const { return endpoint_; }

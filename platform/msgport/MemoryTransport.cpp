@@ -144,14 +144,14 @@ class MemoryTransport final : public Transport {
   std::unique_ptr<Port> listen(const Endpoint& endpoint) override {
     std::erase_if(backlogs_, [](const auto& entry) { return entry.second.expired(); });
     auto backlog = std::make_shared<Backlog>();
-    if (!backlogs_.emplace(endpoint.name, backlog).second) {
+    if (!backlogs_.emplace(Address{endpoint.serviceOwner, endpoint.name}, backlog).second) {
       throw std::system_error{std::make_error_code(std::errc::address_in_use), endpoint.name};
     }
     return std::make_unique<MemoryPort>(std::move(backlog));
   }
 
   std::unique_ptr<Stream> connect(const Endpoint& endpoint) override {
-    const auto found = backlogs_.find(endpoint.name);
+    const auto found = backlogs_.find({endpoint.serviceOwner, endpoint.name});
     const auto backlog = found != backlogs_.end() ? found->second.lock() : nullptr;
     if (!backlog) return nullptr;
     const auto toListener = std::make_shared<Pipe>();
@@ -162,7 +162,9 @@ class MemoryTransport final : public Transport {
   }
 
  private:
-  std::map<std::string, std::weak_ptr<Backlog>> backlogs_;
+  using Address = std::pair<std::optional<std::uint32_t>, std::string>;
+
+  std::map<Address, std::weak_ptr<Backlog>> backlogs_;
 };
 
 }  // namespace

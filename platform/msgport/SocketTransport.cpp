@@ -16,9 +16,11 @@ namespace {
 
 constexpr int socketFlags = SOCK_NONBLOCK | SOCK_CLOEXEC;
 
-std::string pathOf(const Endpoint& named) { return runtimeDirectory() / named.name; }
+std::string pathOf(const Endpoint& named) {
+  return (named.serviceOwner ? userRuntimeDirectory(*named.serviceOwner) : runtimeDirectory()) / named.name;
+}
 
-/// A named service is a file in the runtime directory, whose rights decide who may offer it. An anonymous listener
+/// A named service is a file in a runtime directory, whose rights decide who may offer it. An anonymous listener
 /// has an abstract address, which leaves nothing behind.
 std::optional<sockaddr_un> addressOf(const Endpoint& endpoint) {
   const auto path = endpoint.anonymousOwner ? '\0' + endpoint.name : pathOf(endpoint);

@@ -43,7 +43,7 @@ class NetworkConfiguration {
   bool succeeds(bool hasSucceeded, std::string_view errorText);
   bool isInCurrentSet(const std::string& interfaceName) const;
 
-  SettingsStore store_{identifier, stateDirectory()};
+  SettingsStore store_{identifier, machineStateDirectory()};
   Files::Token lock_;
   std::map<std::string, Dictionary> interfaceSettings_;
   std::string_view errorText_;

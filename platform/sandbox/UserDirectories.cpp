@@ -1,11 +1,11 @@
 #include "platform/sandbox/UserDirectories.h"
 
-#include <pwd.h>
 #include <unistd.h>
 
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Users.h"
 
 namespace platform {
 namespace {
@@ -22,12 +22,9 @@ std::uint32_t realUserID() { return World::current().isSimulated() ? Process::cu
 
 std::optional<Path> passwordEntryHome() {
   if (World::current().isSimulated()) return "/";
-  passwd entry{};
-  passwd* found = nullptr;
-  std::array<char, 16384> texts;
-  const int error = getpwuid_r(realUserID(), &entry, texts.data(), texts.size(), &found);
-  if (found && entry.pw_dir && *entry.pw_dir != '\0') return entry.pw_dir;
-  setLastError(errorFromHost(error != 0 ? error : ENOENT));
+  const auto account = hostAccount(realUserID());
+  if (account && !account->home.empty()) return account->home;
+  if (account) setLastError(errors::noSuchEntry);
   return std::nullopt;
 }
 

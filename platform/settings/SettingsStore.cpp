@@ -18,7 +18,7 @@ SettingsStore::SettingsStore(std::string identifier, const Path& directory)
 
 Files::Token SettingsStore::lock() const {
   try {
-    return Files::current().lock(runtimeDirectory() / "settings" / (identifier_ + ".lock"));
+    return Files::current().lock(lockDirectory() / "settings" / (identifier_ + ".lock"));
   } catch (const FileError& error) {
     logger.logError("Failed to lock {}", error.what());
     return nullptr;

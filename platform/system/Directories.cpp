@@ -4,6 +4,7 @@
 
 #include "platform/base/Fatal.h"
 #include "platform/queue/Process.h"
+#include "platform/system/Users.h"
 
 namespace platform {
 namespace {
@@ -11,6 +12,25 @@ namespace {
 Path belowRoot(const Path& directory) {
   const auto root = Process::current().environment("MORVANE_ROOT").value_or("");
   return Path{root.empty() ? "/" : root} / directory;
+}
+
+bool isRootMoved() { return Process::current().environment("MORVANE_ROOT") || World::current().isSimulated(); }
+
+/// The XDG Base Directory Specification says to ignore a variable whose path is not absolute.
+std::optional<Path> directoryNamedBy(std::string_view variable) {
+  const auto path = Process::current().environment(variable);
+  if (isRootMoved() || !path || !path->starts_with('/')) return std::nullopt;
+  return *path;
+}
+
+struct DirectoryChoice {
+  std::atomic<bool> isPerUser = false;
+};
+
+std::atomic<bool>& usesUserDirectories() { return Process::current().the<DirectoryChoice>().isPerUser; }
+
+Path userStateDirectory() {
+  return directoryNamedBy("XDG_STATE_HOME").value_or(homeDirectory() / ".local/state") / "morvanesys";
 }
 
 bool isWritableOnlyByUs(const Path& path) {
@@ -23,8 +43,27 @@ bool isWritableOnlyByUs(const Path& path) {
 }  // namespace
 
 Path configurationDirectory() { return belowRoot("etc/morvanesys"); }
-Path stateDirectory() { return belowRoot("var/lib/morvanesys"); }
+Path stateDirectory() { return usesUserDirectories() ? userStateDirectory() : machineStateDirectory(); }
 Path runtimeDirectory() { return belowRoot("run/morvanesys"); }
+
+void useUserDirectories() {
+  usesUserDirectories() = true;
+  Files::current().makeDirectories(stateDirectory(), Files::privateDirectory);
+}
+
+Path machineStateDirectory() { return belowRoot("var/lib/morvanesys"); }
+Path lockDirectory() { return usesUserDirectories() ? userRuntimeDirectory(currentUserID()) : runtimeDirectory(); }
+
+Path userRuntimeDirectory(std::uint32_t userID) {
+  const auto named = userID == currentUserID() ? directoryNamedBy("XDG_RUNTIME_DIR") : std::nullopt;
+  return named.value_or(belowRoot("run/user") / std::to_string(userID)) / "morvanesys";
+}
+
+Path homeDirectory() {
+  if (const auto named = directoryNamedBy("HOME")) return *named;
+  const auto account = isRootMoved() ? std::nullopt : hostAccount(currentUserID());
+  return account ? Path{account->home} : belowRoot("home") / std::to_string(currentUserID());
+}
 
 Path libraryDirectory() {
   static constexpr char somethingOfThisLibrary = 0;
@@ -34,8 +73,8 @@ Path libraryDirectory() {
 }
 
 Path resourceDirectory() {
-  const bool isMoved = Process::current().environment("MORVANE_ROOT") || World::current().isSimulated();
-  return isMoved ? belowRoot("usr/share/morvane") : (libraryDirectory() / RESOURCES_FROM_LIBRARIES).lexically_normal();
+  return isRootMoved() ? belowRoot("usr/share/morvane")
+                       : (libraryDirectory() / RESOURCES_FROM_LIBRARIES).lexically_normal();
 }
 Path managedProfileDirectory() { return belowRoot("etc/morvane/managed"); }
 

@@ -10,6 +10,18 @@ Path configurationDirectory();  ///< /etc/morvanesys: what an administrator edit
 Path stateDirectory();          ///< /var/lib/morvanesys: what programs keep across restarts.
 Path runtimeDirectory();        ///< /run/morvanesys: sockets, locks, notices.
 
+/// A program that runs once for each user calls this first. Its `stateDirectory()` is then the user's,
+/// $XDG_STATE_HOME/morvanesys, and with it its settings, credentials and spools. The other directories stay the
+/// machine's. Throws `FileError` if the directory cannot be made.
+void useUserDirectories();
+Path machineStateDirectory();  ///< /var/lib/morvanesys, also after `useUserDirectories()`.
+Path lockDirectory();          ///< The runtime directory of the machine, or after `useUserDirectories()` of the user.
+/// /run/user/<userID>/morvanesys, or for this process's own user $XDG_RUNTIME_DIR/morvanesys: that user's sockets.
+Path userRuntimeDirectory(std::uint32_t userID);
+/// The home of this process's user. Below MORVANE_ROOT and in a simulation it is /home/<userID>, and the variables of
+/// XDG are ignored.
+Path homeDirectory();
+
 /// Read-only data that is installed with the programs: share/morvane of this installation, or of MORVANE_ROOT's /usr.
 Path resourceDirectory();
 /// The folder from which the platform library was loaded. MORVANE_ROOT does not move it.
