@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+
+#include "frameworks/wavepanes/Dialog.h"
+#include "platform/base/UniqueFunction.h"
+#include "platform/queue/SerialQueue.h"
+
+namespace wavepanes {
+
+/// The one window of the user's agent. A presenter draws it: a program of the same user that has connected to the
+/// window's own socket. Without a presenter, or when it goes, a dialog or question counts as cancelled. Use the window
+/// on its queue; handlers run there too, and never inside one of these calls.
+class DialogWindow {
+ public:
+  using ActionHandler = std::function<void(const Action&)>;
+  /// Releasing it withdraws the question, whose handler then never runs.
+  using PendingQuestion = std::shared_ptr<void>;
+
+  /// Throws `std::system_error` if another agent of this user is running.
+  explicit DialogWindow(const platform::SerialQueue& queue);
+
+  /// Replaces the displayed dialog, whose handler hears no more. After an action that closes the dialog, it is already
+  /// closed when the handler runs.
+  void show(Dialog dialog, ActionHandler onAction);
+  /// The dialog's handler is not told.
+  void close();
+  /// Returns null if there is none.
+  const Dialog* displayedDialog() const;
+
+  // These do nothing unless the list of networks is displayed.
+  void updateScanUI(bool isScanning);
+  void updateWithScanResults(wavekit::DisplayedScanResults results);
+  /// If the join dialog is displayed, it is accepted as if the user had typed the password. The presenter never sees
+  /// it.
+  void enterPasswordAndJoin(wavekit::Password password);
+
+  /// Only so many questions can wait. One more is cancelled.
+  [[nodiscard]] PendingQuestion ask(Question question, platform::UniqueFunction<void(const Action&)> onAnswer);
+
+ private:
+  struct State;
+  std::shared_ptr<State> state_;
+};
+
+}  // namespace wavepanes

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "frameworks/wavekit/RdWiFiClient.h"
+#include "frameworks/wavekit/UIProxy.h"
+#include "frameworks/wavepanes/Texts.h"
+#include "platform/errors/ErrorNumber.h"
+#include "platform/queue/Timer.h"
+#include "zevovaze/Base/Log.h"
+
+namespace platform {
+class UserDefaults;
+}
+
+/// The per-user radio agent. It is written in the terms of the platform and of the radio framework.
+namespace zevovaze {
+
+using namespace platform;
+using namespace wavekit;
+using wavepanes::localized;
+
+/// What all subjects of the agent share. The agent lasts until its process's queues have stopped, so a subject's
+/// handlers may hold `this`.
+struct Context {
+  /// All state belongs to the thread of this queue, and nothing on that thread blocks. Subjects call each other
+  /// directly.
+  const SerialQueue queue;
+  /// Calls of the credential store block, so they run here, in order.
+  const SerialQueue credstoreQueue;
+  RdWiFiClient& wifi;
+  UserDefaults& defaults;
+  const bool isRescueimage;  ///< The agent runs in the installer or recovery environment.
+
+  /// Runs `work` on `credstoreQueue`, and then `done` with its result on `queue`.
+  void withCredstore(auto work, auto done) const {
+    credstoreQueue.async([queue = queue, work = std::move(work), done = std::move(done)]() mutable {
+      queue.async([result = work(), done = std::move(done)]() mutable { done(std::move(result)); });
+    });
+  }
+};
+
+}  // namespace zevovaze

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "frameworks/wavekit/UserAgent.h"
+#include "zevovaze/Base/Base.h"
+
+namespace zevovaze {
+
+class UIClients;
+class UIState;
+
+/// What the user has seen or done, as the health metric reports it.
+enum class HealthUIEvent : std::uint32_t { shown = 1, itemDisplayed = 2, linkSelected = 3 };
+
+/// Checks the joined network for problems, and turns them into recommendations.
+class Health {
+ public:
+  /// `onFindings` runs after each check whose findings go to a notification and not to the clients.
+  Health(const Context& context, const UIClients& clients, const UIState& uiState, std::function<void()> onFindings);
+
+  void runWiFiDiagnostics();
+  /// Returns when the last check began or, once it has ended, when it ended.
+  TimePoint diagnosticsTimestamp() const;
+  /// The most urgent comes first.
+  RecommendationItems recommendationItems() const;
+  bool isDisabled() const;
+  /// Tells whether the joined network is one that the user can improve: no enterprise network and no phone.
+  bool isNetworkWorthAdvice() const;
+
+  /// Answers a client's query, and reports that it was shown.
+  RecommendationItems queryDiagnostics();
+  void submitMetric(HealthUIEvent event, IssueType issues);
+  /// Reports what the user does in the assistant, unless the findings are not real ones.
+  void submitAssistantMetric(HealthUIEvent event, IssueType issue);
+};
+
+std::string localizedTroubleshootingStep(IssueType issue);
+
+}  // namespace zevovaze
