@@ -1,0 +1,41 @@
+#pragma once
+
+#include <functional>
+#include <variant>
+
+#include "frameworks/nearby/Devices.h"
+#include "platform/files/Files.h"
+#include "platform/queue/Timer.h"
+#include "platform/value/ErrorObject.h"
+
+namespace nearby {
+
+/// Finds the phones nearby and asks one to switch its hotspot on. The session belongs to `queue`: once it is destroyed
+/// there, it reports no more devices.
+class RemoteHotspotSession {
+ public:
+  using DevicesHandler = std::function<void(std::vector<RemoteHotspotDevice>)>;
+  using EnableResult = std::variant<HotspotInfo, platform::ErrorObject>;
+
+  RemoteHotspotSession(platform::SerialQueue queue, DevicesHandler updatedFoundDevices);
+  RemoteHotspotSession(const RemoteHotspotSession&) = delete;
+
+  /// Reports the complete list of devices a moment later, even if it is empty, and again whenever it changes.
+  void startBrowsing();
+  void stopBrowsing();
+
+  /// Any thread may call this. `completion` runs on the session's queue, even after the session has gone. It never runs
+  /// if the phone stays silent, so the caller needs a time limit of its own.
+  void enableRemoteHotspot(const std::string& deviceIdentifier, std::function<void(EnableResult)> completion) const;
+
+ private:
+  void reportChanges();
+
+  const platform::SerialQueue queue_;
+  const DevicesHandler updatedFoundDevices_;
+  std::optional<std::vector<RemoteHotspotDevice>> reported_;
+  platform::Timer firstReport_;
+  platform::Files::Token scriptWatch_;
+};
+
+}  // namespace nearby
