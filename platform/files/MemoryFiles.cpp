@@ -4,6 +4,7 @@
 
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Condition.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/queue/Process.h"
 
 namespace platform {
@@ -54,6 +55,7 @@ std::vector<std::string> MemoryFiles::list(const Path& directory) {
 
 void MemoryFiles::replace(const Path& path, ByteView content, std::uint32_t mode) {
   if (!mayWrite()) return;
+  if (EdgeFaults::strikes(EdgeFault::fileWriteFails)) throw FileError{errors::noSpace, path};
   file(path, mode) = {newStatus(mode, false), copyOf(content)};
   watches_.announceChange(path);
 }
@@ -66,8 +68,11 @@ void MemoryFiles::create(const Path& path, ByteView content) {
 
 void MemoryFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
   if (!mayWrite()) return;
-  platform::append(file(path, mode).content, content);
+  if (EdgeFaults::strikes(EdgeFault::fileWriteFails)) throw FileError{errors::noSpace, path};
+  const bool isCut = EdgeFaults::strikes(EdgeFault::fileWriteIsCut);
+  platform::append(file(path, mode).content, isCut ? content.first(content.size() / 2) : content);
   watches_.announceChange(path);
+  if (isCut) throw FileError{errors::noSpace, path};
 }
 
 void MemoryFiles::remove(const Path& path) {

@@ -3,6 +3,7 @@
 #include <system_error>
 
 #include "platform/msgport/Transport.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/queue/Process.h"
 
 // Only one task of a simulation runs at a time, so nothing here is locked.
@@ -86,6 +87,7 @@ class MemoryStream final : public Stream {
 
   std::size_t write(ByteView bytes) override {
     if (out_->isClosed) return bytes.size();
+    if (EdgeFaults::strikes(EdgeFault::connectionIsDropped)) return dropWithin(bytes);
     const auto count = std::min(bytes.size(), Pipe::capacity - out_->bytes.size());
     append(out_->bytes, bytes.first(count));
     out_->readable.mayHaveChanged();
@@ -100,6 +102,13 @@ class MemoryStream final : public Stream {
   }
 
  private:
+  std::size_t dropWithin(ByteView bytes) {
+    append(out_->bytes, bytes.first(bytes.size() / 2));
+    in_->close();
+    out_->close();
+    return bytes.size();
+  }
+
   std::shared_ptr<Pipe> in_;
   std::shared_ptr<Pipe> out_;
   Peer peer_;

@@ -1,6 +1,8 @@
 #include "platform/radioport/RadioPort.h"
 
 #include "platform/errors/ErrorNumber.h"
+#include "platform/queue/EdgeFaults.h"
+#include "platform/queue/Random.h"
 #include "platform/queue/WaitForResult.h"
 #include "platform/radioport/LocalRadio.h"
 #include "platform/radioport/RadioConnection.h"
@@ -57,6 +59,12 @@ void RadioPort::open() {
 
 RadioPort::Outcome RadioPort::request(Role role, drvbus::Request number, Direction direction, std::int32_t value,
                                       ByteView input, MutableBytes output) {
+  if (EdgeFaults::strikes(EdgeFault::driverRequestIsLate)) {
+    sleepFor(1ms * (randomInFullRange<std::uint32_t>() % RadioConnection::answerLimit.milliseconds()));
+  }
+  if (EdgeFaults::strikes(EdgeFault::driverRequestIsRefused)) {
+    return {.status = randomInFullRange<std::uint8_t>() % 2 == 0 ? errors::busy : errors::inputOutput, .value = value};
+  }
   // A caller's buffer may be larger than any record.
   input = input.first(std::min(input.size(), largestRequest));
   const auto capacity = static_cast<std::uint32_t>(std::min(output.size(), largestRequest));
