@@ -13,7 +13,8 @@ namespace platform {
 /// *pending* until the desktop's server has taken it, and then *delivered* until it is answered, removed or closed in
 /// any other way. It never expires. Where there is no server, its text goes to the log and adding it fails.
 ///
-/// Use and destroy the center on its queue, on which its handlers run too; none is called from within a method.
+/// Use and destroy the center on its queue, on which its handlers run too; none is called from within a method, and
+/// none may destroy the center.
 class NotificationCenter {
  public:
   /// Gets the identifier of the chosen action, or none if the user dismissed the banner. A notification is answered at

@@ -7,7 +7,7 @@
 
 #include "platform/desktop/Notification.h"
 #include "platform/desktop/NotificationServer.h"
-#include "platform/desktop/SleepSource.h"
+#include "platform/desktop/SleepHandler.h"
 
 namespace platform {
 
@@ -54,7 +54,7 @@ class SimulatedDesktop {
   class Client;
   struct Poster;
   struct SleepObserver;
-  struct Shown {
+  struct PostedBanner {
     Banner banner;
     std::weak_ptr<Poster> poster;
   };
@@ -62,7 +62,7 @@ class SimulatedDesktop {
   void close(std::uint32_t number, bool byUser);
   void announceSleep(bool isSleeping, const std::shared_ptr<void>& delay);
 
-  std::map<std::uint32_t, Shown> shown_;
+  std::map<std::uint32_t, PostedBanner> shown_;
   std::uint32_t lastNumber_ = 0;
   std::vector<std::weak_ptr<SleepObserver>> sleepObservers_;
   std::optional<std::weak_ptr<void>> sleepDelay_;  ///< It is none while the machine is awake.

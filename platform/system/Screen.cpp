@@ -14,4 +14,8 @@ bool isScreenBlanked() { return readConfigurationFile(screenStateFile()).value_o
 
 void setScreenBlanked(bool isBlanked) { writeConfigurationFile(screenStateFile(), {{"Blanked", isBlanked}}); }
 
+Files::Token watchScreen(const SerialQueue& queue, Task handler) {
+  return Files::current().watch(screenStateFile(), queue, std::move(handler));
+}
+
 }  // namespace platform

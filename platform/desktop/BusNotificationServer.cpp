@@ -1,0 +1,130 @@
+#include "platform/desktop/BusNotificationServer.h"
+
+#include <algorithm>
+
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+namespace platform {
+namespace {
+
+constexpr char notificationService[] = "org.freedesktop.Notifications";
+constexpr char applicationName[] = "Wi-Fi";
+constexpr std::uint32_t replacesNothing = 0;
+constexpr std::int32_t neverExpires = 0;
+constexpr std::uint32_t dismissedByUser = 2;  ///< A reason of the signal NotificationClosed.
+
+Bus::Object notificationsOf(std::string service) {
+  return {std::move(service), "/org/freedesktop/Notifications", notificationService};
+}
+
+std::vector<std::string> notificationMatchRules() {
+  const std::string service{notificationService};
+  return {"type='signal',sender='" + service + "',interface='" + service + "'",
+          "type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='" + service + "'"};
+}
+
+/// Puts U+FFFD in place of what sd-bus would refuse, and of the control characters with which a network's name could
+/// begin a line of its own or turn the rest of the sentence round.
+std::string displayable(std::string_view text) {
+  std::string result;
+  const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
+  for (std::size_t next = 0; next < text.size();) {
+    const auto start = next;
+    UChar32 character = 0;
+    U8_NEXT(bytes, next, text.size(), character);
+    const bool isSafe = character >= 0 && U_IS_UNICODE_CHAR(character) && !u_isISOControl(character) &&
+                        !u_hasBinaryProperty(character, UCHAR_BIDI_CONTROL);
+    result += isSafe ? text.substr(start, next - start) : "\uFFFD";
+  }
+  return result;
+}
+
+std::string withMarkupEscaped(std::string_view text) {
+  std::string result;
+  for (const char character : text) {
+    result += character == '&'   ? "&amp;"
+              : character == '<' ? "&lt;"
+              : character == '>' ? "&gt;"
+                                 : std::string{character};
+  }
+  return result;
+}
+
+}  // namespace
+
+BusNotificationServer::BusNotificationServer(SerialQueue queue, Handlers handlers)
+    : handlers_{std::move(handlers)},
+      bus_{std::make_shared<Bus>(Bus::Kind::session, std::move(queue),
+                                 Bus::Subscription{.matchRules = notificationMatchRules(),
+                                                   .signal = [this](const BusMessage& signal) { handleSignal(signal); },
+                                                   .connectionLost = [this] { loseBanners(); }})} {}
+
+/// The capabilities are asked for each time, because another server may have taken over.
+void BusNotificationServer::show(const Notification& notification, Shown shown) {
+  bus_->call(notificationsOf(notificationService), "GetCapabilities", {},
+             [this, notification, shown = std::move(shown)](const Bus::Answer& answer) mutable {
+               if (const auto* error = std::get_if<std::string>(&answer)) return shown(*error);
+               notify(std::get<BusMessage>(answer), notification, std::move(shown));
+             });
+}
+
+void BusNotificationServer::notify(const BusMessage& capabilities, const Notification& notification, Shown shown) {
+  const bool readsMarkup = std::ranges::count(capabilities.readTexts(), "body-markup") != 0;
+  const auto body = readsMarkup ? withMarkupEscaped(displayable(notification.body)) : displayable(notification.body);
+  std::vector<std::string> actions;
+  for (const auto& action : notification.actions) actions.insert(actions.end(), {action.identifier, action.label});
+
+  const auto arguments = [&](BusMessage& message) {
+    message.append("susss", applicationName, replacesNothing, notification.icon.c_str(),
+                   displayable(notification.title).c_str(), body.c_str());
+    message.appendTexts(actions);
+    message.append("a{sv}i", 1, "category", "s", "network", neverExpires);
+  };
+  bus_->call(notificationsOf(capabilities.sender()), "Notify", arguments,
+             [this, shown = std::move(shown)](const Bus::Answer& answer) {
+               const auto* reply = std::get_if<BusMessage>(&answer);
+               if (!reply) return shown(std::get<std::string>(answer));
+               Number number = 0;
+               if (!reply->read("u", number)) return shown("The notification server's reply has no number");
+               if (reply->sender() != serverName_) loseBanners();
+               serverName_ = reply->sender();
+               banners_.insert(number);
+               shown(number);
+             });
+}
+
+void BusNotificationServer::close(Number number) {
+  if (banners_.erase(number) == 0) return;
+  bus_->call(notificationsOf(serverName_), "CloseNotification", [&](BusMessage& call) { call.append("u", number); });
+}
+
+void BusNotificationServer::finish() { bus_->finish(1s); }
+
+void BusNotificationServer::handleSignal(const BusMessage& signal) {
+  // A server that dies says nothing about its banners.
+  if (signal.sender() == Bus::ownName && signal.isSignal(Bus::ownName, "NameOwnerChanged")) {
+    const char *name = nullptr, *formerOwner = nullptr;
+    if (signal.read("ss", name, formerOwner) && formerOwner == serverName_) loseBanners();
+    return;
+  }
+  // Match rules do not apply to a signal that is sent straight to us, so any program could forge an answer.
+  if (signal.sender() != serverName_) return;
+
+  Number number = 0;
+  if (const char* action = nullptr;
+      signal.isSignal(notificationService, "ActionInvoked") && signal.read("us", number, action)) {
+    handlers_.actionInvoked(number, action);
+  } else if (std::uint32_t reason = 0;
+             signal.isSignal(notificationService, "NotificationClosed") && signal.read("uu", number, reason)) {
+    banners_.erase(number);
+    handlers_.closed(number, reason == dismissedByUser);
+  }
+}
+
+void BusNotificationServer::loseBanners() {
+  serverName_.clear();
+  for (const auto number : std::exchange(banners_, {})) handlers_.closed(number, false);
+}
+
+}  // namespace platform

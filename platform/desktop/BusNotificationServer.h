@@ -1,0 +1,30 @@
+#pragma once
+
+#include <set>
+
+#include "platform/desktop/Bus.h"
+#include "platform/desktop/NotificationServer.h"
+
+namespace platform {
+
+/// The server of the freedesktop.org Desktop Notifications Specification, on the session bus.
+class BusNotificationServer final : public NotificationServer {
+ public:
+  BusNotificationServer(SerialQueue queue, Handlers handlers);
+
+  void show(const Notification& notification, Shown shown) override;
+  void close(Number number) override;
+  void finish() override;
+
+ private:
+  void notify(const BusMessage& capabilities, const Notification& notification, Shown shown);
+  void handleSignal(const BusMessage& signal);
+  void loseBanners();
+
+  const Handlers handlers_;
+  const std::shared_ptr<Bus> bus_;
+  std::string serverName_;  ///< The unique name of the server that has our banners.
+  std::set<Number> banners_;
+};
+
+}  // namespace platform
