@@ -77,6 +77,8 @@ struct Action {
   wavekit::Credentials credentials;
   bool remember = false;
   wavekit::IssueType issueType = wavekit::IssueType::none;
+
+  bool closesDialog() const { return kind <= Kind::joinHidden; }
 };
 BOOST_DESCRIBE_STRUCT(Action, (), (kind, scanResult, credentials, remember, issueType))
 
@@ -95,5 +97,8 @@ BOOST_DESCRIBE_STRUCT(AccountQuestion, (), (networkName))
 
 /// A question stands beside the dialog and does not replace it. Its only actions are `accept` and `cancel`.
 using Question = std::variant<AccessQuestion, AccountQuestion>;
+
+/// Names one showing of a dialog or question. The agent never uses a number again.
+enum class PaneID : std::uint64_t {};
 
 }  // namespace wavepanes

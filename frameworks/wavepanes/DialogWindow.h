@@ -9,8 +9,9 @@
 namespace wavepanes {
 
 /// The one window of the user's agent. A presenter draws it: a program of the same user that has connected to the
-/// window's own socket. Without a presenter, or when it goes, a dialog or question counts as cancelled. Use the window
-/// on its queue; handlers run there too, and never inside one of these calls.
+/// window's own socket. A dialog or question goes to the newest presenter. Without one, or when that one goes, it
+/// counts as cancelled. Use the window on its queue; handlers run there too, and never inside one of these calls. A
+/// handler gets only the actions that its dialog has, with the values that belong to them.
 class DialogWindow {
  public:
   using ActionHandler = std::function<void(const Action&)>;
@@ -39,7 +40,7 @@ class DialogWindow {
   [[nodiscard]] PendingQuestion ask(Question question, platform::UniqueFunction<void(const Action&)> onAnswer);
 
  private:
-  struct State;
+  class State;
   std::shared_ptr<State> state_;
 };
 
