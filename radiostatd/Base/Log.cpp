@@ -1,31 +1,15 @@
 #include "radiostatd/Base/Log.h"
 
+#include "platform/log/FunctionName.h"
 #include "platform/value/Value.h"
 
 namespace radiostatd {
-namespace {
-
-/// "void radiostatd::Registrations::purge(radiostat::GroupType)" becomes "Registrations::purge".
-std::string_view shortFunctionName(std::string_view signature) {
-  constexpr std::string_view enclosingScopes[] = {"radiostatd::", "{anonymous}::", "(anonymous namespace)::"};
-  auto end = signature.find('(');
-  while (end != signature.npos && signature.substr(end).starts_with("(anonymous")) end = signature.find('(', end + 1);
-  auto name = signature.substr(0, end);
-  for (const auto scope : enclosingScopes) {
-    if (const auto found = name.rfind(scope); found != name.npos) name.remove_prefix(found + scope.size());
-  }
-  return name.substr(name.rfind(' ') + 1);
-}
-
-}  // namespace
 
 void Logger::write(platform::LogLevel level, const std::source_location& where, fmt::string_view format,
                    fmt::format_args arguments) const {
   if (!handle_.isEnabled(level)) return;
-  handle_.write(
-      level,
-      fmt::format("{}::{}:{}", shortFunctionName(where.function_name()), where.line(), fmt::vformat(format, arguments)),
-      where);
+  const auto function = platform::shortFunctionName(where.function_name(), "radiostatd::");
+  handle_.write(level, fmt::format("{}::{}:{}", function, where.line(), fmt::vformat(format, arguments)), where);
 }
 
 void Logger::logNestedDictionary(platform::LogLevel level, std::string_view prefix,

@@ -1,20 +1,49 @@
 #pragma once
 
+#include <map>
+
+#include "frameworks/nearby/RemoteHotspotSession.h"
 #include "zevovaze/Base/Base.h"
 
 namespace zevovaze {
 
-/// Browses for the phones that offer a hotspot, and switches one on.
+/// Browses for the phones that offer a hotspot, tells the radio daemon of them, and switches one on.
 class RemoteHotspots {
  public:
+  using EnableCompletion = UniqueFunction<void(Outcome, std::optional<HotspotInfo>)>;
+
   RemoteHotspots(const Context& context, std::function<void()> onDevicesFound);
 
   void setBrowsing(bool isBrowsing);
-  bool isBrowsing() const;
+  bool isBrowsing() const { return state_ != State::idle; }
   /// Returns only what the running browse has found.
-  std::vector<RdTetherDevice> cachedTetherDevices() const;
+  std::span<const RdTetherDevice> cachedTetherDevices() const;
+  /// Tells the radio daemon what the running browse has found, if it has reported yet.
+  void reportToDaemon() const;
   /// Fails after 80 seconds without an answer.
-  void enableTetherDevice(const RdTetherDevice& device, UniqueFunction<void(Outcome, std::optional<HotspotInfo>)> done);
+  void enableTetherDevice(const RdTetherDevice& device, EnableCompletion done);
+
+ private:
+  enum class State {
+    idle,
+    awaitingFirstReport,  ///< The devices are still those of an earlier browse.
+    browsing,
+  };
+  struct Enabling {
+    EnableCompletion done;
+    Timer timeLimit;
+  };
+
+  void updatedFoundDevices(const std::vector<nearby::RemoteHotspotDevice>& devices);
+  void finishEnabling(std::uint64_t number, nearby::RemoteHotspotSession::EnableResult result);
+
+  const Context& context_;
+  const std::function<void()> onDevicesFound_;
+  nearby::RemoteHotspotSession session_;
+  State state_ = State::idle;
+  std::vector<RdTetherDevice> devices_;  ///< The session's last report, which outlasts its browse.
+  std::map<std::uint64_t, Enabling> enablings_;
+  std::uint64_t lastEnabling_ = 0;
 };
 
 }  // namespace zevovaze

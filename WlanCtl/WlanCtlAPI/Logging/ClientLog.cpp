@@ -128,6 +128,14 @@ extern "C" void WlcLog2(std::uint32_t flags, const char* format, ...) {
   va_end(arguments);
 }
 
+extern "C" void WlcLogAt(std::uint32_t flags, const void* where, const char* message) {
+  exported([&] {
+    if (where == nullptr || message == nullptr || !ClientLog::current().session()) return 0;
+    unifiedLog.write(levelOf(flags), lineFor(flags, message), *static_cast<const std::source_location*>(where));
+    return 0;
+  });
+}
+
 extern "C" void WlcLogv(const char* format, va_list arguments) { WlcLogv2(0, format, arguments); }
 
 extern "C" void WlcLog(const char* format, ...) {

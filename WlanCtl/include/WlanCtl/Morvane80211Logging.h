@@ -53,6 +53,9 @@ void WlcLog(const char* format, ...);
 void WlcLogv(const char* format, va_list arguments);
 void WlcLog2(uint32_t flags, const char* format, ...);
 void WlcLogv2(uint32_t flags, const char* format, va_list arguments);
+/// The calls above share one rate limit. This one writes a finished message under the limit of the caller's own
+/// statement, to whose `std::source_location` the pointer `where` leads.
+void WlcLogAt(uint32_t flags, const void* where, const char* message);
 
 /// The unified log needs no setting up; these are there for clients that still call them.
 int32_t unified_logger_init(void);
