@@ -50,7 +50,9 @@ bool LowLatencyInternetProviderPolicy::addRequester(const WiFiAddress& requester
   const bool requiresInternet =
       link.supportsSimultaneousDualBand() &&
       link.components->preferences.internetSharingOptions.get() != PreferenceDefaults::InternetSharingOptions::off;
-  requesters_.insert_or_assign(requester, Requester{{requester, parentDatapath, pmk}, requiresInternet});
+  auto& entry = requesters_[requester];
+  entry.addParent(engine_, parentDatapath, pmk);
+  entry.requesterRequiresInternet = requiresInternet;
   if (requiresInternet && !publisher_) startProviding();
   stopProvidingIfUnneeded();
   sharingLogger.log("Added requester {} {} require internet", requester, requiresInternet ? "does" : "does not");
@@ -65,7 +67,7 @@ void LowLatencyInternetProviderPolicy::removedRequester(const WiFiAddress& reque
 
 std::optional<NANPMK> LowLatencyInternetProviderPolicy::pmkForRequester(const WiFiAddress& requester) const {
   const auto found = requesters_.find(requester);
-  return found != requesters_.end() ? found->second.pmk : std::nullopt;
+  return found != requesters_.end() ? found->second.pmk() : std::nullopt;
 }
 
 std::size_t LowLatencyInternetProviderPolicy::satisfiedRequesterCount() const {

@@ -51,7 +51,7 @@ struct LowLatencyInternetRequesterPolicy::DatapathClient final : hopkit::WiFiAwa
 void LowLatencyInternetRequesterPolicy::addProvider(const WiFiAddress& provider, const std::optional<NANPMK>& pmk,
                                                     const NANPeerServiceIdentifier& parentDatapath) {
   sharingLogger.log("Added provider {}", provider);
-  providers_.insert_or_assign(provider, SharingPeer{provider, parentDatapath, pmk});
+  providers_[provider].addParent(engine_, parentDatapath, pmk);
   reevaluatePolicy();
 }
 
@@ -160,7 +160,7 @@ void LowLatencyInternetRequesterPolicy::openDatapath(const hopkit::WiFiAwareDisc
   hopkit::WiFiAwareDatapathConfiguration request{
       .discoveryResult = result,
       .internetSharingConfiguration = hopkit::WiFiAwareInternetSharingConfiguration::requestInternetFromResponder()};
-  if (const auto& pmk = provider->second.pmk) request.pmk.emplace(pmk->data.bytes());
+  if (const auto pmk = provider->second.pmk()) request.pmk.emplace(pmk->data.bytes());
   const auto client = std::make_shared<DatapathClient>(*this);
   try {
     const auto initiator = engine_.createDatapath(client, request);

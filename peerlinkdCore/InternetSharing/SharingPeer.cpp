@@ -1,17 +1,33 @@
 #include "peerlinkdCore/InternetSharing/SharingPeer.h"
 
+#include "peerlinkdCore/NANDatapath/NANDatapathInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANLink/NANPeerTable.h"
 
 namespace peerlink {
 
+std::shared_ptr<NANDatapathInstance> SharingPeer::Parent::running() const {
+  const auto held = datapath.lock();
+  return held && held->state() != NANDatapath::State::ended ? held : nullptr;
+}
+
+void SharingPeer::addParent(NANDiscoveryEngine& engine, const NANPeerServiceIdentifier& parent,
+                            const std::optional<NANPMK>& pmk) {
+  std::erase_if(parents_, [](const Parent& known) { return !known.running(); });
+  parents_.insert(parents_.begin(), {engine.datapaths().find(parent), pmk});
+}
+
+std::optional<NANPMK> SharingPeer::pmk() const {
+  for (const auto& parent : parents_) {
+    if (parent.running()) return parent.pmk;
+  }
+  return std::nullopt;
+}
+
 void SharingPeer::reportUnsatisfiable(NANDiscoveryEngine& engine, std::string_view reason) const {
-  // A peer with several parent datapaths stays known when one of them ends. The identifier of the ended datapath may
-  // since have gone to another peer's.
-  const auto parent = engine.datapaths().find(parentDatapathIdentifier);
-  if (parent && parent->peerManagementAddress() == managementAddress) {
-    engine.datapaths().unsatisfiablePolicy(parentDatapathIdentifier, reason);
+  for (const auto& parent : parents_) {
+    if (const auto datapath = parent.running()) engine.datapaths().unsatisfiablePolicy(datapath->identifier(), reason);
   }
 }
 

@@ -1,28 +1,45 @@
 #pragma once
 
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <vector>
+
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
 #include "PeerFabric/Channels/ChannelInformation.h"
 #include "PeerFabric/Keys/NANPMK.h"
 
 namespace peerlink {
 
+class NANDatapathInstance;
 class NANDiscoveryEngine;
 class NANLink;
 
 /// The provider publishes this service, and the requester opens its internet datapath to it.
 inline constexpr auto internetServiceName = "internet";
 
-/// A peer that a sharing policy knows through a low-latency datapath, the parent.
-struct SharingPeer {
+/// A peer that a sharing policy knows through one or more low-latency datapaths, the parents.
+class SharingPeer {
+ public:
   static constexpr bool isSecret = true;
 
-  /// Ends the parent, because the internet sharing on which it depends cannot be had. The policy may forget this peer
+  void addParent(NANDiscoveryEngine& engine, const NANPeerServiceIdentifier& parent, const std::optional<NANPMK>& pmk);
+  /// The key of the newest parent that still runs also secures the internet datapath.
+  std::optional<NANPMK> pmk() const;
+  /// Ends the parents, because the internet sharing on which they depend cannot be had. The policy may forget this peer
   /// during the call, so call it on a copy.
   void reportUnsatisfiable(NANDiscoveryEngine& engine, std::string_view reason) const;
 
-  WiFiAddress managementAddress;
-  NANPeerServiceIdentifier parentDatapathIdentifier;
-  std::optional<NANPMK> pmk;  ///< The key of the parent also secures the internet datapath.
+ private:
+  struct Parent {
+    /// Gives null once the datapath has ended. Its identifier may by then belong to another one.
+    std::shared_ptr<NANDatapathInstance> running() const;
+
+    std::weak_ptr<NANDatapathInstance> datapath;
+    std::optional<NANPMK> pmk;
+  };
+
+  std::vector<Parent> parents_;  // The newest comes first.
 };
 
 /// Gives the channel of the access point that the peer has announced, or channel 0.
