@@ -6,6 +6,8 @@
 #include "platform/log/Log.h"
 #include "platform/net/Stack.h"
 #include "platform/sharing/SharingBroker.h"
+#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Directories.h"
 #include "testing/Node.h"
 
 namespace peerlink {
@@ -302,14 +304,52 @@ TEST_F(SharedInternet, ADaemonThatStartsDuringAResetClearsUpAfterIt) {
   EXPECT_EQ(log.count("Failed to adopt the secondary NAN interfaces"), 1U);
 }
 
-TEST_F(SharedInternet, ASecondParentLeavesItsRequesterSatisfied) {
+TEST_F(SharedInternet, AParentThatCameAndWentLeavesTheFirstOneInCharge) {
   openParent(alice, bob);
-  const auto first = std::move(parent);
   const Publication other{{.serviceName = "sound"}, alice.client.queue};
-  parent = connect(bob, "sound",
-                   {.serviceType = hopkit::WiFiAwareServiceType::lowLatency,
-                    .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
+  auto second = connect(bob, "sound",
+                        {.serviceType = hopkit::WiFiAwareServiceType::lowLatency,
+                         .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+  second.reset();
+  simulation.runFor(10s);
+  const auto heir = connect(bob, "sound", {.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
+
+  alice.radio().reset();  // The internet datapath is requested again, with the key of the first parent.
+  simulation.runFor(30s);
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+
+  bob.radio().refuse({.status = platform::errors::busy, .number = Request::nanPublish});
+  bob.radio().reset();
+  simulation.runFor(30s);
+  EXPECT_TRUE(parent->ending);
+  EXPECT_TRUE(heir->isUp());  // It has the identifier of the second parent, and nothing to do with sharing.
+}
+
+TEST_F(SharedInternet, TheKeyOfTheParentIsUsedThoughTheProviderDoesNotInsistOnEncryption) {
+  Node dave{simulation, "dave", {.preferences = {{"automaticallyUseEncryption", false}}}};
+  dave.daemon().run([] {
+    platform::writeConfigurationFile(platform::configurationDirectory() / "system.json",
+                                     {{"AllowsSecuritySensitivePreferences", true}});
+  });
+  dave.startDaemon();
+  join(dave, 149);
+  screen.emplace(
+      hopkit::WiFiAwarePublishConfiguration{
+          .serviceName = "screen",
+          .datapathConfiguration =
+              hopkit::WiFiAwarePublishDatapathConfiguration{
+                  .serviceType = hopkit::WiFiAwareServiceType::lowLatency,
+                  .securityConfiguration = {{.pmkList = {platform::crypto::SecretBytes{ByteString(32, 7)}}}}},
+          .internetSharingConfiguration = Sharing::automaticallyRequestInternetFromInitiators()},
+      alice.client.queue);
+  parent = connect(dave, "screen",
+                   {.serviceType = hopkit::WiFiAwareServiceType::lowLatency,
+                    .pmk = platform::crypto::SecretBytes{ByteString(32, 7)},
+                    .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
+  ASSERT_TRUE(parent->isUp());
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+  expectNothingLeft({&alice, &dave});
 }
 
 TEST_F(SharedInternet, OneBridgeServesAllRequestersOfAPublishAndARefusedSecondPublishLeavesItAlone) {

@@ -30,10 +30,13 @@ class SecurityChoice {
         mustEncrypt_{link.components->preferences.automaticallyUseEncryption.get()} {}
 
   /// Gives none for an open datapath.
-  Security choose(const hopkit::WiFiAwareDatapathConfiguration& request) const {
+  Security choose(const hopkit::WiFiAwareDatapathConfiguration& request, bool requestsInternet) const {
     const auto* extension = extensionThatRequiresSecurity();
-    if (extension != nullptr) {
+    // A provider of internet may hold a key for each requester, which its one publish does not announce.
+    if (extension != nullptr || requestsInternet) {
       if (auto security = fromClient(request)) return security;
+    }
+    if (extension != nullptr) {
       const auto suite = preferredSharedKeySuite(suites_);
       if (suite && mustEncrypt_) return {{*suite, isPaired_ ? pairedKey() : agreedKey(*extension)}};
     }
@@ -142,12 +145,14 @@ NANDatapath::Configuration configurationFromClient(const hopkit::WiFiAwareDatapa
       .serviceName = name,
       .responderPublishID = publisher.instanceID,
       .responderManagementAddress = publisher.peerAddress,
-      .serviceType = NANDatapath::serviceTypeFromClient(rawValue(request.serviceType)),
-      .securityConfiguration = SecurityChoice{subscribe, publisher, link}.choose(request)};
+      .serviceType = NANDatapath::serviceTypeFromClient(rawValue(request.serviceType))};
   if (const auto& sharing = request.internetSharingConfiguration) {
     configuration.internetSharingConfiguration = NANDatapath::internetSharingFromClient(*sharing);
   }
-  configuration.initiatorDataAddress = link.secondaryInterfaces().ensureNDI(ndiKindOf(configuration)).macAddress.get();
+  const auto ndiKind = ndiKindOf(configuration);
+  configuration.securityConfiguration =
+      SecurityChoice{subscribe, publisher, link}.choose(request, /*requestsInternet=*/ndiKind == NDIKind::sharing);
+  configuration.initiatorDataAddress = link.secondaryInterfaces().ensureNDI(ndiKind).macAddress.get();
   return NANDatapath::Configuration::make(std::move(configuration), initiatorInfo(request, subscribe.configuration()));
 }
 
