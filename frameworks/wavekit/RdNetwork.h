@@ -10,6 +10,7 @@ namespace wavekit {
 
 /// A network's name: up to 32 bytes of any kind, which a stranger has chosen.
 using SSID = platform::ByteString;
+inline constexpr std::size_t longestSSID = 32;
 
 /// The "mixed" kinds stand for WPA or WPA2, and `personal` and `enterprise` for those two or WEP.
 enum class Security : std::int64_t {
@@ -71,6 +72,10 @@ struct RdNetwork {
 BOOST_DESCRIBE_STRUCT(RdNetwork, (),
                       (ssidData, bssid, channel, rssi, securities, isIBSS, isPasspoint, supportsWPS, requiresWPSPin,
                        isUnconfiguredBaseStation, isUnconfiguredAccessory, colocatedBSSIDs))
+
+/// What a user needs to join a network: nothing, a password, or an 802.1X account.
+enum class SecurityFamily : std::uint8_t { unknown, open, personal, enterprise };
+SecurityFamily familyOf(Security security);
 
 /// Orders kinds of security from the weakest to the strongest.
 std::weak_ordering compareSecurity(Security first, Security second);

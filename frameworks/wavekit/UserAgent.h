@@ -55,6 +55,8 @@ BOOST_DESCRIBE_STRUCT(UserAgent, (),
                        showAutoHotspotNotification, showLowBatteryNotification, dumpWiFiLogs, addCloudProfile,
                        updateCloudProfile))
 
+/// The daemon takes only a program with this entitlement as a user's agent.
+inline constexpr std::string_view userAgentEntitlement = "morvanesys.wifi.agent";
 inline constexpr auto eapolProfileAccountKey = "ProfileID";
 
 }  // namespace wavekit

@@ -1,0 +1,59 @@
+#include "frameworks/wavekit/Credentials.h"
+
+#include "platform/msgport/Codec.h"
+
+namespace wavekit::wifiCredstore {
+namespace {
+
+using platform::ByteView, platform::CredentialItem, platform::CredentialQuery, platform::CredentialStatus;
+
+constexpr std::string_view passwordService = "Wi-Fi password";
+constexpr std::string_view accountService = "802.1X account";
+
+CredentialItem itemOf(std::string_view service, ByteView name, ByteView data = {}) {
+  return {.accessGroup = "morvane",
+          .service = std::string{service},
+          .account = platform::hexString(name),
+          .data = Password{data}};
+}
+
+Found<Password> findData(std::string_view service, ByteView name) {
+  auto matches = platform::credstore::copyMatching(CredentialQuery::naming(itemOf(service, name)));
+  if (matches.status != CredentialStatus::success) return {matches.status};
+  return {matches.status, std::move(matches.items.front().data)};
+}
+
+CredentialStatus store(const CredentialItem& item) {
+  const auto status = platform::credstore::add(item);
+  return status == CredentialStatus::duplicateItem ? platform::credstore::update(item) : status;
+}
+
+}  // namespace
+
+Found<Password> findPassword(const SSID& ssid) { return findData(passwordService, ssid); }
+
+CredentialStatus setPassword(const SSID& ssid, const Password& password) {
+  return store(itemOf(passwordService, ssid, password.bytes()));
+}
+
+CredentialStatus deletePassword(const SSID& ssid) {
+  return platform::credstore::remove(CredentialQuery::naming(itemOf(passwordService, ssid)));
+}
+
+Found<Credentials> findAccount(ByteView name) {
+  const auto found = findData(accountService, name);
+  if (!found.secret) return {found.status};
+  try {
+    return {found.status, platform::msgport::decode<Credentials>(found.secret->bytes())};
+  } catch (const platform::msgport::Malformed&) {
+    return {CredentialStatus::damaged};
+  }
+}
+
+CredentialStatus setAccount(ByteView name, const Credentials& account) {
+  platform::msgport::Encoder encoder;
+  encoder.write(account);
+  return store(itemOf(accountService, name, encoder.bytes()));
+}
+
+}  // namespace wavekit::wifiCredstore

@@ -1,0 +1,105 @@
+#include "frameworks/wavekit/RdNetwork.h"
+
+#include <algorithm>
+
+#include "platform/text/Unicode.h"
+
+namespace wavekit {
+namespace {
+
+struct SecurityKind {
+  Security security;
+  SecurityFamily family;
+  int generation;  ///< Counts from WEP (1) to WPA3 (4).
+};
+
+/// The weakest comes first.
+constexpr SecurityKind securityKinds[] = {
+    {Security::unknown, SecurityFamily::unknown, 0},
+    {Security::none, SecurityFamily::open, 0},
+    {Security::owe, SecurityFamily::open, 0},
+    {Security::wep, SecurityFamily::personal, 1},
+    {Security::personal, SecurityFamily::personal, 1},
+    {Security::dynamicWEP, SecurityFamily::enterprise, 1},
+    {Security::enterprise, SecurityFamily::enterprise, 1},
+    {Security::wpaPersonal, SecurityFamily::personal, 2},
+    {Security::wpaEnterprise, SecurityFamily::enterprise, 2},
+    {Security::wpaPersonalMixed, SecurityFamily::personal, 3},
+    {Security::wpaEnterpriseMixed, SecurityFamily::enterprise, 3},
+    {Security::wpa2Personal, SecurityFamily::personal, 3},
+    {Security::wpa2Enterprise, SecurityFamily::enterprise, 3},
+    {Security::wpa3Transition, SecurityFamily::personal, 4},
+    {Security::wpa3Personal, SecurityFamily::personal, 4},
+    {Security::wpa3Enterprise, SecurityFamily::enterprise, 4},
+};
+
+const SecurityKind* kindOf(Security security) {
+  const auto* kind = std::ranges::find(securityKinds, security, &SecurityKind::security);
+  return kind != std::end(securityKinds) ? kind : std::begin(securityKinds);
+}
+
+int barsFor(std::int64_t value, std::array<std::int64_t, 3> thresholds) {
+  return 1 + static_cast<int>(std::ranges::count_if(thresholds, [&](auto threshold) { return value >= threshold; }));
+}
+
+/// The ranges of code points that steer a terminal, break a line or change the direction of writing. UTF-8 sorts as the
+/// code points do.
+constexpr std::pair<std::string_view, std::string_view> steeringCharacters[] = {
+    {{"\0", 1}, "\x1F"},
+    {"\x7F", "\xC2\x9F"},
+    {"\xD8\x9C", "\xD8\x9C"},
+    {"\xE2\x80\x8E", "\xE2\x80\x8F"},
+    {"\xE2\x80\xA8", "\xE2\x80\xAE"},
+    {"\xE2\x81\xA6", "\xE2\x81\xA9"},  // NOLINT
+};
+
+}  // namespace
+
+std::optional<std::string> RdNetwork::ssid() const { return stringFromData(ssidData); }
+
+bool RdNetwork::isOpen() const { return familyOf(securityType()) == SecurityFamily::open; }
+
+bool RdNetwork::supportsSecurity(Security security) const { return std::ranges::count(securities, security) > 0; }
+
+Security RdNetwork::securityType() const {
+  return securities.empty() ? Security::unknown : std::ranges::max(securities, {}, kindOf);
+}
+
+bool RdNetwork::matchesKnownNetworkSecurity(Security known) const {
+  const auto& wanted = *kindOf(known);
+  if (wanted.family == SecurityFamily::unknown) return false;
+  if (wanted.family == SecurityFamily::open) return supportsSecurity(known);
+  // A beacon does not tell dynamic WEP from static WEP.
+  if (wanted.generation == kindOf(Security::wep)->generation && supportsSecurity(Security::wep)) return true;
+  return std::ranges::any_of(securities, [&](Security offered) {
+    return kindOf(offered)->family == wanted.family && kindOf(offered)->generation >= wanted.generation;
+  });
+}
+
+SecurityFamily familyOf(Security security) { return kindOf(security)->family; }
+
+std::weak_ordering compareSecurity(Security first, Security second) { return kindOf(first) <=> kindOf(second); }
+
+int barsForSignal(std::int64_t rssi) { return barsFor(rssi, {-80, -70, -60}); }
+int barsForMappedTransmitRate(std::int32_t megabitsPerSecond) { return barsFor(megabitsPerSecond, {100, 300, 600}); }
+
+std::optional<std::string> stringFromData(const SSID& ssid) {
+  const auto text = platform::asText(ssid);
+  if (text.empty() || !platform::isValidUTF8(text)) return std::nullopt;
+  return std::string{text};
+}
+
+std::string displayName(const SSID& ssid) {
+  const auto text = platform::ssidText(ssid);
+  std::string shown;
+  for (std::string_view rest = text; !rest.empty();) {
+    const auto character = rest.substr(0, std::max(1, std::countl_one(static_cast<std::uint8_t>(rest.front()))));
+    const bool steers = std::ranges::any_of(
+        steeringCharacters, [&](const auto& range) { return character >= range.first && character <= range.second; });
+    shown += steers ? "\uFFFD" : character;
+    rest.remove_prefix(character.size());
+  }
+  return shown;
+}
+
+}  // namespace wavekit
