@@ -20,6 +20,12 @@ class BoundLibrary {
   BoundLibrary(const BoundLibrary&) = delete;
   ~BoundLibrary() { Morvane80211Close(handle); }
 
+  /// The library reads the capabilities when it binds, so this binds again.
+  void removeCapability(platform::drvbus::Capability capability) {
+    radio.configure([&](auto& configuration) { std::erase(configuration.capabilities, capability); });
+    Morvane80211BindToInterface(handle, "en0");
+  }
+
   /// Bytes at an offset of a record.
   using Patch = std::pair<std::size_t, platform::ByteString>;
 

@@ -92,6 +92,9 @@ static_assert(sizeof(morvane80211_assoc_data) == 592 && offsetof(morvane80211_as
 enum class AssociationResult : std::int32_t {
   pending = 0,
   success = 1,
+  unspecifiedFailure = 2,
+  associationDenied = 5,
+  challengeFailure = 8,
   timeout = 9,
   invalidAKMP = 17,
   invalidPMK = 21,

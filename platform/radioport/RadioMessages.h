@@ -38,6 +38,21 @@ struct NetworkInRange {
 };
 BOOST_DESCRIBE_STRUCT(NetworkInRange, (), (ssid, bssid))
 
+/// What a supplicant shows in 802.1X: a user's name and password, or an identity in place of a client certificate.
+struct EAPCredentials {
+  std::string userName;
+  crypto::SecretBytes password;
+  crypto::SecretBytes identity;
+};
+BOOST_DESCRIBE_STRUCT(EAPCredentials, (), (userName, password, identity))
+
+/// The outcome of Wi-Fi Protected Setup (WPS).
+struct Enrollment {
+  std::int32_t status = 0;
+  crypto::SecretBytes password;
+};
+BOOST_DESCRIBE_STRUCT(Enrollment, (), (status, password))
+
 /// The registry entry of the radio as a whole, which is the parent of its interfaces' entries.
 struct ControllerEntry {
   std::uint64_t entryID = 0;

@@ -95,9 +95,20 @@ std::int32_t RadioPort::holdStationOff(bool isHeld) {
   return ask<&RadioProtocol::holdStationOff>(isHeld).value_or(errors::deviceNotConfigured);
 }
 
+bool RadioPort::isStationHeld() { return ask<&RadioProtocol::isStationHeld>().value_or(false); }
+
 std::optional<JoinedNetwork> RadioPort::joinedNetwork() {
   const auto answer = ask<&RadioProtocol::joinedNetwork>();
   return answer ? *answer : std::nullopt;
+}
+
+std::int32_t RadioPort::authenticate(const EAPCredentials& credentials) {
+  return ask<&RadioProtocol::authenticate>(credentials).value_or(errors::deviceNotConfigured);
+}
+
+Enrollment RadioPort::enroll(std::string_view pin) {
+  return ask<&RadioProtocol::enroll>(crypto::SecretBytes{asBytes(pin)})
+      .value_or(Enrollment{errors::deviceNotConfigured});
 }
 
 }  // namespace platform::radioport

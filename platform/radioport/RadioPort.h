@@ -48,7 +48,10 @@ class RadioPort final : public net::InterfaceOwner, public std::enable_shared_fr
   std::int32_t join(std::string_view ssid, std::string_view password);
   std::int32_t leave();
   std::int32_t holdStationOff(bool isHeld);
+  bool isStationHeld();
   std::optional<JoinedNetwork> joinedNetwork();
+  std::int32_t authenticate(const EAPCredentials& credentials);
+  Enrollment enroll(std::string_view pin);
 
  private:
   void open();

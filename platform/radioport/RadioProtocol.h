@@ -32,17 +32,27 @@ struct RadioProtocol {
   /// Takes the bytes of a `net::NeighborMessage`.
   virtual void changeNeighbor(const ByteString& message, Reply<std::int32_t> reply) = 0;
 
-  // These five stand in for the manager of the infrastructure link.
+  // These six stand in for the manager of the infrastructure link.
   virtual void scan(Reply<std::vector<NetworkInRange>> reply) = 0;
   virtual void join(const ByteString& ssid, const crypto::SecretBytes& password, Reply<std::int32_t> reply) = 0;
   virtual void leave(Reply<std::int32_t> reply) = 0;
   /// A network that is left while any process holds the station off is joined again when the last hold ends. A hold
   /// ends with its process.
   virtual void holdStationOff(bool isHeld, Reply<std::int32_t> reply) = 0;
+  /// `Event::interfaceStateChanged` tells of a change in these two answers that is no change of the link.
+  virtual void isStationHeld(Reply<bool> reply) = 0;
   virtual void joinedNetwork(Reply<std::optional<JoinedNetwork>> reply) = 0;
+
+  // These two stand in for the EAP frames that a supplicant exchanges with the access point after the association.
+  /// Runs 802.1X. The status is 0, `notConnected` or `accessDenied`, after which the station may try again.
+  virtual void authenticate(const EAPCredentials& credentials, Reply<std::int32_t> reply) = 0;
+  /// Runs WPS, with an empty PIN for the push button. The status is `notConnected`, `accessDenied`, `busy` while the
+  /// access point waits for its user to enter a PIN, or 0, after which the access point ends the link.
+  virtual void enroll(const crypto::SecretBytes& pin, Reply<Enrollment> reply) = 0;
 };
 BOOST_DESCRIBE_STRUCT(RadioProtocol, (),
-                      (attach, request, control, changeNeighbor, scan, join, leave, holdStationOff, joinedNetwork))
+                      (attach, request, control, changeNeighbor, scan, join, leave, holdStationOff, isStationHeld,
+                       joinedNetwork, authenticate, enroll))
 
 /// What the radio tells a process. The radio may hold its lock meanwhile, so no method waits or calls the radio.
 struct RadioObserver {

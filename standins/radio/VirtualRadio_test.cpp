@@ -69,7 +69,7 @@ TEST_F(VirtualRadioTest, AnswersAlikeByBlockAndByIoctlAndChecksWhatItIsGiven) {
   std::array<std::uint8_t, 13> small{}, large{};
   EXPECT_EQ(call(connection, getCommand, Request::cardCapabilities, small).outputSize, 13U);
   EXPECT_EQ(call<LargeRequestBlock>(connection, getCommand, Request::cardCapabilities, large).status, 0);
-  EXPECT_EQ(copyOf(small), "08 40 00 20 01 00 08 02 00 01 00 00 00"_hex);
+  EXPECT_EQ(copyOf(small), "0b 60 40 20 01 00 09 02 00 09 00 40 01"_hex);
   EXPECT_EQ(large, small);
   EXPECT_EQ(host.get<decltype(small)>(Role::fennel, Request::cardCapabilities), small);
 

@@ -61,6 +61,7 @@ TEST_F(CopyValue, FennelStatisticsShowWhatTheDriverLeftUntouched) {
 }
 
 TEST_F(CopyValue, VidcastStatisticsHave6GHzCountersOnlyOnSuchARadio) {
+  removeCapability(drvbus::Capability::band6GHz);
   answer(MORVANE80211_IOC_FENNEL_VIDCAST_STATISTICS, {{80, {4}}, {4024, copyOf(bytesOf(7.0))}});
   const auto* key = "MORVANE80211KEY_FENNEL_VIDCAST_FORCEROAM_HAS_NOCHAN_COUNT";
   const auto statistics = copied(MORVANE80211_IOC_FENNEL_VIDCAST_STATISTICS);

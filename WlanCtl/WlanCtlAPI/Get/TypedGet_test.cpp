@@ -35,7 +35,7 @@ TEST_P(TypedGet, ReadsTheLinkOfTheVirtualRadio) {
   EXPECT_EQ(got(MORVANE80211_IOC_CHANNEL, Dictionary{{"CHANNEL", 1}})["CHANNEL"], 36);
   EXPECT_EQ(got(MORVANE80211_IOC_PHY_MODE, Dictionary{{"PHYMODE_ACTIVE", 1}})["PHYMODE_ACTIVE"], 1);
   EXPECT_EQ(got(MORVANE80211_IOC_LQM_SUMMARY)["LQM_SUMMARY_RSSI"], -55);
-  EXPECT_EQ(got(MORVANE80211_IOC_SUPPORTED_CHANNELS, Array{}).get<Array>()->back()["SUP_CHANNEL"], 165);
+  EXPECT_EQ(got(MORVANE80211_IOC_SUPPORTED_CHANNELS, Array{}).get<Array>()->back()["SUP_CHANNEL"], 229);
 
   platform::MACAddress address{};
   EXPECT_EQ(Morvane80211Get(handle, MORVANE80211_IOC_BSSID, 0, address.data(), 6), 0);
@@ -158,6 +158,7 @@ TEST_P(TypedGet, TellsTheDriverItsRoomForWakePatterns) {
 }
 
 TEST_P(TypedGet, RoamProfilesTakeTheBoostOfTheirBand) {
+  removeCapability(drvbus::Capability::band6GHz);
   answer(MORVANE80211_IOC_ROAM_PROFILE, {{8, {9}}, {12 + 7, {127, 20, 1, 2, 3, 4}}});
   const auto profiles = got(MORVANE80211_IOC_ROAM_PROFILE, Dictionary{{"ROAM_PROF_BAND", 2}});
   EXPECT_EQ(lastRecord()[4], 2);

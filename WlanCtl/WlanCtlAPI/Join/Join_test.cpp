@@ -335,6 +335,7 @@ TEST_F(Join, ASecuredIBSSIsStartedWithItsOneKindOfSecurity) {
 }
 
 TEST_F(Join, HostsAnAccessPoint) {
+  removeCapability(Capability::sae);
   constexpr auto host = MORVANE80211_IOC_HOST_AP_MODE;
   const Dictionary personal{{"AP_MODE_AUTH_UPPER", 0x1008}, {"AP_MODE_CYPHER_TYPE", 6}, {"AP_MODE_KEY", "password"}};
   EXPECT_EQ(start(host, merged(personal, {{"CHANNEL", 36}, {"AP_MODE_PHY_MODE", 16}, {"AP_MODE_IE_LIST", "dd00"_hex}})),

@@ -28,7 +28,9 @@ TEST(ColocatedNetworks, ListsTheEntriesThatAreThere) {
   EXPECT_EQ(library.decode({}), Delivered{});
 }
 
-TEST(ColocatedNetworks, AreDroppedWithout6GHz) { EXPECT_EQ(MonitoredLibrary{199}.decode({}), std::nullopt); }
+TEST(ColocatedNetworks, AreDroppedWithout6GHz) {
+  EXPECT_EQ(MonitoredLibrary(199, {.capabilities = {}}).decode({}), std::nullopt);
+}
 
 }  // namespace
 }  // namespace wlanctl

@@ -38,6 +38,8 @@ TEST_F(SetRecords, RoamGoesToAChannelOrABand) {
 }
 
 TEST_F(SetRecords, RoamProfilesRepeatTheBoostOfTheirBand) {
+  radio.configure([](auto& configuration) { std::erase(configuration.capabilities, drvbus::Capability{94}); });
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
   constexpr auto type = MORVANE80211_IOC_ROAM_PROFILE;
   const auto profile =
       numbered("ROAM_PROF_",

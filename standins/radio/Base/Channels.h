@@ -15,6 +15,11 @@ inline constexpr std::uint8_t supportedChannels[] = {1,   2,   3,   4,   5,   6,
                                                      40,  44,  48,  52,  56,  60,  64,  100, 104, 108, 112, 116,
                                                      120, 124, 128, 132, 136, 140, 144, 149, 153, 157, 161, 165};
 
+/// Of the 6 GHz band the radio has the preferred scanning channels (PSC), and only for the station.
+inline constexpr std::uint8_t supported6GHzChannels[] = {5,   21,  37,  53,  69,  85,  101, 117,
+                                                         133, 149, 165, 181, 197, 213, 229};
+inline constexpr std::uint8_t operatingClass6GHz = 131;
+
 inline constexpr std::int16_t noiseFloor = -92;  ///< In dBm, on every channel.
 /// The modulation and coding scheme (MCS) that the station reports for its link, whatever the rate.
 inline constexpr std::int32_t linkMCS = 7;
@@ -39,6 +44,10 @@ constexpr drvbus::morvane80211_channel channelRecord(std::uint32_t channel) {
   if (channel == 0) return {};
   const auto band = rawValue(is2_4GHz(channel) ? band2_4GHz : band5GHz);
   return {1, channel, rawValue(width20MHz) | band | (isDFS(channel) ? rawValue(dfs) : 0)};
+}
+
+constexpr drvbus::morvane80211_channel channelRecord6GHz(std::uint32_t channel) {
+  return {1, channel, rawValue(drvbus::ChannelFlag::width20MHz) | rawValue(drvbus::ChannelFlag::band6GHz)};
 }
 
 }  // namespace standins::radio

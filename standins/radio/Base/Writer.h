@@ -15,6 +15,7 @@ class Writer {
   Writer& u16(std::uint64_t value) { return bytes(bytesOf(value).first(2)); }
   Writer& u32(std::uint64_t value) { return bytes(bytesOf(value).first(4)); }
   Writer& u64(std::uint64_t value) { return bytes(bytesOf(value)); }
+  Writer& bigEndian16(std::uint64_t value) { return u8(value >> 8).u8(value); }
 
   Writer& bytes(ByteView more) {
     append(bytes_, more);

@@ -27,6 +27,7 @@ struct ANQPElement {
 };
 
 using radioport::AccessCategory;
+using radioport::Security;
 
 /// What is wrong with the link to a network. A cure removes all of it.
 ///
@@ -46,12 +47,40 @@ struct Fault {
   bool operator==(const Fault&) const = default;
 };
 
+/// Somebody whom a network's 802.1X server admits, by name and password or by the identity.
+///
+///     {"User": "ada", "Password": "secret"} or {"Identity": "ada's certificate"}
+struct Account {
+  std::string userName;
+  std::string password;
+  std::string identity;
+
+  bool operator==(const Account&) const = default;
+};
+
+/// What a Passpoint (Hotspot 2.0) network tells of its operators through ANQP.
+///
+///     {"Domains": ["example.com"], "Realms": ["example.com"], "Consortia": ["5a03ba0000"]}
+struct Passpoint {
+  std::vector<std::string> domainNames;
+  std::vector<std::string> realms;
+  std::vector<ByteString> roamingConsortia;
+
+  bool operator==(const Passpoint&) const = default;
+};
+
+/// How an access point accepts Wi-Fi Protected Setup (WPS) at the moment. One enrollment switches WPS off.
+enum class WPSMode { off, pushButton, pin };
+
+/// A new device opens a network through which it can be set up.
+enum class Unconfigured { no, baseStation, accessory };
+
 /// An access point.
 struct Network {
   std::string ssid;
   MACAddress bssid{};
   std::uint8_t channel = 0;
-  std::string password;              ///< Empty for an open network.
+  std::string password;              ///< Only WEP and the personal securities use it.
   std::int8_t signalStrength = -55;  ///< In dBm.
   bool isClosed = false;             ///< Its beacons hide its SSID.
   std::vector<std::uint8_t> furtherElements{};
@@ -62,6 +91,24 @@ struct Network {
   bool isCaptive = false;
   std::vector<std::string> dnsServers{radioport::lease::gateway};
   Fault fault{};
+  std::optional<Security> security{};  ///< Read it through `effectiveSecurity`.
+  std::vector<Account> accounts{};
+  WPSMode wps = WPSMode::off;
+  std::string wpsPIN{};  ///< The station's PIN, once the user has entered it at the access point.
+  std::optional<Passpoint> passpoint{};
+  Unconfigured unconfigured = Unconfigured::no;
+  bool is6GHz = false;   ///< `channel` is a number of the 6 GHz band.
+  std::string device{};  ///< Networks that name the same device are colocated, and announce each other.
+  bool hasOnly11bRates = false;
+  bool hasDHCP = true;
+  std::string dhcpMessage{};
+  bool deniesAssociation = false;
+  TimeInterval associationTime = 90ms;
+
+  /// A network that names no security is open, or takes WPA2-Personal if it has a password.
+  Security effectiveSecurity() const {
+    return security.value_or(password.empty() ? Security::open : Security::wpa2Personal);
+  }
 
   /// Takes over the keys that `settings` has, and keeps its other values. Throws `SettingError`.
   void read(const Setting& settings);
@@ -78,7 +125,10 @@ struct RadioConfiguration {
   /// Throws `SettingError` for a file that has any mistake.
   ///
   ///     {"Networks": [{"SSID": "Attic", "Channel": 36, "Password": "optional", "RSSI": -50, "Hidden": false,
-  ///                    "Rate": 65, "ChannelLoad": 10, "Captive": false, "DNS": ["192.168.1.1"], "Fault": {}}]}
+  ///                    "Rate": 65, "ChannelLoad": 10, "Captive": false, "DNS": ["192.168.1.1"], "Fault": {},
+  ///                    "Security": "WPA2/WPA3", "Accounts": [], "WPS": "PIN", "WPSPIN": "12345670", "Passpoint": {},
+  ///                    "Unconfigured": "Accessory", "6GHz": false, "Device": "router", "Only11b": false,
+  ///                    "DHCP": true, "DHCPMessage": "Welcome", "DeniesAssociation": false, "AssociationTime": 90}]}
   static RadioConfiguration fromFile();
 
   // These five are read only when the radio starts or is plugged in.
@@ -95,7 +145,15 @@ struct RadioConfiguration {
                                                drvbus::Capability::nanDataTransfer,
                                                drvbus::Capability::nan,
                                                drvbus::Capability::rsn,
-                                               drvbus::Capability::ccmp};
+                                               drvbus::Capability::ccmp,
+                                               drvbus::Capability::wep,
+                                               drvbus::Capability::tkip,
+                                               drvbus::Capability::wpa,
+                                               drvbus::Capability::mfp,
+                                               drvbus::Capability::sae,
+                                               drvbus::Capability::owe,
+                                               drvbus::Capability::multipleSSIDScan,
+                                               drvbus::Capability::band6GHz};
   std::uint8_t mostPublishes = 64;
   std::uint8_t mostSubscribes = 64;
   std::uint8_t mostDatapaths = 64;

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "platform/system/Setting.h"
+#include "standins/radio/Configuration/Securities.h"
 #include "standins/radio/VirtualRadio.h"
 
 namespace standins::radio {
@@ -12,9 +13,9 @@ CommandResult listNetworks(VirtualRadio& radio, const std::string&) {
   const auto joined = radio.network();
   std::string text;
   for (const auto& network : radio.networks()) {
-    text += fmt::format("{}  channel {:3}  {:4} dBm  {:4}  {}{}\n", colonHexString(network.bssid), network.channel,
-                        network.signalStrength, network.password.empty() ? "open" : "WPA2", network.ssid,
-                        joined && joined->bssid == network.bssid ? " (joined)" : "");
+    text += fmt::format("{}  channel {:3}  {:4} dBm  {:14}  {}{}{}\n", colonHexString(network.bssid), network.channel,
+                        network.signalStrength, kindOf(network.effectiveSecurity()).name, network.ssid,
+                        network.is6GHz ? " (6 GHz)" : "", joined && joined->bssid == network.bssid ? " (joined)" : "");
   }
   return {true, text};
 }
@@ -43,6 +44,12 @@ CommandResult resetChip(VirtualRadio& radio, const std::string&) {
   return {true};
 }
 
+CommandResult failMIC(VirtualRadio& radio, const std::string&) {
+  if (!radio.network()) return {false, "No network is joined\n"};
+  radio.injectEvent(Role::infrastructure, drvbus::Event::unicastMICFailure);
+  return {true};
+}
+
 struct Command {
   std::string_view name;
   std::string_view argument;  ///< It is empty for a command that takes none.
@@ -57,6 +64,7 @@ constexpr Command commands[] = {
      .help = R"(add a network or change some keys of one: '{"SSID": "Attic", "RSSI": -80}')",
      .perform = changeNetwork},
     {.name = "remove", .argument = "<SSID>", .help = "take a network out of range", .perform = removeNetwork},
+    {.name = "mic", .help = "let a frame fail its message integrity check (MIC)", .perform = failMIC},
     {.name = "reset", .help = "reset the chip", .perform = resetChip},
 };
 

@@ -75,8 +75,20 @@ void ClientSession::holdStationOff(bool isHeld, Reply<std::int32_t> reply) {
   reply(0);
 }
 
+void ClientSession::isStationHeld(Reply<bool> reply) {
+  reply(chip_.locked([&] { return station_.isHeld(); }));
+}
+
 void ClientSession::joinedNetwork(Reply<std::optional<radioport::JoinedNetwork>> reply) {
   reply(chip_.locked([&] { return station_.joinedNetwork(); }));
+}
+
+void ClientSession::authenticate(const radioport::EAPCredentials& credentials, Reply<std::int32_t> reply) {
+  reply(chip_.locked([&] { return station_.authenticate(credentials); }));
+}
+
+void ClientSession::enroll(const crypto::SecretBytes& pin, Reply<radioport::Enrollment> reply) {
+  reply(chip_.locked([&] { return station_.enroll(asText(pin.bytes())); }));
 }
 
 }  // namespace standins::radio

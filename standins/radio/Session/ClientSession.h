@@ -23,7 +23,10 @@ class ClientSession final : public radioport::RadioProtocol {
   void join(const ByteString& ssid, const crypto::SecretBytes& password, Reply<std::int32_t> reply) override;
   void leave(Reply<std::int32_t> reply) override;
   void holdStationOff(bool isHeld, Reply<std::int32_t> reply) override;
+  void isStationHeld(Reply<bool> reply) override;
   void joinedNetwork(Reply<std::optional<radioport::JoinedNetwork>> reply) override;
+  void authenticate(const radioport::EAPCredentials& credentials, Reply<std::int32_t> reply) override;
+  void enroll(const crypto::SecretBytes& pin, Reply<radioport::Enrollment> reply) override;
 
  private:
   Chip& chip_;

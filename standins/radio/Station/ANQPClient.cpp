@@ -1,6 +1,7 @@
 #include "standins/radio/Station/ANQPClient.h"
 
 #include "standins/radio/Base/Writer.h"
+#include "standins/radio/Station/Announcements.h"
 
 namespace standins::radio {
 
@@ -51,7 +52,7 @@ struct Query {
 
 morvane80211_gas_result answerOf(const Network& network, const Query& query) {
   Writer elements;
-  for (const auto& element : network.anqpElements) {
+  for (const auto& element : anqpElementsOf(network)) {
     if (query.asksFor(element)) elements.u16(element.infoID).u16(element.body.size()).bytes(element.body);
   }
   morvane80211_gas_result result{.channel = network.channel, .bssid = network.bssid};

@@ -6,16 +6,20 @@
 namespace standins::radio {
 
 /// Answers the requests that join, leave and start a network. A join takes a moment, and the host polls for its
-/// outcome. The access points of the configuration are open or take WPA2-Personal.
+/// outcome.
 class Associator final : public Subject {
  public:
   Associator(Chip& chip, Station& station);
 
+  void conditionsChanged() override;
   void interfaceRemoved(Role role) override;
 
  private:
   std::int32_t associate(const drvbus::morvane80211_assoc_data& record);
-  void finish(const std::optional<Network>& network, drvbus::AssociationResult result);
+  void finish(const Network& asked, drvbus::AssociationResult result, Station::Port port);
+  /// Ends the running join, if there is one, as if the access point had never answered.
+  void abandon();
+  void report(drvbus::AssociationResult result, const MACAddress& bssid);
   std::int32_t changeOwnNetwork(const Call& call);
 
   Chip& chip_;

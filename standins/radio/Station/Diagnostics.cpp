@@ -4,7 +4,7 @@
 
 #include "standins/radio/Base/Channels.h"
 #include "standins/radio/Base/Writer.h"
-#include "standins/radio/Station/Scanner.h"
+#include "standins/radio/Station/Announcements.h"
 
 namespace standins::radio {
 
@@ -14,17 +14,17 @@ namespace {
 
 constexpr std::uint32_t version = 1;
 
-constexpr std::uint32_t legacyRates[] = {6, 9, 12, 18, 24, 36, 48, 54};
-
 ByteString signalRecord(std::int32_t level) {
   constexpr std::uint32_t chains = 1, unitDBm = 0;
   return Writer{}.u32(version).u32(chains).u32(unitDBm).u32(level).u32(0).u32(0).u32(0).u32(level).take();
 }
 
-std::int32_t answerWithChannels(Call& call) {
+std::int32_t answerWithChannels(const Chip& chip, Call& call) {
+  const auto channels6GHz = chip.has(Capability::band6GHz) ? ByteView{supported6GHzChannels} : ByteView{};
   Writer list;
-  list.u32(version).u32(std::size(supportedChannels));
+  list.u32(version).u32(std::size(supportedChannels) + channels6GHz.size());
   for (const auto channel : supportedChannels) list.bytes(bytesOf(channelRecord(channel)));
+  for (const auto channel : channels6GHz) list.bytes(bytesOf(channelRecord6GHz(channel)));
   return call.answer(list.view());
 }
 
@@ -55,9 +55,10 @@ void Diagnostics::enterLinkState() {
     call.value = station_.network() ? running : idle;
     return 0;
   });
-  answerAboutLink(Request::currentNetwork, [this] { return copyOf(bytesOf(scanResultOf(*station_.network(), true))); });
-  answerAboutLink(Request::accessPointElements, [this] {
-    const auto heard = scanResultOf(*station_.network(), true);
+  const auto probe = [this] { return scanResultOf(*station_.network(), chip_.configuration.networks, true); };
+  answerAboutLink(Request::currentNetwork, [probe] { return copyOf(bytesOf(probe())); });
+  answerAboutLink(Request::accessPointElements, [probe] {
+    const auto heard = probe();
     return Writer{}.u32(version).u32(heard.ie_len).bytes(std::span{heard.elements}.first(heard.ie_len)).take();
   });
   answerAboutLink(Request::rssi, [this] { return signalRecord(station_.network()->signalStrength); });
@@ -66,18 +67,20 @@ void Diagnostics::enterLinkState() {
     const auto rssi = station_.network()->signalStrength;
     return Writer{}.u8(station_.network()->channelLoad).u8(rssi).u16(rssi - noiseFloor).take();
   });
-  chip_.requests.on(Request::supportedChannels, Direction::get, {}, answerWithChannels);
-  chip_.requests.on(Request::hardwareSupportedChannels, Direction::get, {}, answerWithChannels);
+  for (const auto number : {Request::supportedChannels, Request::hardwareSupportedChannels}) {
+    chip_.requests.on(number, Direction::get, {}, std::bind_front(answerWithChannels, std::cref(chip_)));
+  }
 }
 
 void Diagnostics::enterRates() {
   answerAboutLink(Request::rate, [this] { return station_.network()->rate; });
   answerAboutLink(Request::mcs, [] { return linkMCS; });
   answerAboutLink(Request::mcsIndexSet, [] { return Writer{}.u32(version).u8((2 << linkMCS) - 1).take(); });
-  answerAboutLink(Request::rateSet, [] {
+  answerAboutLink(Request::rateSet, [this] {
+    const auto rates = ratesOf(*station_.network());
     Writer list;
-    list.u32(version).u16(std::size(legacyRates)).u16(0);
-    for (const auto rate : legacyRates) list.u32(version).u32(rate).u32(0);
+    list.u32(version).u16(rates.size()).u16(0);
+    for (const auto halfMegabits : rates) list.u32(version).u32(halfMegabits / 2).u32(0);
     return list.take();
   });
 }

@@ -7,9 +7,6 @@
 
 namespace standins::radio {
 
-/// Returns what the radio hears of an access point: a beacon or, if the scan named the network, a probe response.
-drvbus::morvane80211_scan_result scanResultOf(const Network& network, bool isProbed = false);
-
 /// Answers the scan requests with the networks of the configuration. One scan runs at a time, and its results are
 /// handed out one by one after it has ended.
 class Scanner final : public Subject {

@@ -2,6 +2,8 @@
 
 #include "platform/base/Enumeration.h"
 #include "standins/radio/Base/Channels.h"
+#include "standins/radio/Configuration/Securities.h"
+#include "standins/radio/Station/Announcements.h"
 
 namespace standins::radio {
 
@@ -29,7 +31,33 @@ morvane80211_channels_info channelsInfo(ByteView countryCode) {
   return info;
 }
 
+morvane80211_link_quality linkQualityOf(const Network& network) {
+  return {.hasRSSI = true,
+          .rssi = network.signalStrength,
+          .hasNoise = true,
+          .noise = noiseFloor,
+          .txRate = network.rate,
+          .rxRate = network.rate};
+}
+
+bool acceptsPassword(const Network& network, std::string_view password) {
+  using enum SecurityKind::Credential;
+  const auto credential = kindOf(network.effectiveSecurity()).credential;
+  if (credential == account)
+    return !password.empty() && std::ranges::count(network.accounts, password, &Account::password) != 0;
+  return credential == none || network.password == password;
+}
+
+bool isProofOf(const radioport::EAPCredentials& credentials, const Account& account) {
+  if (!account.identity.empty()) return asText(credentials.identity.bytes()) == account.identity;
+  return credentials.userName == account.userName && asText(credentials.password.bytes()) == account.password;
+}
+
 }  // namespace
+
+bool hasSameKeys(const Network& one, const Network& other) {
+  return one.effectiveSecurity() == other.effectiveSecurity() && one.password == other.password;
+}
 
 morvane80211_join_status joinStatus(const MACAddress& bssid, bool isAdmitted) {
   const auto outcome = isAdmitted ? 0 : unspecifiedFailure;
@@ -43,7 +71,7 @@ Station::Station(Chip& chip) : chip_{chip} {
                      [](const Network& joined) { return copyOf(asBytes(joined.ssid.substr(0, longestSSID))); });
   answerAboutNetwork(Request::bssid, [](const Network& joined) { return copyOf(joined.bssid); });
   answerAboutNetwork(Request::channel, [](const Network& joined) {
-    return copyOf(bytesOf(morvane80211_channel_data{1, channelRecord(joined.channel)}));
+    return copyOf(bytesOf(morvane80211_channel_data{1, channelOf(joined)}));
   });
 
   auto& requests = chip.requests;
@@ -51,6 +79,7 @@ Station::Station(Chip& chip) : chip_{chip} {
   for (const auto number : {Request::reassociate, Request::reassociateWithLogs}) {
     requests.on(number, Direction::set, Role::infrastructure, [this](Call&) { return reassociate(); });
   }
+  requests.onGet(Request::linkChangedEventData, Role::infrastructure, [this] { return lastLinkChange_; });
   requests.onGet(Request::channelsInfo, {}, [this] { return channelsInfo(countryCode_); });
   requests.onGet(Request::countryCode, {}, [this] { return countryCode_; });
   requests.onSet<morvane80211_country_code_data>(Request::countryCode, {}, [this](const auto& record) {
@@ -65,6 +94,12 @@ void Station::answerAboutNetwork(Request number, ByteString (*read)(const Networ
   });
 }
 
+std::vector<Network> Station::networksInRange() const {
+  auto networks = chip_.configuration.networks;
+  if (!chip_.has(Capability::band6GHz)) std::erase_if(networks, std::mem_fn(&Network::is6GHz));
+  return networks;
+}
+
 // NAN shares the radio with the station, so its interface is told of each step.
 
 std::vector<Network> Station::scan() {
@@ -75,34 +110,73 @@ std::vector<Network> Station::scan() {
   start.num_of_5G_channels = copyPrefix(start.channel_list, supportedChannels) - start.num_of_24G_channels;
   chip_.post(Role::nan, Event::infraScanStarted, bytesOf(start));
   chip_.post(Role::nan, Event::infraScanCompleted, bytesOf(morvane80211_nan_infra_scan_complete_event_data{}));
-  return chip_.configuration.networks;
+  return networksInRange();
 }
 
 std::int32_t Station::join(std::string_view ssid, std::string_view password) {
   if (!chip_.isPowered() || !chip_.hasInterface(Role::infrastructure)) return errors::poweredOff;
-  const auto found = std::ranges::find(chip_.configuration.networks, ssid, &Network::ssid);
-  if (found == chip_.configuration.networks.end()) return errors::networkUnreachable;
+  const auto networks = networksInRange();
+  const auto found = std::ranges::find(networks, ssid, &Network::ssid);
+  if (found == networks.end()) return errors::networkUnreachable;
 
-  const bool isAdmitted = found->password.empty() || found->password == password;
-  finishJoin(*found, isAdmitted);
+  const bool isAdmitted = !found->deniesAssociation && acceptsPassword(*found, password);
+  finishJoin(*found, isAdmitted ? std::optional{Port::authorized} : std::nullopt);
   return isAdmitted ? 0 : errors::accessDenied;
 }
 
-void Station::finishJoin(const Network& network, bool isAdmitted) {
-  chip_.post(Role::nan, Event::infraAssociationStarted, bytesOf(channelRecord(network.channel)));
-  chip_.post(Role::nan, Event::associationDone, bytesOf(joinStatus(network.bssid, isAdmitted)));
-  if (!isAdmitted) return;
+void Station::finishJoin(const Network& network, std::optional<Port> port) {
+  chip_.post(Role::nan, Event::infraAssociationStarted, bytesOf(channelOf(network)));
+  chip_.post(Role::nan, Event::associationDone, bytesOf(joinStatus(network.bssid, port.has_value())));
+  if (!port) return;
 
   ++counts_.associations;
-  setNetwork(network);
+  beginLink(network, *port);
   chip_.post(Role::nan, Event::associationReady, bytesOf(morvane80211_assoc_ready{}));
 }
 
-std::int32_t Station::reassociate() {
+std::int32_t Station::authenticate(const radioport::EAPCredentials& credentials) {
   if (!network_) return errors::notConnected;
+  if (port_ == Port::awaitsWPS ||
+      std::ranges::none_of(network_->accounts, std::bind_front(isProofOf, std::cref(credentials)))) {
+    return errors::accessDenied;
+  }
+  port_ = Port::authorized;
+  updateAddresses();
+  chip_.post(Role::infrastructure, Event::interfaceStateChanged);
+  return 0;
+}
+
+radioport::Enrollment Station::enroll(std::string_view pin) {
+  if (!network_ || port_ != Port::awaitsWPS) return {errors::notConnected};
+  auto network = *network_;
+  if (network.wps == WPSMode::pin && network.wpsPIN.empty()) return {errors::busy};
+  if (network.wps == WPSMode::off || pin != (network.wps == WPSMode::pin ? network.wpsPIN : ""))
+    return {errors::accessDenied};
+
+  leave();
+  network.wps = WPSMode::off;
+  network.wpsPIN.clear();
+  putNetwork(network);
+  return {0, crypto::SecretBytes{asBytes(network.password)}};
+}
+
+std::int32_t Station::reassociate() {
+  if (!isAuthorized()) return errors::notConnected;
   cureIf(&Fault::isCuredByReassociation);
-  const auto joined = *network_;
-  return join(joined.ssid, joined.password);
+  return rejoin(Network{*network_});
+}
+
+/// The station still has the keys of `former`, so it needs neither the password nor 802.1X again.
+std::int32_t Station::rejoin(const Network& former) {
+  const auto networks = networksInRange();
+  auto found = std::ranges::find_if(
+      networks, [&](const Network& one) { return one.bssid == former.bssid && one.ssid == former.ssid; });
+  if (found == networks.end()) found = std::ranges::find(networks, former.ssid, &Network::ssid);
+  if (found == networks.end()) return errors::networkUnreachable;
+
+  const bool isAdmitted = !found->deniesAssociation && hasSameKeys(*found, former);
+  finishJoin(*found, isAdmitted ? std::optional{Port::authorized} : std::nullopt);
+  return isAdmitted ? 0 : errors::accessDenied;
 }
 
 void Station::cureIf(bool Fault::*isCured) {
@@ -112,35 +186,45 @@ void Station::cureIf(bool Fault::*isCured) {
   putNetwork(cured);
 }
 
-void Station::leave() {
-  if (!network_) return;
-  ++counts_.disassociations;
-  if (!holders_.empty()) networkToRejoin_ = network_;
-  setNetwork(std::nullopt);
-}
-
-void Station::holdOff(ClientID client, bool isHeld) {
-  if (isHeld) {
+void Station::holdOff(ClientID client, bool isHolding) {
+  const bool wasHeld = isHeld();
+  if (isHolding) {
     holders_.insert(client);
   } else {
     holders_.erase(client);
     rejoinIfDue();
   }
+  if (isHeld() != wasHeld) chip_.post(Role::infrastructure, Event::interfaceStateChanged);
 }
 
 void Station::rejoinIfDue() {
-  if (!networkToRejoin_ || !holders_.empty() || !chip_.isPowered() || !chip_.hasInterface(Role::infrastructure)) return;
+  if (!networkToRejoin_ || isHeld() || !chip_.isPowered() || !chip_.hasInterface(Role::infrastructure)) return;
   const auto former = *std::exchange(networkToRejoin_, std::nullopt);
-  if (!network_) join(former.ssid, former.password);
+  if (!network_) rejoin(former);
 }
 
-void Station::setNetwork(std::optional<Network> network) {
-  network_ = std::move(network);
+void Station::beginLink(const Network& network, Port port) {
+  network_ = network;
+  port_ = port;
+  announceLink({});
+}
+
+void Station::endLink(Departure departure) {
+  if (!network_) return;
+  ++counts_.disassociations;
+  if (isHeld() && isAuthorized()) networkToRejoin_ = network_;
+  network_.reset();
+  announceLink({.isLinkDown = true, .isInvoluntary = departure == Departure::involuntary});
+}
+
+void Station::announceLink(const morvane80211_link_changed_event_data& change) {
+  lastLinkChange_ = change;
   updateAddresses();
   chip_.announceLinkChange();
+  chip_.post(Role::infrastructure, Event::linkChanged, bytesOf(change));
   chip_.post(Role::infrastructure, Event::ssidChanged);
   chip_.post(Role::infrastructure, Event::bssidChanged);
-  chip_.post(Role::nan, Event::channelChanged, bytesOf(channelRecord(channel())));
+  chip_.post(Role::nan, Event::channelChanged, bytesOf(network_ ? channelOf(*network_) : morvane80211_channel{}));
 }
 
 void Station::updateAddresses() {
@@ -158,7 +242,13 @@ void Station::updateAddresses() {
 
 std::optional<radioport::JoinedNetwork> Station::joinedNetwork() const {
   if (!network_) return std::nullopt;
-  radioport::JoinedNetwork joined{.ssid = copyOf(asBytes(network_->ssid)), .isCaptive = network_->isCaptive};
+  radioport::JoinedNetwork joined{.ssid = copyOf(asBytes(network_->ssid)),
+                                  .security = network_->effectiveSecurity(),
+                                  .isHidden = network_->isClosed,
+                                  .hasOnly11bRates = network_->hasOnly11bRates,
+                                  .isCaptive = network_->isCaptive,
+                                  .isAuthenticated = isAuthorized()};
+  if (isAuthorized()) joined.dhcpMessage = network_->dhcpMessage;
   if (!hasLease()) return joined;
 
   constexpr std::uint8_t totalLoss = 100;
@@ -177,16 +267,26 @@ void Station::putNetwork(const Network& network) {
   const auto known = std::ranges::find(networks, network.bssid, &Network::bssid);
   (known != networks.end() ? *known : networks.emplace_back()) = network;
 
-  if (!network_ || network_->bssid != network.bssid) return;
-  if (network_->password != network.password) return leave();
-  if (network_->channel != network.channel) return setNetwork(network);
-  network_ = network;
+  if (network_ && network_->bssid == network.bssid) followChange(network);
+}
+
+void Station::followChange(const Network& changed) {
+  if (!hasSameKeys(*network_, changed)) return endLink(Departure::involuntary);
+  if (network_->channel != changed.channel || network_->is6GHz != changed.is6GHz) return beginLink(changed, port_);
+
+  const auto joinedBefore = joinedNetwork();
+  const auto before = *std::exchange(network_, changed);
+  if (before.hasDHCP != changed.hasDHCP) updateAddresses();
   chip_.announceLinkChange();
+  if (before.signalStrength != changed.signalStrength || before.rate != changed.rate) {
+    chip_.post(Role::infrastructure, Event::linkQualityChanged, bytesOf(linkQualityOf(changed)));
+  }
+  if (joinedNetwork() != joinedBefore) chip_.post(Role::infrastructure, Event::interfaceStateChanged);
 }
 
 void Station::removeNetwork(const MACAddress& bssid) {
   std::erase_if(chip_.configuration.networks, [&](const Network& network) { return network.bssid == bssid; });
-  if (network_ && network_->bssid == bssid) leave();
+  if (network_ && network_->bssid == bssid) endLink(Departure::involuntary);
 }
 
 void Station::conditionsChanged() {

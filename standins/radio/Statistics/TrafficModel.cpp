@@ -29,7 +29,7 @@ void TrafficModel::setLink(const std::optional<Network>& network, bool isResetti
   const auto& fault = link.fault;
   readings.rssi = link.signalStrength;
   readings.snr = std::max(link.signalStrength - noiseFloor, 0);
-  readings.is2_4GHz = isJoined_ && is2_4GHz(link.channel);
+  readings.is2_4GHz = isJoined_ && !link.is6GHz && is2_4GHz(link.channel);
   readings.otherCCA = link.channelLoad;
   readings.loss = fault.loss;
   readings.isStalled = !fault.stalled.empty();
