@@ -40,8 +40,6 @@ constexpr Text texts[] = {
 
     // The banners' buttons.
     {"kWiFiLocJoinButton", "Join"},
-    {"kWiFiLocAutomaticButton", "Always Join"},
-    {"kWiFiLocNeverButton", "Never Join"},
     {"kWiFiLocDisconnectButton", "Disconnect"},
     {"kWiFiLocTurnOnButton", "Turn On"},
     {"kWiFiLocMoreButton", "Learn More"},

@@ -1,0 +1,156 @@
+#include "zevovaze/Notifications/AutoHotspot.h"
+
+#include "platform/desktop/Authorization.h"
+#include "platform/settings/UserDefaults.h"
+#include "platform/value/UUID.h"
+#include "zevovaze/Notifications/Banners.h"
+#include "zevovaze/State/UIState.h"
+
+namespace zevovaze {
+namespace {
+
+constexpr char hotspotBundle[] = "morvanesys.wifi.usernotifications.autohotspot";
+constexpr char askToJoinCategory[] = "morvanesys.wifi.usernotifications.autohotspot.category.atj";
+constexpr char lowBatteryCategory[] = "morvanesys.wifi.usernotifications.autohotspot.category.lowbattery";
+constexpr char turnOnCategory[] = "morvanesys.wifi.usernotifications.autohotspot.category.auto";
+
+// The misspelling in these names is known outside this program.
+constexpr char joinHotspotAction[] = "morvanesys.wifi.usernoticiations.autohotspot.actions.join";
+constexpr char disconnectAction[] = "morvanesys.wifi.usernoticiations.autohotspot.actions.disconnect";
+constexpr char turnOnAction[] = "morvanesys.wifi.usernoticiations.autohotspot.actions.turn_on";
+constexpr char suppressTurnOnKey[] = "morvanesys.wifi.usernoticiations.autohotspot.suppress_auto";
+
+/// After the user has chosen to join, no hotspot is offered for this long.
+constexpr TimeInterval quietAfterJoin = 20s;
+
+/// A phone's name is chosen by its owner, like that of a network.
+std::string shownName(const RdTetherDevice& device) { return displayName(copyOf(asBytes(device.deviceName))); }
+
+}  // namespace
+
+RdAutoHotspotNotifications::RdAutoHotspotNotifications(const Context& context, UIState& uiState)
+    : context_{context},
+      uiState_{uiState},
+      center_{hotspotBundle, context.queue, std::bind_front(&RdAutoHotspotNotifications::didReceiveResponse, this)} {}
+
+void RdAutoHotspotNotifications::showAutoHotspotNotification(const RdTetherDevice& device, bool isRetry,
+                                                             const std::string& interfaceName) {
+  if (!isRetry && lastTetherDeviceJoinedAt_ && now() - *lastTetherDeviceJoinedAt_ < quietAfterJoin) {
+    return logger.log("Invoked within {} of previous user join response, will not present notification.",
+                      quietAfterJoin.seconds());
+  }
+  offer(device, interfaceName,
+        {.category = askToJoinCategory,
+         .title = localized(isRetry ? "kWiFiLocPocketshareFailureTitle" : "kWiFiLocPocketshareAvailableTitle"),
+         .body = localized(isRetry ? "kWiFiLocPocketshareFailureBody" : "kWiFiLocPocketshareAvailableBody",
+                           shownName(device)),
+         .actions = {{joinHotspotAction, localized("kWiFiLocJoinButton")}}});
+}
+
+void RdAutoHotspotNotifications::showLowBatteryNotification(const RdTetherDevice& device,
+                                                            const std::string& interfaceName) {
+  offer(device, interfaceName,
+        {.category = lowBatteryCategory,
+         .title = localized("kWiFiLocPocketshareLowBatteryTitle"),
+         .body = localized("kWiFiLocPocketshareLowBatteryBody", shownName(device)),
+         .actions = {{disconnectAction, localized("kWiFiLocDisconnectButton")}}});
+}
+
+void RdAutoHotspotNotifications::showTurnOnAutoHotspotNotification() {
+  if (context_.defaults.get(suppressTurnOnKey) == true) {
+    return logger.log("User already responded to one-time notification, will not present notification.");
+  }
+  context_.defaults.set(suppressTurnOnKey, true);
+  center_.add({.identifier = textOf(UUID::random()),
+               .category = turnOnCategory,
+               .title = localized("kWiFiLocPocketshareEnableAutomaticTitle"),
+               .body = localized("kWiFiLocPocketshareEnableAutomaticBody"),
+               .icon = wifiIcon,
+               .actions = {{turnOnAction, localized("kWiFiLocTurnOnButton")}}},
+              &logFailureToAdd);
+}
+
+void RdAutoHotspotNotifications::bssidDidChange() {
+  if (const auto& interface = context_.wifi.interface(); interface.network) purge(interface.name);
+}
+
+void RdAutoHotspotNotifications::powerStateDidChange() {
+  if (const auto& interface = context_.wifi.interface(); !interface.isPowerOn) purge(interface.name);
+}
+
+void RdAutoHotspotNotifications::offer(const RdTetherDevice& device, const std::string& interfaceName,
+                                       Notification notification) {
+  if (interfaceName.empty()) return logger.log("No interface name specified, will not present notification.");
+  // A banner can vanish without an answer, for example with the notification server. Its offer is then over.
+  std::erase_if(offers_, [&](const auto& entry) { return !center_.contains(entry.second.deviceIdentifier); });
+  const auto present = offers_.find(interfaceName);
+  if (present != offers_.end() && present->second.deviceIdentifier == device.deviceIdentifier) {
+    return logger.log("Notification is already pending/delivered for this interface. Ignoring.");
+  }
+  purge(interfaceName);
+  // A phone has one banner, which from now on speaks for this interface.
+  std::erase_if(offers_, [&](const auto& entry) { return entry.second.deviceIdentifier == device.deviceIdentifier; });
+  offers_[interfaceName] = device;
+  notification.identifier = device.deviceIdentifier;
+  notification.icon = wifiIcon;
+  center_.add(std::move(notification), &logFailureToAdd);
+}
+
+void RdAutoHotspotNotifications::purge(const std::string& interfaceName) {
+  if (const auto offer = offers_.extract(interfaceName)) center_.remove(offer.mapped().deviceIdentifier);
+}
+
+void RdAutoHotspotNotifications::purgeAll() {
+  for (const auto& [_, device] : std::exchange(offers_, {})) center_.remove(device.deviceIdentifier);
+}
+
+void RdAutoHotspotNotifications::didReceiveResponse(const Notification& notification,
+                                                    const std::optional<std::string>& action) {
+  if (notification.category == turnOnCategory) {
+    if (action != turnOnAction) return;
+    logger.log("Received 'turn on' action");
+    return context_.wifi.receivedAutoHotspotNotificationResponse({.mode = AutoHotspotMode::automatic});
+  }
+
+  const auto offer = std::ranges::find(offers_, notification.identifier,
+                                       [](const auto& entry) { return entry.second.deviceIdentifier; });
+  if (offer == offers_.end()) {
+    return logger.log("Received response for an untracked notification (identifier={})", notification.identifier);
+  }
+  const auto [interfaceName, device] = *offer;
+  offers_.erase(offer);
+
+  if (notification.category == askToJoinCategory) {
+    const bool shouldConnect = action == joinHotspotAction;
+    logger.log("Received {} action for {}", shouldConnect ? "join" : "dismiss", device);
+    lastTetherDeviceJoinedAt_ = shouldConnect ? std::optional{now()} : std::nullopt;
+    passOnResponse(shouldConnect, device, interfaceName);
+  } else if (action == disconnectAction) {
+    logger.log("Received disconnect action for tether device {}", device);
+    disconnect(interfaceName);
+  }
+}
+
+void RdAutoHotspotNotifications::passOnResponse(bool shouldConnect, const RdTetherDevice& device,
+                                                const std::string& interfaceName) {
+  if (context_.wifi.interface().requiresAdministrator() && authorization::preauthorize() != authorization::granted) {
+    return logger.log("Failed authorization for association");
+  }
+  // The end of the join clears this mark, or else the daemon's offer to retry.
+  if (shouldConnect) uiState_.setJoinViaAutoHotspotInProgress(true);
+  context_.wifi.receivedAutoHotspotNotificationResponse(
+      {.shouldConnect = shouldConnect, .device = device, .interfaceName = interfaceName},
+      [this, shouldConnect, device](const Outcome& error) {
+        logger.log("Auto-hotspot response {} (shouldConnect={}, device={}, error={})", error ? "failed" : "succeeded",
+                   shouldConnect, device, error);
+        if (error && shouldConnect) uiState_.setJoinViaAutoHotspotInProgress(false);
+      });
+}
+
+void RdAutoHotspotNotifications::disconnect(const std::string& interfaceName) {
+  if (context_.wifi.interface().name == interfaceName) return context_.wifi.disassociate();
+  logger.log("Failed to get an interface by name ({}) from RdWiFiClient. Cannot disconnect as instructed.",
+             interfaceName);
+}
+
+}  // namespace zevovaze

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "frameworks/hopkit/PeerlinkUIAgent.h"
+#include "platform/desktop/NotificationCenter.h"
+#include "zevovaze/Base/Base.h"
+
+namespace zevovaze {
+
+/// Shows the notices of the peer-to-peer daemon, which has no desktop of its own. They have no buttons.
+class PeerlinkNotices {
+ public:
+  explicit PeerlinkNotices(const Context& context);
+
+  /// Leaves the daemon and takes the banners down before the agent ends.
+  void invalidate();
+
+ private:
+  using Done = hopkit::PeerlinkUIAgent::Done;
+
+  void showRequest(const hopkit::NotificationRequest& request, Done done);
+  void showInfrastructureDisconnect(const hopkit::FennelTrafficRegistrationService& service, Done done);
+  void show(Notification notification, Done done);
+  void remove(const std::vector<std::string>& identifiers);
+
+  NotificationCenter center_;
+  hopkit::PeerlinkUIAgent peerlinkUIAgent_;
+};
+
+}  // namespace zevovaze
