@@ -24,6 +24,9 @@ std::vector<std::string> notificationMatchRules() {
           "type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='" + service + "'"};
 }
 
+/// Translates the system's names of icons into those of the Icon Naming Specification.
+const char* themeIcon(std::string_view icon) { return icon == "Alert" ? "dialog-warning" : "network-wireless"; }
+
 /// Puts U+FFFD in place of what sd-bus would refuse, and of the control characters with which a network's name could
 /// begin a line of its own or turn the rest of the sentence round.
 std::string displayable(std::string_view text) {
@@ -76,7 +79,7 @@ void BusNotificationServer::notify(const BusMessage& capabilities, const Notific
   for (const auto& action : notification.actions) actions.insert(actions.end(), {action.identifier, action.label});
 
   const auto arguments = [&](BusMessage& message) {
-    message.append("susss", applicationName, replacesNothing, notification.icon.c_str(),
+    message.append("susss", applicationName, replacesNothing, themeIcon(notification.icon),
                    displayable(notification.title).c_str(), body.c_str());
     message.appendTexts(actions);
     message.append("a{sv}i", 1, "category", "s", "network", neverExpires);

@@ -17,7 +17,7 @@ struct Notification {
   std::string category;
   std::string title;
   std::string body;
-  std::string icon;  ///< A name of the desktop's icon theme.
+  std::string icon;  ///< "Alert" shows a warning sign, and any other name the sign of Wi-Fi.
   std::vector<Action> actions;
 };
 

@@ -33,6 +33,20 @@ TEST_P(FilesTest, WritesListsAndRemoves) {
   EXPECT_FALSE(files.status(file));
 }
 
+TEST_P(FilesTest, CreatesOnlyWhatIsNotThereAndFollowsNoLink) {
+  EXPECT_THROW(files.create(file, {}), FileError);
+  files.makeDirectories(file.parent_path());
+  files.create(file, asBytes("first"));
+  EXPECT_THROW(files.create(file, asBytes("second")), FileError);
+  EXPECT_EQ(textIn(file), "first");
+  EXPECT_EQ(files.status(file)->mode, 0600);
+
+  if (simulation) return;
+  std::filesystem::create_symlink(root / "victim", root / "link");
+  EXPECT_THROW(files.create(root / "link", {}), FileError);
+  EXPECT_FALSE(files.status(root / "victim"));
+}
+
 TEST_P(FilesTest, FailuresThrowAndLeaveNothingBehind) {
   files.replace(file, {});
   EXPECT_THROW(files.read(root / "a"), FileError);
