@@ -4,6 +4,10 @@
 #include "frameworks/wavekit/UserAgent.h"
 #include "platform/value/UUID.h"
 
+namespace platform {
+BOOST_DESCRIBE_STRUCT(UUID, (), (bytes))  // No other protocol sends one.
+}
+
 namespace wavekit {
 
 /// Each user's agent offers a service of this name.

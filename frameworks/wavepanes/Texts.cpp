@@ -78,6 +78,90 @@ constexpr Text texts[] = {
      "To find a hidden network, this computer calls out its name wherever it is, and so can be recognised."},
     {"kWiFiLocHiddenNetworkRecommendation", "If this is your network, let the router announce its name."},
     {"kWiFiLocLearnMoreLinkURL", "https://www.wi-fi.org/security"},
+
+    // wifimenu: its commands.
+    {"kMenuUsage",
+     "usage: wifimenu list          lists the networks and phones in range\n"
+     "       wifimenu join [NAME]   joins a network, and asks for what that needs\n"
+     "       wifimenu status        tells the state of Wi-Fi\n"
+     "       wifimenu watch         tells it again whenever it changes\n"
+     "       wifimenu health        tells what could be better about the joined network\n"
+     "       wifimenu present       shows the agent's own dialogs and questions\n"
+     "Answers, and so passwords, are read from standard input."},
+    {"kMenuNoAgent", "The Wi-Fi agent (zevovaze) of this user is not running, or does not answer."},
+    {"kMenuRequestFailed", "The Wi-Fi agent could not do that: {}."},
+    {"kMenuPresenting", "The dialogs of the Wi-Fi agent appear here until you press Ctrl-C."},
+    {"kMenuHealthy", "There is nothing to recommend."},
+    {"kMenuJoined", "The network is joined."},
+    {"kMenuJoinedNetwork", "\"{}\" is joined."},
+    {"kMenuCancelled", "The join was cancelled."},
+    {"kMenuJoinError", "The join has failed: {}."},
+    {"kMenuNotEntitled", "This program may not join networks. See /etc/morvanesys/entitlements.json."},
+    {"kMenuLine", "{}"},
+    {"kMenuNotice", "{}\n  {}"},
+    {"kMenuDetail", "  {}"},
+    {"kMenuLink", "  Learn more at {}"},
+
+    // wifimenu: the dialogs and questions.
+    {"kMenuNoKnownNetwork", "None of your networks is in range."},
+    {"kMenuChoose", "Type a number or a name (Enter looks again, Ctrl-D cancels):"},
+    {"kMenuPassword", "Password for \"{}\":"},
+    {"kMenuPasswordRefused", "That password was not accepted."},
+    {"kMenuSharedPassword", "A device nearby has shared the password."},
+    {"kMenuUsername", "User name for \"{}\":"},
+    {"kMenuMismatch", "\"{}\" may not be the network that you joined before."},
+    {"kMenuMismatchDetail", "  Its security was {}, and is now {}."},
+    {"kMenuJoinAnyway", "Join it anyway? [y/N]"},
+    {"kMenuLimitedNetwork", "\"{}\" is on 6 GHz only, which does not reach far. On other bands its router offers:"},
+    {"kMenuJoinOtherBand", "Join one of them too? [y/N]"},
+    {"kMenuWPS", "Enter the PIN {} at the router of \"{}\"."},
+    {"kMenuJoinFailed", "\"{}\" could not be joined."},
+    {"kMenuAccess", "The program {} wants to read or change your password for \"{}\"."},
+    {"kMenuAllow", "Allow it? [y/N]"},
+
+    // wifimenu: the UI state.
+    {"kMenuNoState", "The state of Wi-Fi is not known yet."},
+    {"kMenuNoHardware", "There is no Wi-Fi radio, or its daemon (radiantd) is not running."},
+    {"kMenuNoConfiguration", "Wi-Fi is not set up."},
+    {"kMenuOff", "Wi-Fi is off."},
+    {"kMenuNotAssociated", "No network is joined."},
+    {"kMenuJoining", "A join is under way."},
+    {"kMenuAutoJoining", "Known networks are being tried."},
+    {"kMenuOneBar", "The signal has 1 of 4 bars."},
+    {"kMenuTwoBars", "The signal has 2 of 4 bars."},
+    {"kMenuThreeBars", "The signal has 3 of 4 bars."},
+    {"kMenuFourBars", "The signal has 4 of 4 bars."},
+    {"kMenuPocketshare", "The network is a phone's hotspot."},
+    {"kMenuIBSS", "The network is computer-to-computer."},
+    {"kMenuAuthenticating", "The account is being checked."},
+    {"kMenuNoIP", "There is no IP address."},
+    {"kMenuNoInternet", "The internet cannot be reached."},
+    {"kMenuHostAP", "This computer is an access point."},
+    {"kMenuMonitor", "The radio is in monitor mode."},
+    {"kMenuVidcast", "Vidcast is running."},
+
+    // wifimenu: the list of networks.
+    {"kMenuNoNetworks", "No network has been found."},
+    {"kMenuHotspots", "Hotspots"},
+    {"kMenuKnownNetworks", "Known networks"},
+    {"kMenuOtherNetworks", "Other networks"},
+    {"kMenuComputerNetworks", "Computer-to-computer networks"},
+    {"kMenuRow", "{}  {}"},
+    {"kMenuBattery", "battery {}%"},
+    {"kMenuUnknown", "unknown"},
+    {"kMenuOpen", "open"},
+    {"kMenuOWE", "Enhanced Open"},
+    {"kMenuWEP", "WEP"},
+    {"kMenuWPA", "WPA"},
+    {"kMenuWPAMixed", "WPA/WPA2"},
+    {"kMenuWPA2", "WPA2"},
+    {"kMenuWPA3Transition", "WPA2/WPA3"},
+    {"kMenuWPA3", "WPA3"},
+    {"kMenuDynamicWEP", "Dynamic WEP"},
+    {"kMenuWPAEnterprise", "WPA Enterprise"},
+    {"kMenuWPAEnterpriseMixed", "WPA/WPA2 Enterprise"},
+    {"kMenuWPA2Enterprise", "WPA2 Enterprise"},
+    {"kMenuWPA3Enterprise", "WPA3 Enterprise"},
 };
 
 }  // namespace

@@ -1,0 +1,147 @@
+// The Wi-Fi menu as a terminal program: a client of the user's agent, and the presenter of its dialogs. Without
+// arguments it prints its commands.
+//
+// The agent's events arrive on one queue. The terminal has another, which blocks while the user thinks.
+
+#include "examples/wifimenu/Agent.h"
+#include "examples/wifimenu/Screen.h"
+#include "examples/wifimenu/Views.h"
+#include "frameworks/wavepanes/Presenter.h"
+#include "platform/errors/ErrorNumber.h"
+#include "platform/queue/Process.h"
+#include "platform/queue/Timer.h"
+
+namespace wifimenu {
+namespace {
+
+using namespace platform;
+using namespace wavekit;
+using Requests = Agent::Requests;
+
+constexpr TimeInterval scanStep = 1500ms;  // One scan of all channels fits into it.
+constexpr int scanSteps = 3;
+constexpr int usageStatus = 2;
+
+class Menu {
+ public:
+  /// Starts the command on the terminal's queue.
+  void run(void (Menu::*command)(), std::optional<std::string> name) {
+    name_ = std::move(name);
+    terminal_.async([this, command] {
+      agent_ = Agent::connect(events_, terminal_);
+      (this->*command)();
+    });
+  }
+
+  void list() {
+    printNetworks(scanUntil([](const auto& rows) { return !rows.empty(); }));
+    succeed();
+  }
+
+  void status() {
+    say("kMenuLine", describe(agent_->ask<&Requests::queryWiFiUIState, UIStateBits>()));
+    succeed();
+  }
+
+  void watch() { agent_->watch(); }
+
+  void health() {
+    const auto items = agent_->ask<&Requests::queryDiagnostics, RecommendationItems>();
+    if (items.empty()) say("kMenuHealthy");
+    for (const auto& item : items) printRecommendation(item);
+    succeed();
+  }
+
+  void present() {
+    startPresenting();
+    say("kMenuPresenting");
+  }
+
+  /// Even a delegated join needs a presenter: the agent itself asks for an 802.1X account, and offers other bands.
+  void join() {
+    startPresenting();
+    const auto row = name_ ? std::optional{rowNamed(*name_)} : std::nullopt;
+    // The offer of other bands follows the join of a network on 6 GHz.
+    const bool mayBeLimited = row && row->network && row->network->channel.band == Band::ghz6;
+    agent_->join(row, [this, mayBeLimited](Outcome outcome) {
+      terminal_.async([this, mayBeLimited, outcome] {
+        if (outcome) failWith(*outcome);
+        say(name_ ? "kMenuJoinedNetwork" : "kMenuJoined", name_.value_or(""));
+        Timer::scheduleOneShot(mayBeLimited ? 500ms : 0ms, terminal_, succeed);
+      });
+    });
+  }
+
+ private:
+  [[noreturn]] static void succeed() { Process::current().exit(EXIT_SUCCESS); }
+
+  [[noreturn]] static void failWith(const ErrorObject& error) {
+    if (error.domain == posixErrorDomain && error.code == errors::cancelled) fail("kMenuCancelled");
+    if (error.domain == posixErrorDomain && error.code == errors::notPermitted) fail("kMenuNotEntitled");
+    fail("kMenuJoinError", error.description);
+  }
+
+  DisplayedScanResults cachedRows() { return agent_->ask<&Requests::queryCachedScanResults, DisplayedScanResults>(); }
+
+  DisplayedScanResults scanUntil(const std::function<bool(const DisplayedScanResults&)>& isEnough) {
+    agent_->ask<&Requests::startScanning>();
+    DisplayedScanResults rows;
+    for (int step = 0; step < scanSteps; ++step) {
+      sleepFor(scanStep);
+      rows = cachedRows();
+      if (isEnough(rows)) break;
+    }
+    agent_->ask<&Requests::stopScanning>();
+    return rows;
+  }
+
+  RdDisplayedScanResult rowNamed(const std::string& name) {
+    const auto hasName = [&](const auto& rows) { return findRow(rows, name) != nullptr; };
+    auto rows = cachedRows();
+    if (!hasName(rows)) rows = scanUntil(hasName);
+    return hasName(rows) ? *findRow(rows, name) : hiddenRow(name);
+  }
+
+  /// Returns when the agent has made this program its presenter.
+  void startPresenting() {
+    const auto screen = std::make_shared<Screen>(
+        terminal_, [this](auto pane, auto action) { presenter_->perform(pane, std::move(action)); });
+    const auto started = waitForResult<bool>(Agent::patience, [&](auto done) {
+      presenter_.emplace(events_, screen,
+                         wavepanes::Presenter::Handlers{.started = [done] { done(true); },
+                                                        .ended = [](auto) { fail("kMenuNoAgent"); }});
+    });
+    if (!started) fail("kMenuNoAgent");
+  }
+
+  const SerialQueue events_{"events"};
+  const SerialQueue terminal_{"terminal"};
+  std::optional<std::string> name_;
+  std::shared_ptr<Agent> agent_;
+  std::optional<wavepanes::Presenter> presenter_;
+};
+
+struct Command {
+  std::string_view verb;
+  void (Menu::*run)();
+  bool takesName = false;
+};
+
+constexpr Command commands[] = {
+    {"list", &Menu::list},     {"status", &Menu::status},   {"watch", &Menu::watch},
+    {"health", &Menu::health}, {"present", &Menu::present}, {"join", &Menu::join, true},
+};
+
+}  // namespace
+}  // namespace wifimenu
+
+int main(int argc, char** argv) {
+  for (const auto& command : wifimenu::commands) {
+    const bool hasName = command.takesName && argc == 3;
+    if ((argc != 2 && !hasName) || argv[1] != command.verb) continue;
+    wifimenu::Menu menu;
+    menu.run(command.run, hasName ? std::optional<std::string>{argv[2]} : std::nullopt);
+    platform::Process::serve();
+  }
+  wifimenu::fail("kMenuUsage", {}, wifimenu::usageStatus);
+}
