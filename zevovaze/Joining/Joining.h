@@ -11,6 +11,7 @@ class DialogWindow;
 namespace zevovaze {
 
 class Health;
+class Join;
 class Scanning;
 class UIClients;
 class UIState;
@@ -29,6 +30,7 @@ class Joining {
 
   Joining(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning, Health& health,
           wavepanes::DialogWindow& window);
+  ~Joining();
 
   // For UI clients. The caller checks that an answer comes from the client that owns the UUID.
   void join(Request request, Reply<> reply);
@@ -66,6 +68,16 @@ class Joining {
   // Password sharing pauses while either of these holds.
   void setDisplayAsleep(bool isAsleep);
   void setFennelRealTimeMode(bool isInProgress);
+
+ private:
+  struct Parts;
+
+  /// Returns the pending join if it has this UUID, and takes its dialog as answered. Otherwise the result is null.
+  std::shared_ptr<Join> answeredJoin(const UUID& uuid);
+
+  const Context& context_;
+  Health& health_;
+  const std::unique_ptr<Parts> parts_;
 };
 
 }  // namespace zevovaze

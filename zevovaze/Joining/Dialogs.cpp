@@ -1,0 +1,153 @@
+#include "zevovaze/Joining/Dialogs.h"
+
+#include "platform/desktop/Workspace.h"
+#include "zevovaze/Clients/UIClients.h"
+#include "zevovaze/Joining/Join.h"
+#include "zevovaze/Joining/PasswordSharing.h"
+#include "zevovaze/State/Scanning.h"
+
+namespace zevovaze {
+namespace {
+
+using wavepanes::Action;
+
+/// Sends each kind of dialog to a client as its event.
+struct DialogEvents {
+  const UIClient& client;
+  UUID uuid;
+
+  void operator()(wavepanes::RdJoinDialog dialog) const {
+    dialog.scanResult = visible(dialog.scanResult);
+    send<&UIProxyEvents::showJoinUI>(dialog);
+  }
+  void operator()(const wavepanes::RdSecurityMismatchDialog& dialog) const {
+    send<&UIProxyEvents::showSecurityMismatchUI>(visible(dialog.scanResult));
+  }
+  void operator()(wavepanes::RdLimitedNetworkOptionDialog dialog) const {
+    for (auto& candidate : dialog.candidates) candidate = visible(candidate);
+    send<&UIProxyEvents::showLimitedNetworkOptionUI>(visible(dialog.scanResult), dialog.candidates);
+  }
+  void operator()(const wavepanes::RdWPSDialog& dialog) const {
+    send<&UIProxyEvents::showWPSUI>(visible(dialog.scanResult), dialog.pin);
+  }
+  void operator()(const wavepanes::RdErrorDialog& dialog) const {
+    send<&UIProxyEvents::showErrorUI>(visible(dialog.scanResult));
+  }
+  void operator()(const wavepanes::RdInfoDialog& dialog) const {
+    send<&UIProxyEvents::showInfoUI>(dialog.title, dialog.description);
+  }
+  // Only the agent shows these two.
+  void operator()(const wavepanes::RdManualJoinDialog&) const {}
+  void operator()(const wavepanes::RdAssistantDialog&) const {}
+
+  template <auto event>
+  void send(const auto&... argument) const {
+    client.connection->call<event>(argument..., uuid);
+  }
+
+  /// The agent has found the network again, with addresses that the client may not be allowed to learn.
+  RdDisplayedScanResult visible(RdDisplayedScanResult scanResult) const {
+    if (scanResult.network && client.isBlockedFromBSSIDs()) {
+      scanResult.network->bssid.reset();
+      scanResult.network->colocatedBSSIDs.clear();
+    }
+    return scanResult;
+  }
+};
+
+void diagnoseIfAccepted(const Action& action) {
+  if (action.kind == Action::Kind::accept) workspace::launchApplication("morvanesys.wifi.diagnostics");
+}
+
+}  // namespace
+
+Dialogs::Dialogs(const UIClients& clients, Scanning& scanning, wavepanes::DialogWindow& window,
+                 PasswordSharing& sharing)
+    : clients_{clients}, scanning_{scanning}, window_{window}, sharing_{sharing} {}
+
+bool Dialogs::ask(Join& join, const wavepanes::Dialog& dialog, ActionHandler onAnswer) {
+  withdraw();
+  if (!join.details.owner) {
+    display(dialog, join.then([this, onAnswer = std::move(onAnswer)](const Action& action) {
+      didAnswer();
+      onAnswer(action);
+    }));
+  } else if (!sendToOwner(join, dialog)) {
+    return false;
+  }
+  waiting_ = join.shared_from_this();
+  if (const auto* prompt = std::get_if<JoinPrompt>(&dialog); prompt && prompt->supportsWiFiPasswordSharing) {
+    sharing_.start(join.network(), [this](const Password& password) { didReceiveSharedPassword(password); });
+  }
+  return true;
+}
+
+void Dialogs::tell(const Join& join, const wavepanes::Dialog& dialog) {
+  withdraw();
+  if (join.details.owner) {
+    sendToOwner(join, dialog);
+  } else {
+    display(dialog, std::holds_alternative<wavepanes::RdErrorDialog>(dialog) ? diagnoseIfAccepted : nullptr);
+  }
+}
+
+void Dialogs::didAnswer() {
+  waiting_.reset();
+  sharing_.stop();
+}
+
+void Dialogs::withdraw() {
+  if (!waiting_) return;
+  if (const auto& uuid = waiting_->details.owner; !uuid) {
+    close();
+  } else if (const auto* owner = clients_.owner(*uuid)) {
+    owner->connection->call<&UIProxyEvents::dismissUI>(*uuid);
+  }
+  didAnswer();
+}
+
+void Dialogs::show(wavepanes::Dialog dialog, ActionHandler onAction) {
+  if (waiting_ && !waiting_->details.owner) waiting_->cancel();
+  display(std::move(dialog), std::move(onAction));
+}
+
+void Dialogs::close() {
+  window_.close();
+  scanning_.setShouldScanForWiFiNetworks(false);
+}
+
+bool Dialogs::isShowingAskToJoinUI() const {
+  const auto* list = std::get_if<wavepanes::RdManualJoinDialog>(window_.displayedDialog());
+  return list != nullptr && list->isAutoJoinPrompt;
+}
+
+void Dialogs::display(wavepanes::Dialog dialog, ActionHandler onAction) {
+  // The list of networks scans from when it asks for it until it says so or goes, whichever way it goes.
+  scanning_.setShouldScanForWiFiNetworks(false);
+  window_.show(std::move(dialog), [this, onAction = std::move(onAction)](const Action& action) {
+    scanning_.setShouldScanForWiFiNetworks(action.kind == Action::Kind::startScanning);
+    const bool isAboutScanning =
+        action.kind == Action::Kind::startScanning || action.kind == Action::Kind::stopScanning;
+    if (onAction && !isAboutScanning) onAction(action);
+  });
+}
+
+bool Dialogs::sendToOwner(const Join& join, const wavepanes::Dialog& dialog) const {
+  const auto& uuid = join.details.owner.value();
+  const auto* owner = clients_.owner(uuid);
+  if (owner) std::visit(DialogEvents{*owner, uuid}, dialog);
+  return owner != nullptr;
+}
+
+void Dialogs::didReceiveSharedPassword(const Password& password) const {
+  const auto& details = waiting_->details;
+  // A device that keeps sharing the password that has just failed would otherwise make the join go round for ever.
+  if (password == details.credentials.password) return;
+  if (!details.owner) {
+    window_.enterPasswordAndJoin(password);
+  } else if (const auto* owner = clients_.owner(*details.owner)) {
+    owner->connection->call<&UIProxyEvents::didReceiveSharedPassword>(password, *details.owner);
+  }
+}
+
+}  // namespace zevovaze

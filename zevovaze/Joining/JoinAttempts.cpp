@@ -1,0 +1,129 @@
+#include "zevovaze/Joining/JoinAttempts.h"
+
+#include "frameworks/wavepanes/DialogWindow.h"
+#include "zevovaze/Joining/Join.h"
+
+namespace zevovaze {
+namespace {
+
+constexpr std::chrono::seconds maxANQPAge{20};
+
+ErrorObject credentialError(CredentialStatus status = CredentialStatus::itemNotFound) {
+  return statusError(static_cast<std::int32_t>(status));
+}
+
+void associateWith(Join& join, Authentication authentication, Completion done) {
+  join.associate({.network = join.network(),
+                  .authentication = std::move(authentication),
+                  .remember = join.details.remember,
+                  .isPossiblyHidden = join.details.isPossiblyHidden},
+                 std::move(done));
+}
+
+/// Returns a completion that, after a join that is to be remembered has succeeded, runs `store` on the credential
+/// store's queue.
+Completion storingOnSuccess(const Context& context, const Join& join, auto store, Completion done) {
+  if (!join.details.remember) return done;
+  return [&context, store = std::move(store), done = std::move(done)](Outcome outcome) {
+    if (!outcome) {
+      context.withCredstore(store, [](CredentialStatus status) {
+        if (status == CredentialStatus::success) return;
+        logger.log("Failed to store the credentials: {}", credentialStoreStatusDescription(status));
+      });
+    }
+    done(std::move(outcome));
+  };
+}
+
+}  // namespace
+
+bool lacksCredentials(const ErrorObject& error) {
+  return error.code == static_cast<std::int32_t>(CredentialStatus::itemNotFound);
+}
+
+JoinAttempts::JoinAttempts(const Context& context, wavepanes::DialogWindow& window)
+    : context_{context}, window_{window} {}
+
+void JoinAttempts::withoutPassword(Join& join, Completion done) {
+  associateWith(join, authentication::Personal{}, std::move(done));
+}
+
+void JoinAttempts::withGivenPassword(Join& join, Completion done) {
+  const auto& password = join.details.credentials.password;
+  if (!password) return done(credentialError());
+  auto store = [ssid = join.network().ssidData, password] { return wifiCredstore::setPassword(ssid, *password); };
+  associateWith(join, authentication::Personal{password},
+                storingOnSuccess(context_, join, std::move(store), std::move(done)));
+}
+
+void JoinAttempts::withUserPassword(Join& join, Completion done) {
+  context_.withCredstore([ssid = join.network().ssidData] { return wifiCredstore::findPassword(ssid); },
+                         join.then([&join, done = std::move(done)](wifiCredstore::Found<Password> found) mutable {
+                           if (!found.secret) return done(credentialError());
+                           associateWith(join, authentication::Personal{std::move(found.secret)}, std::move(done));
+                         }));
+}
+
+void JoinAttempts::withSystemCredentials(Join& join, Completion done) {
+  associateWith(join, authentication::System{}, std::move(done));
+}
+
+void JoinAttempts::withGivenAccount(Join& join, Completion done) {
+  withAccount(join, join.details.credentials, std::move(done));
+}
+
+void JoinAttempts::withUserAccount(Join& join, Completion done) {
+  context_.withCredstore([ssid = join.network().ssidData] { return wifiCredstore::findAccount(ssid); },
+                         join.then([&join, done = std::move(done)](wifiCredstore::Found<Credentials> found) mutable {
+                           if (!found.secret) return done(credentialError());
+                           associateWith(join, authentication::Enterprise{*std::move(found.secret)}, std::move(done));
+                         }));
+}
+
+void JoinAttempts::withAskedAccount(Join& join, Completion done) {
+  if (!join.details.allowsUI) return done(credentialError());
+  auto onAnswer = [this, &join, done = std::move(done)](const wavepanes::Action& answer) mutable {
+    if (answer.kind != wavepanes::Action::Kind::accept) return done(posixError(errors::cancelled));
+    withAccount(join, answer.credentials, std::move(done));
+  };
+  join.hold(
+      window_.ask(wavepanes::AccountQuestion{displayName(join.network().ssidData)}, join.then(std::move(onAnswer))));
+}
+
+void JoinAttempts::withAccount(Join& join, const Credentials& account, Completion done) {
+  auto store = [ssid = join.network().ssidData, account] { return wifiCredstore::setAccount(ssid, account); };
+  associateWith(join, authentication::Enterprise{account},
+                storingOnSuccess(context_, join, std::move(store), std::move(done)));
+}
+
+void JoinAttempts::withPasspointProfile(Join& join, Completion done) {
+  auto associate = [this, &join, done = std::move(done)](const Outcome&) mutable {
+    const auto domain = passpointDomain(join.network());
+    if (!domain || domain->empty()) return done(credentialError());
+    join.associate({.network = join.network(), .authentication = authentication::Passpoint{*domain}}, std::move(done));
+  };
+  if (passpointDomain(join.network()) ||
+      std::ranges::none_of(context_.wifi.allNetworkProfiles(), &RdNetworkProfile::isPasspoint)) {
+    return associate({});
+  }
+  context_.wifi.queryANQPElements(join.network(), maxANQPAge, join.then(std::move(associate)));
+}
+
+std::optional<std::string> JoinAttempts::passpointDomain(const RdNetwork& network) const {
+  const auto& cache = context_.wifi.cachedANQPElements();
+  const auto elements = std::ranges::find_if(cache, [&](const RdANQPElements& entry) {
+    return entry.bssid == network.bssid && entry.channel.number == network.channel.number;
+  });
+  if (elements == cache.end()) return std::nullopt;
+  const auto* profile = RdFindPasspointNetworkProfile(context_.wifi.allNetworkProfiles(), *elements);
+  return profile ? std::optional{profile->domainName} : std::nullopt;
+}
+
+void JoinAttempts::withWPS(Join& join, Completion done) {
+  if (join.network().requiresWPSPin && !join.details.wpsPin) return done(credentialError());
+  associateWith(join, authentication::WPS{join.details.wpsPin}, std::move(done));
+}
+
+void JoinAttempts::withTetherDevice(Join& join, Completion done) { join.connectToTetherDevice(std::move(done)); }
+
+}  // namespace zevovaze

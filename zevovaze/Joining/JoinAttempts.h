@@ -1,0 +1,49 @@
+#pragma once
+
+#include "zevovaze/Base/Base.h"
+
+namespace wavepanes {
+class DialogWindow;
+}
+
+namespace zevovaze {
+
+class Join;
+
+/// The ways to get onto a join's network, each with one source of credentials. An attempt whose source has none ends
+/// with `CredentialStatus::itemNotFound`. `done` runs only if the join still wants the outcome, and may run at once.
+class JoinAttempts {
+ public:
+  JoinAttempts(const Context& context, wavepanes::DialogWindow& window);
+
+  void withoutPassword(Join& join, Completion done);
+  /// If the join is to be remembered, a password that has worked goes into the user's store.
+  void withGivenPassword(Join& join, Completion done);
+  void withUserPassword(Join& join, Completion done);
+  /// Uses the machine's password or account.
+  void withSystemCredentials(Join& join, Completion done);
+
+  // An account that the user has given is remembered like a password.
+  void withGivenAccount(Join& join, Completion done);
+  void withUserAccount(Join& join, Completion done);
+  /// Ends with `errors::cancelled` if the user cancels the question.
+  void withAskedAccount(Join& join, Completion done);
+  void withPasspointProfile(Join& join, Completion done);
+
+  /// Uses the push button or, if the access point wants one, the PIN that the user has been shown.
+  void withWPS(Join& join, Completion done);
+  void withTetherDevice(Join& join, Completion done);
+
+ private:
+  void withAccount(Join& join, const Credentials& account, Completion done);
+  /// Returns none unless the cached ANQP elements of the network match a known profile.
+  std::optional<std::string> passpointDomain(const RdNetwork& network) const;
+
+  const Context& context_;
+  wavepanes::DialogWindow& window_;
+};
+
+/// Tells whether an attempt has failed because it had nothing to try.
+bool lacksCredentials(const ErrorObject& error);
+
+}  // namespace zevovaze

@@ -1,0 +1,58 @@
+#include "zevovaze/Joining/JoinContext.h"
+
+#include "frameworks/wavekit/Functions.h"
+#include "platform/desktop/Authorization.h"
+#include "zevovaze/Joining/Dialogs.h"
+#include "zevovaze/State/UIState.h"
+
+namespace zevovaze {
+
+JoinContext::JoinContext(const Context& context, UIState& uiState, Dialogs& dialogs)
+    : context_{context}, uiState_{uiState}, dialogs_{dialogs} {}
+
+std::shared_ptr<Join> JoinContext::beginRequested(JoinDetails details, Completion done) {
+  if (pending_) {
+    cancel();
+    context_.wifi.disassociate();
+  }
+  return begin(std::move(details), std::move(done));
+}
+
+std::shared_ptr<Join> JoinContext::beginOwn(JoinDetails details, Completion done) {
+  if (context_.wifi.interface().requiresAdministrator()) {
+    if (const auto status = authorization::preauthorize(); status != authorization::granted) {
+      logger.log("Failed authorization for association");
+      if (done) done(statusError(status));
+      return nullptr;
+    }
+  }
+  cancel();
+  details.timestamp = referenceTime();
+  return begin(std::move(details), std::move(done));
+}
+
+std::shared_ptr<Join> JoinContext::begin(JoinDetails details, Completion done) {
+  auto onEnd = [this, done = std::move(done)](const Outcome& outcome) {
+    const auto ended = std::move(pending_);
+    const auto afterSuccess = std::move(afterSuccess_);
+    logger.log("Join of '{}' ended: {}", ended->details.scanResult.displayName,
+               outcome ? outcome->description : "joined");
+    dialogs_.withdraw();
+    uiState_.setJoinInProgress(false);
+    if (done) done(outcome);
+    if (afterSuccess && !outcome) afterSuccess();
+  };
+  pending_ = std::make_shared<Join>(context_.wifi, std::move(details), std::move(onEnd));
+  uiState_.setJoinInProgress(true);
+  return pending_;
+}
+
+void JoinContext::cancel() {
+  if (pending_) pending_->cancel();
+}
+
+void logJoinPath(const std::string& processName) {
+  traceUsage({{"morvanesys.message.path", processName}, {"morvanesys.message.domain", "morvanesys.wifi.usage.join"}});
+}
+
+}  // namespace zevovaze

@@ -1,0 +1,222 @@
+#include "zevovaze/Joining/JoinPaths.h"
+
+#include "WlanCtl/Morvane80211Status.h"
+#include "frameworks/wavekit/Functions.h"
+#include "platform/desktop/Workspace.h"
+#include "zevovaze/Joining/Dialogs.h"
+#include "zevovaze/Joining/Join.h"
+#include "zevovaze/Joining/PasswordSharing.h"
+#include "zevovaze/Joining/Securities.h"
+
+namespace zevovaze {
+namespace {
+
+using wavepanes::Action;
+
+constexpr std::int32_t weakestHiddenNetworkRSSI = -96;
+
+bool isEnterprise(const RdDisplayedScanResult& scanResult) {
+  const auto known = scanResult.profile ? scanResult.profile->security : Security::unknown;
+  return needsAccount(scanResult.network.value()) || known == Security::dynamicWEP || known == Security::enterprise;
+}
+
+bool mayBeWrongPassword(const ErrorObject& error) {
+  constexpr std::int64_t codes[] = {
+      kM11ParamErr,      kM11UnspecifiedFailureErr, kM11AuthAlgorithmUnsupportedErr, kM11ChallengeFailureErr,
+      kM11InvalidPMKErr, kM11SupplicantTimeoutErr};
+  return lacksCredentials(error) || std::ranges::count(codes, error.code) != 0;
+}
+
+bool openSetupUtility(const RdNetwork& network) {
+  return network.bssid && workspace::openURL("radiantconfig://assist?macaddr=" + colonHexString(*network.bssid),
+                                             "morvanesys.radiant.radiantutility");
+}
+
+}  // namespace
+
+const JoinPaths::Path JoinPaths::openPath{
+    .attempts = {&JoinAttempts::withoutPassword},
+    .failureUI = &JoinPaths::failWithErrorDialog,
+};
+const JoinPaths::Path JoinPaths::passwordPath{
+    .attempts = {&JoinAttempts::withGivenPassword, &JoinAttempts::withUserPassword,
+                 &JoinAttempts::withSystemCredentials},
+    .failureUI = &JoinPaths::askForPassword,
+};
+const JoinPaths::Path JoinPaths::wpsPath{
+    .attempts = {&JoinAttempts::withUserPassword, &JoinAttempts::withSystemCredentials, &JoinAttempts::withWPS},
+    .failureUI = &JoinPaths::showWPSPin,
+};
+const JoinPaths::Path JoinPaths::givenAccountPath{
+    .attempts = {&JoinAttempts::withGivenAccount},
+    .failureUI = &JoinPaths::failWithErrorDialog,
+};
+const JoinPaths::Path JoinPaths::enterprisePath{
+    .attempts = {&JoinAttempts::withUserAccount, &JoinAttempts::withSystemCredentials, &JoinAttempts::withAskedAccount},
+    .failureUI = &JoinPaths::failWithErrorDialog,
+};
+const JoinPaths::Path JoinPaths::passpointPath{
+    .attempts = {&JoinAttempts::withPasspointProfile, &JoinAttempts::withUserAccount,
+                 &JoinAttempts::withSystemCredentials, &JoinAttempts::withAskedAccount},
+    .failureUI = &JoinPaths::failWithErrorDialog,
+};
+const JoinPaths::Path JoinPaths::tetherPath{
+    .attempts = {&JoinAttempts::withTetherDevice},
+    .failureUI = &JoinPaths::failWithTetherDialog,
+};
+
+JoinPaths::JoinPaths(const Context& context, Dialogs& dialogs, wavepanes::DialogWindow& window,
+                     const PasswordSharing& sharing)
+    : context_{context}, dialogs_{dialogs}, sharing_{sharing}, attempts_{context, window} {}
+
+void JoinPaths::joinChosenNetwork(Join& join, SecurityMatch match) {
+  const auto& chosen = join.details.scanResult;
+  if (chosen.tetherDevice) return joinFoundNetwork(join);
+  auto next = onceFound(join, &JoinPaths::confirmSecurity);
+  if (chosen.network) return findNetworkAgain(context_.wifi, join, match, std::move(next));
+  findProfileNetwork(join, std::move(next));
+}
+
+void JoinPaths::joinHiddenNetwork(Join& join) {
+  findProfileNetwork(join, onceFound(join, &JoinPaths::joinFoundNetwork));
+}
+
+void JoinPaths::joinAgain(Join& join) {
+  join.abandonWork();
+  auto& details = join.details;
+  details.isPossiblyHidden |= details.scanResult.mayBeHidden();
+  details.wpsPin.reset();
+  findNetworkAgain(context_.wifi, join, SecurityMatch::sameType, onceFound(join, &JoinPaths::joinFoundNetwork));
+}
+
+void JoinPaths::borrowPassword(Join& join, const SSID& colocated, Task next) {
+  context_.withCredstore([colocated] { return wifiCredstore::findPassword(colocated).secret; },
+                         join.then([&join, colocated, next = std::move(next)](std::optional<Password> password) {
+                           if (!password)
+                             logger.log("no password found for colocated network {}", displayName(colocated));
+                           join.details.credentials.password = std::move(password);
+                           next();
+                         }));
+}
+
+void JoinPaths::findProfileNetwork(const Join& join, NetworkHandler done) const {
+  const auto& profile = join.details.scanResult.profile;
+  if (!profile) return done(std::nullopt);
+  findNamedNetwork(context_.wifi,
+                   {.name = profile->ssidData, .security = profile->security, .minRSSI = weakestHiddenNetworkRSSI},
+                   std::move(done));
+}
+
+NetworkHandler JoinPaths::onceFound(Join& join, void (JoinPaths::*next)(Join&)) {
+  return join.then([this, &join, next](std::optional<RdNetwork> network) {
+    auto& scanResult = join.details.scanResult;
+    scanResult.network = std::move(network);
+    if (scanResult.network) return (this->*next)(join);
+    if (join.details.allowsUI) {
+      announceJoinUI(join);
+      dialogs_.tell(join, wavepanes::RdInfoDialog{localized("kRadiantAlertPanelTimeoutTitle", scanResult.displayName),
+                                                  localized("kRadiantAlertPanelNotFoundDescription")});
+    }
+    join.finish(posixError(errors::networkUnreachable));
+  });
+}
+
+void JoinPaths::confirmSecurity(Join& join) {
+  const auto* known = RdFindNetworkProfile(context_.wifi.allNetworkProfiles(), join.network().ssidData);
+  if (!known || join.network().matchesKnownNetworkSecurity(known->security) || !join.details.allowsUI) {
+    return joinFoundNetwork(join);
+  }
+  join.details.scanResult.profile = *known;
+  announceJoinUI(join);
+  const auto onAnswer = [this, &join](const Action& answer) {
+    answer.kind == Action::Kind::accept ? joinAgain(join) : join.cancel();
+  };
+  if (!dialogs_.ask(join, wavepanes::RdSecurityMismatchDialog{join.details.scanResult}, onAnswer)) join.cancel();
+}
+
+void JoinPaths::joinFoundNetwork(Join& join) {
+  auto& details = join.details;
+  const auto& path = pathFor(details);
+  if (&path == &passpointPath) {
+    details.remember = true;
+  } else if (&path == &openPath &&
+             (join.network().isUnconfiguredBaseStation || join.network().isUnconfiguredAccessory)) {
+    if (openSetupUtility(join.network())) return join.finish({});
+    details.remember = details.isPossiblyHidden = false;
+  }
+  tryAttempts(join, path, 0, std::nullopt);
+}
+
+const JoinPaths::Path& JoinPaths::pathFor(const JoinDetails& details) {
+  if (details.scanResult.tetherDevice) return tetherPath;
+  const auto& network = details.scanResult.network.value();
+  const auto& given = details.credentials;
+  if (network.isPasspoint) return passpointPath;
+  if (isEnterprise(details.scanResult)) return given.username || given.identity ? givenAccountPath : enterprisePath;
+  if (network.supportsWPS && !given.password) return wpsPath;
+  return needsPassword(network) ? passwordPath : openPath;
+}
+
+void JoinPaths::tryAttempts(Join& join, const Path& path, std::size_t index, Outcome error) {
+  if (index == path.attempts.size()) {
+    return join.details.allowsUI ? (this->*path.failureUI)(join, error.value()) : join.finish(std::move(error));
+  }
+  auto onOutcome = [this, &join, &path, index, error = std::move(error)](Outcome outcome) {
+    // The user, or another program's association, has cancelled this one. A further attempt would work against them.
+    if (!outcome || isCancellation(outcome)) return join.finish(std::move(outcome));
+    // An attempt that had nothing to try must not hide why the one before it has failed.
+    tryAttempts(join, path, index + 1, error && lacksCredentials(*outcome) ? error : outcome);
+  };
+  (attempts_.*path.attempts[index])(join, join.then(std::move(onOutcome)));
+}
+
+void JoinPaths::failWithErrorDialog(Join& join, const ErrorObject& error) {
+  announceJoinUI(join);
+  dialogs_.tell(join, wavepanes::RdErrorDialog{join.details.scanResult});
+  join.finish(error);
+}
+
+void JoinPaths::failWithTetherDialog(Join& join, const ErrorObject& error) {
+  const auto phone = displayName(copyOf(asBytes(join.details.scanResult.tetherDevice->deviceName)));
+  dialogs_.tell(join, wavepanes::RdInfoDialog{localized("kWiFiPocketshareErrorTitle", phone),
+                                              localized("kWiFiPocketshareErrorDescription")});
+  join.finish(error);
+}
+
+void JoinPaths::askForPassword(Join& join, const ErrorObject& error) {
+  if (!mayBeWrongPassword(error)) return failWithErrorDialog(join, error);
+  announceJoinUI(join);
+  const JoinPrompt prompt{.scanResult = join.details.scanResult,
+                          .previousError = lacksCredentials(error) ? std::nullopt : Outcome{error},
+                          .previousPassword = join.details.credentials.password,
+                          .supportsWiFiPasswordSharing = sharing_.isSupported(),
+                          .remember = join.details.remember};
+  const auto onAnswer = [this, &join](const Action& answer) {
+    if (answer.kind != Action::Kind::accept) return join.cancel();
+    join.details.credentials = answer.credentials;
+    join.details.remember = answer.remember;
+    joinAgain(join);
+  };
+  if (!dialogs_.ask(join, prompt, onAnswer)) join.finish(error);
+}
+
+void JoinPaths::showWPSPin(Join& join, const ErrorObject& error) {
+  if (!join.network().requiresWPSPin) return failWithErrorDialog(join, error);
+  if (join.details.wpsPin) return join.finish(error);
+  announceJoinUI(join);
+  join.details.wpsPin = generateWPSPin();
+  const auto onCancel = [this, &join](const Action&) {
+    join.cancel();
+    context_.wifi.disassociate();
+  };
+  if (!dialogs_.ask(join, wavepanes::RdWPSDialog{join.details.scanResult, *join.details.wpsPin}, onCancel)) {
+    return join.finish(error);
+  }
+  tryAttempts(join, wpsPath, 0, std::nullopt);
+}
+
+void JoinPaths::announceJoinUI(const Join& join) const {
+  context_.wifi.userAgentWillShowJoinUI(join.details.scanResult.network, join.details.timestamp);
+}
+
+}  // namespace zevovaze

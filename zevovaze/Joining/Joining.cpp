@@ -1,0 +1,183 @@
+#include "zevovaze/Joining/Joining.h"
+
+#include "zevovaze/Joining/Dialogs.h"
+#include "zevovaze/Joining/JoinContext.h"
+#include "zevovaze/Joining/JoinPaths.h"
+#include "zevovaze/Joining/LimitedNetwork.h"
+#include "zevovaze/Joining/NetworkList.h"
+#include "zevovaze/Joining/PasswordSharing.h"
+#include "zevovaze/Joining/Securities.h"
+#include "zevovaze/Joining/UserMode8021X.h"
+#include "zevovaze/State/Health.h"
+
+namespace zevovaze {
+namespace {
+
+void applyConfiguration(JoinDetails& details, JoinConfiguration configuration, const RdInterface& interface) {
+  details.credentials = std::move(configuration.credentials);
+  details.remember = configuration.rememberOverride.value_or(interface.rememberJoinedNetworks());
+}
+
+}  // namespace
+
+struct Joining::Parts {
+  Parts(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning,
+        wavepanes::DialogWindow& window)
+      : sharing{context},
+        dialogs{clients, scanning, window, sharing},
+        joins{context, uiState, dialogs},
+        paths{context, dialogs, window, sharing},
+        list{context, scanning, dialogs, joins, paths},
+        limitedNetwork{context, dialogs, joins, paths},
+        userMode8021X{context, window} {}
+
+  PasswordSharing sharing;
+  Dialogs dialogs;
+  JoinContext joins;
+  JoinPaths paths;
+  NetworkList list;
+  LimitedNetwork limitedNetwork;
+  UserMode8021X userMode8021X;
+};
+
+Joining::Joining(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning, Health& health,
+                 wavepanes::DialogWindow& window)
+    : context_{context},
+      health_{health},
+      parts_{std::make_unique<Parts>(context, clients, uiState, scanning, window)} {}
+
+Joining::~Joining() = default;
+
+void Joining::join(Request request, Reply<> reply) {
+  JoinDetails details{.scanResult = request.scanResult.value_or(RdDisplayedScanResult{}),
+                      .isPossiblyHidden = request.scanResult && request.scanResult->mayBeHidden(),
+                      .allowsUI = !request.configuration.noUserInteraction,
+                      .owner = request.uuid,
+                      .timestamp = referenceTime()};
+  applyConfiguration(details, std::move(request.configuration), context_.wifi.interface());
+  const auto join = parts_->joins.beginRequested(std::move(details), std::move(reply));
+  logJoinPath(request.processName);
+  if (!request.scanResult) return parts_->list.showJoinOtherDialog(*join);
+  parts_->paths.joinChosenNetwork(*join, SecurityMatch::openOrNot);
+}
+
+std::shared_ptr<Join> Joining::answeredJoin(const UUID& uuid) {
+  auto join = parts_->joins.pending();
+  if (!join || join->details.owner != uuid) return nullptr;
+  parts_->dialogs.didAnswer();
+  return join;
+}
+
+Outcome Joining::userDidJoin(JoinConfiguration configuration, const UUID& uuid) {
+  const auto join = answeredJoin(uuid);
+  if (!join) return posixError(errors::invalidArgument);
+  applyConfiguration(join->details, std::move(configuration), context_.wifi.interface());
+  parts_->paths.joinAgain(*join);
+  return std::nullopt;
+}
+
+Outcome Joining::userDidConfirmJoin(bool isConfirmed, const UUID& uuid) {
+  const auto join = answeredJoin(uuid);
+  if (!join) return posixError(errors::invalidArgument);
+  isConfirmed ? parts_->paths.joinAgain(*join) : join->cancel();
+  return std::nullopt;
+}
+
+Outcome Joining::userDidDismissJoinUI(const UUID& uuid) {
+  const auto join = answeredJoin(uuid);
+  if (!join) return posixError(errors::invalidArgument);
+  join->cancel();
+  if (const auto& network = join->details.scanResult.network; network && network->supportsWPS) {
+    context_.wifi.disassociate();
+  }
+  return std::nullopt;
+}
+
+void Joining::ownerDidLeave(const UUID& uuid) {
+  if (const auto join = answeredJoin(uuid)) join->cancel();
+}
+
+void Joining::createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply) {
+  findNamedNetwork(context_.wifi, {.name = ssid, .allowsIBSS = true},
+                   [this, ssid, channel, reply = std::move(reply)](const std::optional<RdNetwork>& namesake) mutable {
+                     if (namesake) return reply(posixError(errors::exists));
+                     context_.wifi.startIBSSMode(std::move(ssid), channel, std::move(reply));
+                   });
+}
+
+void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply) {
+  const auto join = parts_->joins.beginRequested({.scanResult = RdDisplayedScanResult::of(network),
+                                                  .remember = context_.wifi.interface().rememberJoinedNetworks(),
+                                                  .isPossiblyHidden = true,
+                                                  .timestamp = timestamp},
+                                                 std::move(reply));
+  parts_->paths.joinFoundNetwork(*join);
+}
+
+void Joining::showAvailableWiFiNetworks() { parts_->list.showAvailableWiFiNetworks(); }
+
+void Joining::showInfoUnlessJoining(std::string title, std::string description) {
+  if (parts_->joins.pending()) return;
+  parts_->dialogs.show(wavepanes::RdInfoDialog{std::move(title), std::move(description)});
+}
+
+void Joining::startUserMode8021XWithSSID(UserMode8021XRequest request, Reply<> reply) {
+  parts_->userMode8021X.startWithSSID(std::move(request), std::move(reply));
+}
+
+void Joining::startUserMode8021XWithPasspointDomainName(std::string domainName, const std::string& interfaceName,
+                                                        Reply<> reply) {
+  parts_->userMode8021X.startWithPasspointDomainName(domainName, interfaceName, std::move(reply));
+}
+
+void Joining::startUserMode8021XWithProfile(ByteView profile, const std::string& interfaceName, Reply<> reply) {
+  parts_->userMode8021X.startWithProfile(profile, interfaceName, std::move(reply));
+}
+
+void Joining::joinColocatedNetwork(const RdNetwork& network) {
+  const auto join = parts_->joins.beginOwn({.scanResult = RdDisplayedScanResult::of(network), .remember = true});
+  if (!join) return;
+  auto& paths = parts_->paths;
+  // The banner may have outlasted the network that it was shown on, and another access point's password must not be
+  // sent.
+  const auto& current = context_.wifi.interface().network;
+  if (!current || !hasPassphrase(*current) || std::ranges::count(current->colocatedBSSIDs, network.bssid) == 0) {
+    return paths.joinFoundNetwork(*join);
+  }
+  paths.borrowPassword(*join, current->ssidData, [&paths, &join = *join] { paths.joinFoundNetwork(join); });
+}
+
+void Joining::showWiFiRecommendationsUI(RecommendationItems items) {
+  parts_->dialogs.show(wavepanes::RdAssistantDialog{std::move(items)}, [this](const wavepanes::Action& action) {
+    using enum wavepanes::Action::Kind;
+    if (action.kind == displayItem) health_.submitAssistantMetric(HealthUIEvent::itemDisplayed, action.issueType);
+    if (action.kind == selectLink) health_.submitAssistantMetric(HealthUIEvent::linkSelected, action.issueType);
+  });
+}
+
+void Joining::cancel() { parts_->joins.cancel(); }
+
+void Joining::cancelAndCloseDialog() {
+  cancel();
+  parts_->userMode8021X.cancel();
+  parts_->dialogs.close();
+}
+
+void Joining::closeAskToJoinDialog() {
+  if (parts_->dialogs.isShowingAskToJoinUI()) parts_->dialogs.close();
+}
+
+void Joining::joinDidComplete(bool isAutoJoin) {
+  parts_->userMode8021X.cancel();
+  parts_->limitedNetwork.joinDidComplete(isAutoJoin);
+}
+
+void Joining::removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid) {
+  parts_->limitedNetwork.forgetFirstJoin(ssid);
+}
+
+void Joining::setDisplayAsleep(bool isAsleep) { parts_->sharing.setDisplayAsleep(isAsleep); }
+
+void Joining::setFennelRealTimeMode(bool isInProgress) { parts_->sharing.setFennelRealTimeMode(isInProgress); }
+
+}  // namespace zevovaze

@@ -1,0 +1,70 @@
+#include "zevovaze/Joining/PasswordSharing.h"
+
+#include "frameworks/nearby/PasswordSharingService.h"
+#include "zevovaze/Joining/Securities.h"
+
+namespace zevovaze {
+
+PasswordSharing::PasswordSharing(const Context& context) : context_{context} {}
+
+PasswordSharing::~PasswordSharing() = default;
+
+bool PasswordSharing::isSupported() const {
+  return !context_.isRescueimage && nearby::PasswordSharingService::isAvailable();
+}
+
+void PasswordSharing::start(const RdNetwork& network, Handler onPassword) {
+  stop();
+  if (!hasPassphrase(network) || !network.ssid()) return;
+  networkName_ = network.ssid();
+  onPassword_ = std::move(onPassword);
+  isInFennelRealTimeMode_ = context_.wifi.interface().isFennelRealTimeModeInProgress;
+  if (mustPause()) {
+    logger.log(
+        "Activating WiFi password sharing service in suspended state (networkName='{}', fennelRealTimeModeActive={:d}, "
+        "displayOff={:d})",
+        *networkName_, isInFennelRealTimeMode_, isDisplayAsleep_);
+  } else {
+    logger.log("Activating WiFi password sharing service (networkName='{}')", *networkName_);
+    activate();
+  }
+}
+
+void PasswordSharing::stop() {
+  if (!networkName_) return;
+  logger.log("Invalidating WiFi password sharing service (networkName='{}')", *networkName_);
+  networkName_.reset();
+  service_.reset();
+  onPassword_ = nullptr;
+}
+
+void PasswordSharing::setDisplayAsleep(bool isAsleep) {
+  isDisplayAsleep_ = isAsleep;
+  pauseOrResume();
+}
+
+void PasswordSharing::setFennelRealTimeMode(bool isInProgress) {
+  isInFennelRealTimeMode_ = isInProgress;
+  pauseOrResume();
+}
+
+void PasswordSharing::activate() {
+  service_ = std::make_unique<nearby::PasswordSharingService>(*networkName_, context_.queue,
+                                                              [this](const nearby::SharedNetworkInfo& shared) {
+                                                                if (shared.networkName == networkName_)
+                                                                  onPassword_(shared.password);
+                                                              });
+}
+
+void PasswordSharing::pauseOrResume() {
+  if (!networkName_) return;
+  if (service_ && mustPause()) {
+    logger.log("Suspending WiFi password sharing service (networkName='{}')", *networkName_);
+    service_.reset();
+  } else if (!service_ && !mustPause()) {
+    logger.log("Resuming WiFi password sharing service (networkName='{}')", *networkName_);
+    activate();
+  }
+}
+
+}  // namespace zevovaze

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "zevovaze/Base/Base.h"
+
+namespace nearby {
+class PasswordSharingService;
+}
+
+namespace zevovaze {
+
+/// Asks the devices nearby for a network's password while the user is asked for it. It pauses while the display sleeps
+/// and while Fennel needs the radio in real time.
+class PasswordSharing {
+ public:
+  using Handler = std::function<void(const Password&)>;
+
+  explicit PasswordSharing(const Context& context);
+  ~PasswordSharing();
+
+  bool isSupported() const;
+  /// Does nothing unless the network has a WPA passphrase.
+  void start(const RdNetwork& network, Handler onPassword);
+  void stop();
+
+  void setDisplayAsleep(bool isAsleep);
+  void setFennelRealTimeMode(bool isInProgress);
+
+ private:
+  bool mustPause() const { return isDisplayAsleep_ || isInFennelRealTimeMode_; }
+  void activate();
+  void pauseOrResume();
+
+  const Context& context_;
+  bool isDisplayAsleep_ = false;
+  bool isInFennelRealTimeMode_ = false;
+  std::optional<std::string> networkName_;  ///< It is there from `start` to `stop`, also during a pause.
+  Handler onPassword_;
+  std::unique_ptr<nearby::PasswordSharingService> service_;
+};
+
+}  // namespace zevovaze

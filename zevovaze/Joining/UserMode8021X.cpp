@@ -1,0 +1,95 @@
+#include "zevovaze/Joining/UserMode8021X.h"
+
+#include "WlanCtl/Morvane80211Status.h"
+#include "frameworks/wavepanes/DialogWindow.h"
+#include "platform/value/PropertyList.h"
+
+namespace zevovaze {
+namespace {
+
+bool isCompleteAccount(const Credentials& account) {
+  return account.identity || (account.username && account.password);
+}
+
+/// Returns what is wrong with a request, or none.
+std::optional<std::string> faultOf(const UserMode8021XRequest& request, const RdInterface& interface) {
+  if (request.interfaceName.empty()) return "No interface name specified";
+  if (request.interfaceName != interface.name) {
+    return "Could not find Wi-Fi interface with name " + request.interfaceName;
+  }
+  const auto& identity = request.credentials.identity;
+  if (identity && identity->empty()) return "Failed to create IdentityRef from data";
+  return std::nullopt;
+}
+
+}  // namespace
+
+UserMode8021X::UserMode8021X(const Context& context, wavepanes::DialogWindow& window)
+    : context_{context}, window_{window} {}
+
+void UserMode8021X::startWithSSID(UserMode8021XRequest request, Reply<> reply) {
+  if (const auto fault = faultOf(request, context_.wifi.interface())) {
+    eapolLogger.log("{}", *fault);
+    return reply(radioError(kM11ParamErr));
+  }
+  cancel();
+  search_ = std::make_shared<Search>(Search{.request = std::move(request), .reply = std::move(reply)});
+  if (const auto& given = search_->request.credentials; isCompleteAccount(given))
+    return startEAPOL(given, /*isNew=*/true);
+  context_.withCredstore([name = search_->request.ssid] { return wifiCredstore::findAccount(name).secret; },
+                         weakly(std::weak_ptr{search_}, [this](Search&, std::optional<Credentials> stored) {
+                           didReadStore(std::move(stored));
+                         }));
+}
+
+void UserMode8021X::startWithPasspointDomainName(const std::string& domainName, const std::string& interfaceName,
+                                                 Reply<> reply) {
+  startWithSSID({.interfaceName = interfaceName, .ssid = copyOf(asBytes(domainName)), .remember = true},
+                std::move(reply));
+}
+
+void UserMode8021X::startWithProfile(ByteView profile, const std::string& interfaceName, Reply<> reply) {
+  const auto account = parsePropertyList(asText(profile)).value_or(Value{})[eapolProfileAccountKey].as<std::string>();
+  if (!account) {
+    eapolLogger.log("Could not unserialize EAPOL client profile");
+    return reply(radioError(kM11ParamErr));
+  }
+  startWithSSID({.interfaceName = interfaceName, .ssid = copyOf(asBytes(*account)), .remember = true},
+                std::move(reply));
+}
+
+void UserMode8021X::cancel() {
+  if (const auto search = std::move(search_)) search->reply(posixError(errors::cancelled));
+}
+
+void UserMode8021X::didReadStore(std::optional<Credentials> stored) {
+  const auto& request = search_->request;
+  const auto& username = request.credentials.username;
+  if (stored && (!username || username == stored->username)) return startEAPOL(*std::move(stored), /*isNew=*/false);
+  if (request.disableUserInteraction) {
+    const auto search = std::move(search_);
+    return search->reply(statusError(static_cast<std::int32_t>(CredentialStatus::itemNotFound)));
+  }
+  search_->question =
+      window_.ask(wavepanes::AccountQuestion{displayName(request.ssid)}, [this](const wavepanes::Action& answer) {
+        answer.kind == wavepanes::Action::Kind::accept ? startEAPOL(answer.credentials, /*isNew=*/true) : cancel();
+      });
+}
+
+void UserMode8021X::startEAPOL(Credentials account, bool isNew) {
+  const auto search = std::move(search_);
+  const auto& request = search->request;
+  auto done = [this, search, account, shouldStore = isNew && request.remember](const Outcome& outcome) {
+    if (outcome) {
+      eapolLogger.log("Failed to start EAPOL on interface {}, returned error {}", search->request.interfaceName,
+                      outcome->description);
+    } else if (shouldStore) {
+      context_.credstoreQueue.async(
+          [name = search->request.ssid, account] { wifiCredstore::setAccount(name, account); });
+    }
+    search->reply(outcome);
+  };
+  context_.wifi.startEAPOL(std::move(account), std::move(done));
+}
+
+}  // namespace zevovaze
