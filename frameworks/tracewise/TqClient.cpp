@@ -1,5 +1,7 @@
 #include "frameworks/tracewise/TqClient.h"
 
+#include "frameworks/tracewise/LogCollection.h"
+#include "frameworks/tracewise/Weaknesses.h"
 #include "platform/base/Enumeration.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
@@ -7,6 +9,7 @@
 #include "platform/queue/Timer.h"
 #include "platform/radioport/JoinedNetwork.h"
 #include "platform/radioport/RadioPort.h"
+#include "platform/settings/SettingsStore.h"
 #include "platform/system/DeviceQuery.h"
 
 namespace tracewise {
@@ -16,12 +19,19 @@ using namespace platform;
 using radioport::AccessCategory;
 
 constexpr auto errorDomain = "morvanesys.tracewise";
+constexpr auto wifiLevelKey = "WiFiDebugLevel";
 /// The address is one of those reserved for documentation (RFC 5737).
 constexpr auto captiveServerAddress = "203.0.113.80";
 
 struct TestQueue : SerialQueue {
   TestQueue() : SerialQueue{"tracewise"} {}
 };
+
+ErrorObject errorOf(std::int32_t status) {
+  return {.domain = errorDomain, .code = status, .description = errorText(status)};
+}
+
+SettingsStore debugSettings() { return SettingsStore{"morvanesys.tracewise", stateDirectory()}; }
 
 AccessCategory categoryOf(int trafficClass) {
   switch (trafficClass) {
@@ -56,6 +66,15 @@ class TestRun {
                                                           {keys::deskwareDevices, 0U},
                                                           {keys::loungewareDevices, 0U},
                                                           {keys::wristwareDevices, 0U}});
+        return 0;
+      case TestID::noSecurity:
+      case TestID::wepSecurity:
+      case TestID::wpaSecurity:
+      case TestID::only11bRates:
+      case TestID::commonNetworkName:
+      case TestID::hiddenNetwork:
+        if (!network_) return errors::networkUnreachable;
+        result.passed = !hasWeakness(*network_, request.testID);
         return 0;
       case TestID::peerDiagnostics:
       case TestID::startPeerDiscovery:
@@ -102,17 +121,42 @@ void TqClient::runDiagnostics(std::vector<TqDiagnosticsTestRequest> requests, Re
   queue.async([queue, requests = std::move(requests), reply = std::move(reply)] {
     TestRun run;
     for (const auto& request : requests) {
-      if (const auto status = run.perform(request)) {
-        return reply(ErrorObject{.domain = errorDomain, .code = status, .description = errorText(status)}, {});
-      }
+      if (const auto status = run.perform(request)) return reply(errorOf(status), {});
     }
     Timer::scheduleOneShot(run.duration, queue,
                            [reply, results = std::move(run.results)] { reply(std::nullopt, results); });
   });
 }
 
+void TqClient::collectLogs(std::vector<TqLogItemRequest> requests, TqCollectionConfiguration configuration,
+                           CollectionReply reply) const {
+  Process::current().the<TestQueue>().async([requests = std::move(requests), configuration, reply = std::move(reply)] {
+    Dictionary items;
+    for (const auto& request : requests) {
+      if (request.itemID != LogItemID::wifiReport) return reply(errorOf(errors::notSupported), std::nullopt);
+      items.set("WiFi", wifiReport(TqClient{}.queryDebugConfiguration()));
+    }
+    Path file;
+    try {
+      file = writeCollection(items, configuration);
+    } catch (const FileError& error) {
+      return reply(errorOf(error.number), std::nullopt);
+    }
+    reply(std::nullopt, file);
+  });
+}
+
 TqDebugConfiguration TqClient::queryDebugConfiguration() const {
-  return {.deepwatchProfile = deviceQuery("DeepwatchProfile").integer<int>().value_or(0)};
+  return {.wifi = DebugLevel{debugSettings().get(wifiLevelKey).integer<int>().value_or(0)},
+          .deepwatchProfile = deviceQuery("DeepwatchProfile").integer<int>().value_or(0)};
+}
+
+std::optional<ErrorObject> TqClient::setDebugConfiguration(const TqDebugConfiguration& configuration) const {
+  if (configuration.wifi == DebugLevel::unset) return std::nullopt;
+  auto settings = debugSettings();
+  settings.set(wifiLevelKey, rawValue(configuration.wifi));
+  if (settings.commit()) return std::nullopt;
+  return errorOf(errors::inputOutput);
 }
 
 }  // namespace tracewise

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "platform/files/Files.h"
 #include "platform/value/Value.h"
 
 /// The client of the network diagnostics framework. No diagnostics service stands behind it: the virtual infrastructure
@@ -13,8 +14,15 @@ enum class TestID {
   lanPing = 3,               ///< Takes a probe context. Gives one ping result under `keys::pingResult`.
   wanPing = 6,               ///< Takes a probe context with an address. Gives a list under `keys::pingResults`.
   resolveCaptiveServer = 7,  ///< Gives an address text under `keys::dnsResolution`, or nothing if no server answers.
-  peerDiagnostics = 60,      ///< Gives nothing, since there are no peers.
-  collectPeers = 61,         ///< Gives a dictionary under `keys::peerDevicesInfo`, in which all counts are 0.
+  // These six take and give nothing. Each fails if the joined network has the weakness that it names.
+  noSecurity = 38,
+  wepSecurity = 39,
+  wpaSecurity = 40,        ///< The network offers nothing better than the first version of WPA.
+  only11bRates = 41,       ///< The network has no rate above the 11 Mbit/s of 802.11b.
+  commonNetworkName = 42,  ///< The name is one with which many access points leave the factory.
+  hiddenNetwork = 43,
+  peerDiagnostics = 60,  ///< Gives nothing, since there are no peers.
+  collectPeers = 61,     ///< Gives a dictionary under `keys::peerDevicesInfo`, in which all counts are 0.
   startPeerDiscovery = 62,
 };
 
@@ -57,7 +65,24 @@ struct TqDiagnosticsTestResult {
   platform::Dictionary info;
 };
 
+enum class LogItemID {
+  wifiReport = 54,  ///< The system's version, the joined network with its test results, and the debug configuration.
+};
+
+struct TqLogItemRequest {
+  LogItemID itemID{};
+};
+
+struct TqCollectionConfiguration {
+  bool compress = false;
+};
+
+/// The level is only stored, for the calling user, and shown in the Wi-Fi report. It does not change what any program
+/// logs, which MORVANE_LOG decides.
+enum class DebugLevel { off = -1, unset = 0, on = 1 };
+
 struct TqDebugConfiguration {
+  DebugLevel wifi = DebugLevel::unset;
   int deepwatchProfile = 0;  ///< It is 1 while the Deepwatch diagnostic profile is installed.
 };
 
@@ -66,14 +91,24 @@ class TqClient {
  public:
   /// With an error there are no results.
   using Reply = std::function<void(std::optional<platform::ErrorObject>, std::vector<TqDiagnosticsTestResult>)>;
+  /// There is either an error or a file.
+  using CollectionReply =
+      platform::UniqueFunction<void(std::optional<platform::ErrorObject>, std::optional<platform::Path>)>;
 
   /// Runs the tests side by side and calls `reply` once, on a queue of the framework, with a result for each request in
-  /// the same order. A ping that is lost delays the answer by its timeout. Pings fail with an error while the radio has
-  /// joined no network, and so does a test that the framework does not know.
+  /// the same order. A ping that is lost delays the answer by its timeout. Pings and tests of weaknesses fail with an
+  /// error while the radio has joined no network, and so does a test that the framework does not know.
   void runDiagnostics(std::vector<TqDiagnosticsTestRequest> requests, Reply reply) const;
 
-  /// Returns this device's configuration, which is the answer to the device query "DeepwatchProfile".
+  /// Collects the items into one JSON file, which holds no secret, and calls `reply` once, on a queue of the framework.
+  /// The file lies in a private folder of the user until the next collection.
+  void collectLogs(std::vector<TqLogItemRequest> requests, TqCollectionConfiguration configuration,
+                   CollectionReply reply) const;
+
+  /// Returns this device's configuration. The Deepwatch profile is the answer to the device query "DeepwatchProfile".
   TqDebugConfiguration queryDebugConfiguration() const;
+  /// Stores the Wi-Fi level, unless it is `unset`.
+  std::optional<platform::ErrorObject> setDebugConfiguration(const TqDebugConfiguration& configuration) const;
 };
 
 }  // namespace tracewise

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/queue/Simulation.h"
+#include "platform/value/JSON.h"
 #include "testing/RadioHost.h"
 
 namespace tracewise {
@@ -75,6 +76,61 @@ TEST_F(TqClientTest, WithoutDNSAnAddressStillAnswers) {
   run({{TestID::resolveCaptiveServer}, {TestID::wanPing, {{"IPAddress", address}}}});
   EXPECT_TRUE(results.at(0).info.empty());
   EXPECT_EQ(results.at(1).info["PingResults"], (Array{Dictionary{{"count", 1}, {"packetLoss", 0.0}}}));
+}
+
+TEST(TqClientWeaknessTest, EachTestFailsOnlyForItsWeakness) {
+  using enum TestID;
+  const std::pair<Network, std::vector<TestID>> rows[] = {
+      {{.ssid = "Attic", .password = "open sesame"}, {}},
+      {{.ssid = "Attic", .security = Security::owe}, {}},
+      {{.ssid = "Attic", .password = "open sesame", .security = Security::wpaMixedPersonal}, {}},
+      {{.ssid = "Attic"}, {noSecurity}},
+      {{.ssid = "Attic", .password = "abcde", .security = Security::wep}, {wepSecurity}},
+      {{.ssid = "Attic", .password = "open sesame", .security = Security::wpaPersonal}, {wpaSecurity}},
+      {{.ssid = "WLAN", .password = "open sesame", .hasOnly11bRates = true}, {only11bRates, commonNetworkName}},
+      {{.ssid = "WLAN 2", .password = "open sesame", .isClosed = true}, {hiddenNetwork}},
+  };
+  for (auto [network, expected] : rows) {
+    network.bssid = {2, 1, 1, 1, 1, 1};
+    network.channel = 6;
+    Simulation simulation;
+    RadioHost host{simulation, {.networks = {network}}};
+    const Process::Scope scope{host.process};
+    host.radio.join(network.ssid, network.password);
+    std::optional<std::vector<TestID>> failed;
+    TqClient{}.runDiagnostics(
+        {{noSecurity}, {wepSecurity}, {wpaSecurity}, {only11bRates}, {commonNetworkName}, {hiddenNetwork}},
+        [&](const auto& error, const auto& results) {
+          if (!error) failed.emplace();
+          for (const auto& result : results) {
+            if (!result.passed) failed->push_back(result.testID);
+          }
+        });
+    simulation.runFor(1s);
+    EXPECT_EQ(failed, expected);
+  }
+}
+
+TEST_F(TqClientTest, TheReportTellsOfTheNetworkAndReplacesTheLastOne) {
+  const auto collect = [&](bool compress) {
+    Path collected;
+    TqClient{}.collectLogs({{LogItemID::wifiReport}}, {compress}, [&](auto, auto file) { collected = file.value(); });
+    simulation.runFor(1s);
+    return collected;
+  };
+  host.radio.join("home");
+  EXPECT_FALSE(TqClient{}.setDebugConfiguration({.wifi = DebugLevel::on}));
+  const auto plain = collect(false);
+  const auto text = Files::current().read(plain).value();
+  const auto report = parseJSON(asText(text)).value()["WiFi"];
+  EXPECT_EQ(report["JoinedNetwork"]["Weaknesses"], (Array{"no security", "common network name"}));
+  EXPECT_EQ(report["DebugLevel"], 1);
+
+  const auto compressed = Files::current().read(collect(true)).value();
+  EXPECT_FALSE(Files::current().status(plain));
+  // A gzip file begins with its signature and ends with the length of its content.
+  EXPECT_EQ(loadPrefix<std::uint16_t>(compressed), 0x8B1F);
+  EXPECT_EQ(loadPrefix<std::uint32_t>(ByteView{compressed}.last(4)), text.size());
 }
 
 }  // namespace

@@ -31,4 +31,10 @@ std::optional<Path> passwordEntryHome() {
 Path userTemporaryDirectory(std::string_view program) { return userDirectory(runtimeDirectory() / "tmp", program); }
 Path userCacheDirectory(std::string_view program) { return userDirectory(stateDirectory() / "cache", program); }
 
+Path sharedTemporaryDirectory() {
+  auto directory = (machineStateDirectory() / "../../tmp").lexically_normal();
+  Files::current().makeDirectories(directory);
+  return directory;
+}
+
 }  // namespace platform

@@ -15,4 +15,7 @@ std::optional<Path> passwordEntryHome();
 Path userTemporaryDirectory(std::string_view program);
 Path userCacheDirectory(std::string_view program);
 
+/// Returns /var/tmp, which every user can write and MORVANE_ROOT moves. Throws `FileError`.
+Path sharedTemporaryDirectory();
+
 }  // namespace platform

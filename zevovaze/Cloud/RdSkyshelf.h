@@ -1,6 +1,8 @@
 #pragma once
 
+#include "frameworks/skyshelf/Engine.h"
 #include "zevovaze/Base/Base.h"
+#include "zevovaze/Cloud/LocalNetworks.h"
 
 namespace zevovaze {
 
@@ -14,9 +16,23 @@ class RdSkyshelf {
   /// Adds the profile's record, or replaces it.
   void addProfile(RdNetworkProfile profile);
   void removeProfile(SSID ssid);
-  bool isRunning() const;
+  bool isRunning() const { return engine_.isRunning(); }
   /// Writes both stores to files below the user's home. `done` runs on the agent's queue.
   void dumpCloudKVS(Task done);
+
+  /// Call this after each event of the radio client: changes that came while the radio daemon was away wait for it.
+  void radioDidChange();
+  /// No change from the cloud is begun after this.
+  void invalidate();
+
+ private:
+  void schedule();
+  void dump(skyshelf::StoreKind kind, std::string_view fileName);
+
+  const Context& context_;
+  const SerialQueue engineQueue_{"Cloud Sync Engine"};
+  LocalNetworks localNetworks_{context_};
+  skyshelf::Engine engine_{localNetworks_, "morvanesys.wifi.zevovaze"};
 };
 
 }  // namespace zevovaze

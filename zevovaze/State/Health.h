@@ -2,6 +2,7 @@
 
 #include "frameworks/wavekit/UserAgent.h"
 #include "zevovaze/Base/Base.h"
+#include "zevovaze/State/HealthIssues.h"
 
 namespace zevovaze {
 
@@ -19,10 +20,11 @@ class Health {
 
   void runWiFiDiagnostics();
   /// Returns when the last check began or, once it has ended, when it ended.
-  TimePoint diagnosticsTimestamp() const;
+  TimePoint diagnosticsTimestamp() const { return diagnosticsTimestamp_; }
   /// The most urgent comes first.
   RecommendationItems recommendationItems() const;
-  bool isDisabled() const;
+  /// Tells whether the user's defaults switch the assistant and the metrics off. The checks run all the same.
+  bool isDisabled() const { return isDisabled_; }
   /// Tells whether the joined network is one that the user can improve: no enterprise network and no phone.
   bool isNetworkWorthAdvice() const;
 
@@ -31,8 +33,20 @@ class Health {
   void submitMetric(HealthUIEvent event, IssueType issues);
   /// Reports what the user does in the assistant, unless the findings are not real ones.
   void submitAssistantMetric(HealthUIEvent event, IssueType issue);
-};
 
-std::string localizedTroubleshootingStep(IssueType issue);
+ private:
+  void didRunDiagnostics(std::vector<IssueType> foundIssues);
+  bool wantsUserNotifications() const;
+  bool areFindingsReal() const { return !isDisabled_ && forcedIssues_.empty(); }
+
+  const Context& context_;
+  const UIClients& clients_;
+  const UIState& uiState_;
+  const std::function<void()> onFindings_;
+  const bool isDisabled_;
+  const std::vector<IssueType> forcedIssues_;
+  std::vector<IssueType> foundIssues_;  ///< One for each test that failed in the last check.
+  TimePoint diagnosticsTimestamp_;
+};
 
 }  // namespace zevovaze

@@ -1,0 +1,120 @@
+#include "frameworks/skyshelf/Engine.h"
+
+#include <set>
+
+#include "platform/system/Directories.h"
+#include "platform/text/Unicode.h"
+
+namespace skyshelf {
+
+using namespace platform;
+
+Engine::Engine(Callbacks& callbacks, const std::string& clientIdentifier)
+    : callbacks_{callbacks}, seenFile_{stateDirectory() / "skyshelf" / (clientIdentifier + ".json")} {}
+
+void Engine::schedule(const SerialQueue& queue) {
+  loggingFailure([&] {
+    Files::current().makeDirectories(accountFolder(), Files::privateDirectory);
+    storeWatch_ = Files::current().watch(storeFile(), queue, [this] { loggingFailure([this] { receive(); }); });
+    isRunning_ = true;
+    receive();
+  });
+}
+
+void Engine::unschedule() {
+  storeWatch_ = nullptr;
+  isRunning_ = false;
+}
+
+void Engine::mergeKnownNetworksToCloud() {
+  loggingFailure([this] {
+    if (receive()) merge();
+  });
+}
+
+void Engine::addNetworkToCloud(const RdNetworkProfile& profile) {
+  const auto record = callbacks_.profileToCloudRecord(profile);
+  if (record) loggingFailure([&] { send({{std::string{asText(profile.ssidData)}, record}}); });
+}
+
+void Engine::removeNetworkFromCloud(const wavekit::SSID& ssid) {
+  if (isValidUTF8(asText(ssid))) loggingFailure([&] { send({{std::string{asText(ssid)}, std::nullopt}}); });
+}
+
+std::optional<Dictionary> Engine::copyCompleteKVS(StoreKind kind) {
+  Dictionary records;
+  loggingFailure([&] {
+    for (const auto& [name, entry] : readEntries(storeFile(kind))) {
+      if (entry.record) records.set(name, *entry.record);
+    }
+  });
+  return records.empty() ? std::nullopt : std::optional{std::move(records)};
+}
+
+void Engine::loggingFailure(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (const FileError& error) {
+    callbacks_.log(std::string{"Cloud sync failed: "} + error.what());
+  }
+}
+
+bool Engine::receive() {
+  const auto seenBefore = readEntries(seenFile_);
+  auto seen = seenBefore;
+  bool isComplete = true;
+  for (const auto& [name, entry] : readEntries(storeFile())) {
+    const auto known = seen.find(name);
+    // A removal concerns only those who have seen the network in the cloud. Others may have joined it since.
+    if (known == seen.end() ? !entry.record : known->second.record == entry.record) continue;
+    isComplete = deliver(name, entry);
+    if (!isComplete) break;
+    seen[name] = entry;
+  }
+  if (seen != seenBefore) {
+    writeEntries(seenFile_, std::move(seen));
+    callbacks_.didReceiveChanges();
+  }
+  return isComplete;
+}
+
+bool Engine::deliver(const std::string& name, const Entry& entry) {
+  const auto ssid = copyOf(asBytes(name));
+  if (!entry.record) return callbacks_.removeLocalNetwork(ssid);
+  const auto profile = callbacks_.cloudRecordToProfile(*entry.record);
+  if (profile && profile->ssidData == ssid) return callbacks_.addLocalNetwork(ssid, *entry.record);
+  callbacks_.log("Ignoring a cloud record that does not describe the network under whose name it is stored");
+  return true;
+}
+
+void Engine::merge() {
+  const auto profiles = callbacks_.copyLocalNetworks();
+  if (!profiles) return;
+  const auto stored = readEntries(storeFile());
+
+  std::set<std::string> localNames;
+  Changes changes;
+  for (const auto& profile : *profiles) {
+    const auto& name = *localNames.emplace(asText(profile.ssidData)).first;
+    const auto entry = stored.find(name);
+    if (entry != stored.end() && entry->second.record) continue;
+    if (familyOf(profile.security) == wavekit::SecurityFamily::personal && !callbacks_.hasCredential(profile)) continue;
+    if (auto record = callbacks_.profileToCloudRecord(profile)) changes[name] = std::move(record);
+  }
+  if (!changes.empty()) send(changes);
+
+  for (const auto& [name, entry] : stored) {
+    if (entry.record && !localNames.contains(name) && !deliver(name, entry)) return;
+  }
+}
+
+void Engine::send(const Changes& changes) {
+  const auto lock = Files::current().lock(accountFolder() / "networks.lock");
+  auto stored = readEntries(storeFile());
+  auto seen = readEntries(seenFile_);
+  for (const auto& [name, record] : changes) seen[name] = stored[name] = {Date{referenceTime()}, record};
+  writeEntries(storeFile(), std::move(stored));
+  writeEntries(seenFile_, std::move(seen));
+}
+
+}  // namespace skyshelf

@@ -1,0 +1,72 @@
+#include "frameworks/skyshelf/Store.h"
+
+#include "platform/errors/ErrorNumber.h"
+#include "platform/queue/Process.h"
+#include "platform/system/Directories.h"
+#include "platform/value/JSON.h"
+
+namespace skyshelf {
+namespace {
+
+using namespace platform;
+
+constexpr auto modifiedAtKey = "ModifiedAt";
+constexpr auto recordKey = "Record";
+
+void dropStalest(Entries& entries) {
+  if (entries.size() <= mostEntries) return;
+  std::vector<std::pair<Date, std::string>> byAge;
+  for (const auto& [name, entry] : entries) byAge.emplace_back(entry.modifiedAt, name);
+  std::ranges::sort(byAge);
+  for (const auto& [date, name] : std::span{byAge}.first(byAge.size() - mostEntries)) entries.erase(name);
+}
+
+}  // namespace
+
+std::optional<Entries> parseEntries(std::string_view text) {
+  const auto content = parseJSON(text);
+  if (!content || !content->get<Dictionary>()) return std::nullopt;
+  Entries entries;
+  for (const auto& [name, entry] : *content->get<Dictionary>()) {
+    const auto modifiedAt = entry[modifiedAtKey].as<Date>();
+    const auto& record = entry[recordKey];
+    if (modifiedAt && (record.isNull() || record.get<Dictionary>())) {
+      entries[name.description()] = {*modifiedAt, record.as<Dictionary>()};
+    }
+  }
+  dropStalest(entries);
+  return entries;
+}
+
+std::string entriesText(Entries entries) {
+  dropStalest(entries);
+  Dictionary content;
+  for (auto& [name, entry] : entries) {
+    Dictionary stored{{modifiedAtKey, entry.modifiedAt}};
+    if (entry.record) stored.set(recordKey, *std::move(entry.record));
+    content.set(name, std::move(stored));
+  }
+  return jsonText(std::move(content), JSONStyle::indented);
+}
+
+Entries readEntries(const Path& file) {
+  const auto content = Files::current().read(file);
+  auto entries = content ? parseEntries(asText(*content)) : Entries{};
+  if (!entries) throw FileError{errors::invalidArgument, file};
+  return *std::move(entries);
+}
+
+void writeEntries(const Path& file, Entries entries) {
+  Files::current().replace(file, asBytes(entriesText(std::move(entries))), Files::privateFile);
+}
+
+Path accountFolder() {
+  const auto shared = Process::current().environment("MORVANE_CLOUD").value_or("");
+  return shared.empty() ? stateDirectory() / "skyshelf/account" : Path{shared};
+}
+
+Path storeFile(StoreKind kind) {
+  return accountFolder() / (kind == StoreKind::legacy ? "networks.legacy.json" : "networks.json");
+}
+
+}  // namespace skyshelf

@@ -1,0 +1,88 @@
+#include "zevovaze/Cloud/LocalNetworks.h"
+
+#include "platform/queue/WaitForResult.h"
+#include "zevovaze/Cloud/CloudRecord.h"
+
+namespace zevovaze {
+namespace {
+
+constexpr TimeInterval longestLocalChange = 30s;
+
+}  // namespace
+
+bool LocalNetworks::resumeIfRadioIsBack() { return isRadioPresent() && std::exchange(isChangePutOff_, false); }
+
+bool LocalNetworks::addLocalNetwork(const SSID& ssid, const Dictionary& record) {
+  const auto start = [&](const Settled& settled) {
+    context_.withCredstore([ssid] { return wifiCredstore::findPassword(ssid).secret; },
+                           [this, record, settled](const auto& password) { remember(record, password, settled); });
+  };
+  return waitForResult<bool>(longestLocalChange, start).value_or(false);
+}
+
+bool LocalNetworks::removeLocalNetwork(const SSID& ssid) {
+  const auto start = [&](const Settled& settled) {
+    context_.withCredstore([ssid] { return wifiCredstore::deletePassword(ssid); },
+                           [this, ssid, settled](CredentialStatus) { forget(ssid, settled); });
+  };
+  return waitForResult<bool>(longestLocalChange, start).value_or(false);
+}
+
+bool LocalNetworks::hasCredential(const RdNetworkProfile& profile) {
+  return wifiCredstore::findPassword(profile.ssidData).secret.has_value();
+}
+
+std::optional<RdNetworkProfile> LocalNetworks::cloudRecordToProfile(const Dictionary& record) {
+  return profileOf(record);
+}
+
+std::optional<Dictionary> LocalNetworks::profileToCloudRecord(const RdNetworkProfile& profile) {
+  return cloudRecordOf(profile);
+}
+
+std::optional<std::vector<RdNetworkProfile>> LocalNetworks::copyLocalNetworks() {
+  return waitForResult<std::optional<std::vector<RdNetworkProfile>>>([this](auto done) {
+    context_.queue.async(
+        [this, done] { done(isRadioPresent() ? std::optional{context_.wifi.allNetworkProfiles()} : std::nullopt); });
+  });
+}
+
+void LocalNetworks::log(std::string_view message) { logger.log("{}", message); }
+
+void LocalNetworks::remember(const Dictionary& record, const std::optional<Password>& password,
+                             const Settled& settled) {
+  if (!isRadioPresent()) return putOff(settled);
+  auto& wifi = context_.wifi;
+  // The record meets the known profile only now, so that it cannot undo what the user has changed meanwhile.
+  const auto profile = profileOf(record, wifi.allNetworkProfiles());
+  if (!profile || (profile->security == Security::wpa3Personal && !wifi.interface().has(Capability::wpa3))) {
+    return settled(true);
+  }
+  // Storing "no password" would remove the one that the machine has.
+  if (!password) return wifi.rememberWiFiProfile(*profile, ProfileEvent::addedInCloud, settling(settled));
+  wifi.rememberWiFiProfile(*profile, ProfileEvent::addedInCloud);
+  wifi.setWiFiPasswordInSystemCredstore(profile->ssidData, password, settling(settled));
+}
+
+void LocalNetworks::forget(const SSID& ssid, const Settled& settled) {
+  if (!isRadioPresent()) return putOff(settled);
+  context_.wifi.forgetWiFiProfile(ssid, ProfileEvent::removedInCloud);
+  context_.wifi.setWiFiPasswordInSystemCredstore(ssid, std::nullopt, settling(settled));
+}
+
+bool LocalNetworks::isRadioPresent() const { return context_.wifi.interface().isDeviceAttached; }
+
+void LocalNetworks::putOff(const Settled& settled) {
+  isChangePutOff_ = true;
+  settled(false);
+}
+
+Completion LocalNetworks::settling(Settled settled) {
+  return [this, settled = std::move(settled)](const Outcome& error) {
+    const bool isDaemonGone = error && error->domain == posixErrorDomain && error->code == errors::notConnected;
+    if (isDaemonGone) return putOff(settled);
+    settled(true);
+  };
+}
+
+}  // namespace zevovaze
