@@ -7,11 +7,15 @@
 #include "platform/radioport/RadioProtocol.h"
 #include "standins/radio/Base/Log.h"
 #include "standins/radio/Server/Commands.h"
+#include "standins/radio/Session/ObservingSession.h"
 
 namespace standins::radio {
 namespace {
 
 using radioport::RadioObserver;
+
+/// A program that every user runs gets only this, or every user could control the radio.
+constexpr std::string_view observingEntitlement = "morvanesys.radio.observe";
 
 /// Passes tables and events on to a process. While that process is behind with reading, its events are dropped. That
 /// keeps memory flat under a flood, and an answer never waits behind more than a short backlog.
@@ -70,12 +74,14 @@ RadioServer::RadioServer(VirtualRadio& radio)
 
 bool RadioServer::admitDriverClient(const std::shared_ptr<msgport::Connection>& connection) {
   const auto& peer = connection->peer();
-  if (!isRootOrOwnUser(peer) && !msgport::isEntitled(peer, radioport::radioEntitlement)) {
+  const bool mayUse = isRootOrOwnUser(peer) || msgport::isEntitled(peer, radioport::radioEntitlement);
+  if (!mayUse && !msgport::isEntitled(peer, observingEntitlement)) {
     logger.logError("Refusing {}: it lacks the entitlement {}", peer, radioport::radioEntitlement);
     return false;
   }
-  connection->setExportedObject(msgport::ExportedObject::as<radioport::RadioProtocol>(
-      radio_.openSession(std::make_shared<RemoteObserver>(*connection))));
+  auto session = radio_.openSession(std::make_shared<RemoteObserver>(*connection));
+  if (!mayUse) session = std::make_unique<ObservingSession>(std::move(session));
+  connection->setExportedObject(msgport::ExportedObject::as<radioport::RadioProtocol>(std::move(session)));
   connection->resume();
   return true;
 }

@@ -30,7 +30,9 @@ struct RadioServerTest : testing::Test {
     server.run([&] {
       const Dictionary row{{"Program", "/bin/entitled"},
                            {"Entitlements", Dictionary{{radioport::radioEntitlement, true}}}};
-      writeConfigurationFile(msgport::entitlementTablePath(), {{"Clients", Array{row}}});
+      const Dictionary observer{{"Program", "/bin/observer"},
+                                {"Entitlements", Dictionary{{"morvanesys.radio.observe", true}}}};
+      writeConfigurationFile(msgport::entitlementTablePath(), {{"Clients", Array{row, observer}}});
       server.keep(std::make_shared<RadioServer>(radio));
     });
   }
@@ -60,6 +62,16 @@ struct RadioServerTest : testing::Test {
   VirtualRadio& radio = VirtualRadio::current();
   Process server{Machine::current(), {"/bin/morvaneradio", radioUser}};
 };
+
+TEST_F(RadioServerTest, AnObserverLearnsTheJoinedNetworkAndChangesNothing) {
+  radio.putNetwork({"Attic", {2, 1, 1, 1, 1, 1}, 36});
+  Client observer{{"/bin/observer", otherUser}};
+  EXPECT_EQ(ask<&RadioProtocol::attach>(observer).index(), 0);
+  radio.join("Attic");
+  EXPECT_EQ(std::get<Failure>(ask<&RadioProtocol::leave>(observer)), Failure::unanswered);
+  EXPECT_EQ(asText(std::get<0>(ask<&RadioProtocol::joinedNetwork>(observer)).value().ssid), "Attic");
+  EXPECT_THAT(observer.events->counts, testing::IsEmpty());
+}
 
 TEST_F(RadioServerTest, AdmitsEntitledProgramsToTheDriverButNotToTheSurroundings) {
   const struct {
