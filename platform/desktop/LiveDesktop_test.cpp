@@ -39,15 +39,14 @@ class HostTool {
 
 /// A program under test, and a private bus that stands for both its session bus and its system bus.
 struct PrivateBus : testing::Test, TestMachine {
-  PrivateBus() : TestMachine{false} {
-    // The configuration names no services, so the bus starts nothing of the host's own desktop.
-    std::ofstream{root / "bus.conf"} << "<busconfig><listen>" << address << R"(</listen><policy context="default">
-        <allow own="*"/><allow send_destination="*"/><allow receive_sender="*"/></policy></busconfig>)";
-    startBus();
+  PrivateBus() : TestMachine{false} { startBus(); }
+
+  std::string commandFor(std::string_view part) const {
+    return fmt::format("'{}' {} {}", PRIVATE_DESKTOP, part, root.string());
   }
 
   void startBus() {
-    daemon.emplace("dbus-daemon --config-file=" + (root / "bus.conf").string());
+    daemon.emplace(commandFor("bus"));
     EXPECT_TRUE(eventually([&] { return output(sendCommand + "GetId").find("string") != std::string::npos; }));
   }
 
@@ -85,8 +84,6 @@ struct PrivateBus : testing::Test, TestMachine {
 /// The real notification server dunst, on a display of its own.
 struct LiveNotifications : PrivateBus {
   LiveNotifications() {
-    std::ofstream{root / "dunstrc"} << "[global]\nmarkup = full\ndmenu = /bin/grep -m1 Join\n";
-    EXPECT_TRUE(eventually([&] { return bool(std::ifstream{root / "display"} >> display); }));
     queue.runAndWait([&] {
       center =
           std::make_shared<NotificationCenter>("bundle", queue, [&](const Notification& answered, const auto& action) {
@@ -99,8 +96,7 @@ struct LiveNotifications : PrivateBus {
   }
 
   void startServer() {
-    server.emplace(fmt::format("env -u WAYLAND_DISPLAY DISPLAY=:{} DBUS_SESSION_BUS_ADDRESS={} dunst -config {}",
-                               display, address, (root / "dunstrc").string()));
+    server.emplace(commandFor("notifications"));
     EXPECT_TRUE(showsBanners(0));
   }
 
@@ -120,8 +116,7 @@ struct LiveNotifications : PrivateBus {
     return eventually([&] { return queue.runAndWait([&] { return center->isEmpty(); }); });
   }
 
-  const HostTool screen{"Xvfb -nolisten tcp -displayfd 3 3>" + (root / "display").string()};
-  int display = 0;
+  const HostTool screen{commandFor("screen")};
   std::optional<HostTool> server;
   std::shared_ptr<NotificationCenter> center;
 };
