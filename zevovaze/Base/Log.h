@@ -25,5 +25,7 @@ extern const Logger logger;
 extern const Logger powerLogger;
 extern const Logger eapolLogger;
 extern const Logger peerLogger;
+/// This is for what must be seen whether or not the radio library's logging works.
+inline constexpr platform::LogHandle systemLog{"morvanesys.wifi.zevovaze", "default"};
 
 }  // namespace zevovaze

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "frameworks/wavekit/UserAgent.h"
+#include "zevovaze/Base/Base.h"
+
+namespace zevovaze {
+
+struct Subjects;
+
+/// Hands each request of the radio daemon to the subject that serves it.
+class DaemonRequests final : public UserAgent {
+ public:
+  explicit DaemonRequests(Subjects& subjects) : agent_{subjects} {}
+
+  void setWiFiPasswordForUserCredstore(Password password, SSID ssid, Reply<> reply) override;
+  void startUserMode8021XWithSSID(UserMode8021XRequest request, Reply<> reply) override;
+  void startUserMode8021XWithPasspointDomainName(std::string domainName, std::string interfaceName,
+                                                 Reply<> reply) override;
+  void startUserMode8021XWithProfile(ByteString profile, std::string interfaceName, Reply<> reply) override;
+  void showAvailableWiFiNetworks() override;
+  void showMICError(SSID network) override;
+  void showDHCPMessage(std::string message, SSID network) override;
+  void joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply) override;
+  void startBrowsingForTetherDevices(Reply<> reply) override;
+  void stopBrowsingForTetherDevices(Reply<> reply) override;
+  void enableTetherDevice(RdTetherDevice device, Reply<std::optional<HotspotInfo>> reply) override;
+  void showAutoHotspotNotification(RdTetherDevice device, bool isRetry, std::string interfaceName) override;
+  void showLowBatteryNotification(RdTetherDevice device, std::string interfaceName) override;
+  void dumpWiFiLogs(Reply<> reply) override;
+  void addCloudProfile(RdNetworkProfile profile) override;
+  void updateCloudProfile(RdNetworkProfile profile) override;
+
+ private:
+  Subjects& agent_;
+};
+
+}  // namespace zevovaze

@@ -1,0 +1,15 @@
+#include "zevovaze/Agent/Subjects.h"
+
+namespace zevovaze {
+
+Subjects::Subjects(const SerialQueue& queue, bool isRescueimage, RdWiFiClient::EventHandler onRadioEvent,
+                   std::shared_ptr<UserAgent> daemonRequests)
+    : window{queue},
+      wifi{queue, std::move(onRadioEvent), std::move(daemonRequests)},
+      context{.queue = queue,
+              .credstoreQueue = SerialQueue{"morvanesys.zevovaze.credstore"},
+              .wifi = wifi,
+              .defaults = defaults,
+              .isRescueimage = isRescueimage} {}
+
+}  // namespace zevovaze

@@ -1,0 +1,216 @@
+#include "zevovaze/Agent/UIRequests.h"
+
+#include "platform/desktop/Authorization.h"
+#include "platform/msgport/Entitlements.h"
+#include "platform/system/Users.h"
+#include "zevovaze/Agent/CredstoreRequests.h"
+#include "zevovaze/Agent/Subjects.h"
+
+namespace zevovaze {
+
+UIRequests::UIRequests(Subjects& subjects, std::shared_ptr<UIClient> client)
+    : agent_{subjects},
+      client_{std::move(client)},
+      credstore_{std::make_shared<CredstoreRequests>(subjects.context, subjects.window, client_->connection->peer())} {}
+
+template <class Result>
+bool UIRequests::admit(const request::Row& row, msgport::Reply<Result>& reply) {
+  logger.log("{} request received from pid {} ({})", row.logName, client_->connection->peer().processID,
+             client_->processName);
+  if (const auto refusal = refusalOf(row)) {
+    Result result{};
+    if constexpr (std::same_as<Result, Outcome>) {
+      result = refusal;
+    } else {
+      std::get<0>(result) = refusal;
+    }
+    reply(std::move(result));
+    return false;
+  }
+  if (row.isSlow) {
+    ++*slowRequests_;
+    reply = [count = slowRequests_, handler = reply.release()](msgport::Answer<Result> answer) {
+      --*count;
+      if (handler) handler(std::move(answer));
+    };
+  }
+  return true;
+}
+
+Outcome UIRequests::refusalOf(const request::Row& row) const {
+  using request::Right;
+  const auto& peer = client_->connection->peer();
+  if (row.right != Right::anyone && peer.userID != currentUserID() && peer.userID != rootUserID) {
+    return posixError(errors::notPermitted);
+  }
+  if (row.right == Right::administrator ||
+      (row.right == Right::association && agent_.wifi.interface().requiresAdministrator())) {
+    if (const auto status = authorization::authorize(peer); status != authorization::granted) {
+      logger.log("Failed authorization {}", row.purpose);
+      return statusError(status);
+    }
+  }
+  if (row.isSlow && *slowRequests_ >= mostSlowRequests) return posixError(errors::busy);
+  return std::nullopt;
+}
+
+void UIRequests::startScanning(Reply<> reply) {
+  if (admit(request::startScanning, reply)) setScanning(true, std::move(reply));
+}
+
+void UIRequests::stopScanning(Reply<> reply) {
+  if (admit(request::stopScanning, reply)) setScanning(false, std::move(reply));
+}
+
+void UIRequests::setScanning(bool isScanning, Reply<> reply) {
+  client_->isScanning = isScanning;
+  agent_.scanning.update();
+  reply(std::nullopt);
+}
+
+void UIRequests::queryCachedScanResults(Reply<DisplayedScanResults> reply) {
+  if (!admit(request::queryCachedScanResults, reply)) return;
+  reply({std::nullopt, agent_.scanning.cachedScanResults(client_->isBlockedFromBSSIDs())});
+}
+
+void UIRequests::startMonitoringEvents(Reply<> reply) {
+  if (!admit(request::startMonitoring, reply)) return;
+  client_->isMonitoring = true;
+  reply(std::nullopt);
+}
+
+void UIRequests::stopMonitoringEvents(Reply<> reply) {
+  if (!admit(request::stopMonitoring, reply)) return;
+  const bool wasMonitoring = std::exchange(client_->isMonitoring, false);
+  if (wasMonitoring && client_->joinUUID) agent_.joining.ownerDidLeave(*client_->joinUUID);
+  reply(std::nullopt);
+}
+
+void UIRequests::queryWiFiUIState(Reply<UIStateBits> reply) {
+  if (admit(request::queryUIState, reply)) reply({std::nullopt, agent_.uiState.published()});
+}
+
+void UIRequests::joinScanResult(std::optional<RdDisplayedScanResult> scanResult, JoinConfiguration configuration,
+                                Reply<> reply) {
+  if (!admit(request::join, reply)) return;
+  std::optional<UUID> uuid;
+  if (configuration.isDelegated) {
+    if (!mayDelegateJoins()) return reply(posixError(errors::notPermitted));
+    uuid = UUID::random();
+  }
+  // The client's earlier join must end while the client still owns it, or it could not be told to close that dialog.
+  if (uuid && client_->joinUUID) agent_.joining.ownerDidLeave(*client_->joinUUID);
+  if (uuid) client_->joinUUID = uuid;
+  agent_.joining.join({.scanResult = std::move(scanResult),
+                       .configuration = std::move(configuration),
+                       .uuid = uuid,
+                       .processName = client_->processName},
+                      std::move(reply));
+}
+
+bool UIRequests::mayDelegateJoins() const {
+  const auto& peer = client_->connection->peer();
+  return msgport::isEntitled(peer, "morvanesys.private.wifi-ui.join-delegate") ||
+         msgport::isEntitled(peer, "morvanesys.wifi.priority.internal");
+}
+
+bool UIRequests::admitAnswer(const request::Row& row, const UUID& uuid, Reply<>& reply) {
+  if (!admit(row, reply)) return false;
+  if (client_->joinUUID == uuid) return true;
+  reply(posixError(errors::invalidArgument));
+  return false;
+}
+
+void UIRequests::userDidJoin(JoinConfiguration configuration, UUID uuid, Reply<> reply) {
+  if (admitAnswer(request::userDidJoin, uuid, reply)) reply(agent_.joining.userDidJoin(std::move(configuration), uuid));
+}
+
+void UIRequests::userDidConfirmJoin(bool isConfirmed, UUID uuid, Reply<> reply) {
+  if (admitAnswer(request::userDidConfirmJoin, uuid, reply)) reply(agent_.joining.userDidConfirmJoin(isConfirmed, uuid));
+}
+
+void UIRequests::userDidDismissJoinUI(UUID uuid, Reply<> reply) {
+  if (admitAnswer(request::userDidDismissJoin, uuid, reply)) reply(agent_.joining.userDidDismissJoinUI(uuid));
+}
+
+void UIRequests::createIBSSNetwork(SSID networkName, std::uint8_t channel, Reply<> reply) {
+  if (!admit(request::createIBSS, reply)) return;
+  agent_.joining.createIBSSNetwork(std::move(networkName), channel, std::move(reply));
+}
+
+void UIRequests::queryDiagnostics(Reply<RecommendationItems> reply) {
+  if (admit(request::queryDiagnostics, reply)) reply({std::nullopt, agent_.health.queryDiagnostics()});
+}
+
+void UIRequests::createDiagnosticsReport(Reply<std::optional<std::string>> reply) {
+  if (admit(request::createReport, reply)) agent_.diagnostics.createReport(std::move(reply));
+}
+
+void UIRequests::queryWiFiDebugLoggingEnabled(Reply<bool> reply) {
+  if (admit(request::queryDebugLogging, reply)) agent_.diagnostics.queryDebugLogging(std::move(reply));
+}
+
+void UIRequests::setWiFiDebugLoggingEnabled(bool isEnabled, Reply<> reply) {
+  if (admit(request::setDebugLogging, reply)) agent_.diagnostics.setDebugLogging(isEnabled, std::move(reply));
+}
+
+void UIRequests::displayWiFiRecommendationUI(Reply<> reply) {
+  if (!admit(request::displayRecommendations, reply)) return;
+  displayRecommendations(agent_.health.recommendationItems(), std::move(reply));
+}
+
+void UIRequests::displayWiFiRecommendationItem(std::optional<RdRecommendationItem> item, Reply<> reply) {
+  if (!admit(request::displayRecommendation, reply)) return;
+  displayRecommendations(item ? RecommendationItems{*item} : RecommendationItems{}, std::move(reply));
+}
+
+void UIRequests::displayRecommendations(RecommendationItems items, Reply<> reply) {
+  agent_.joining.cancel();
+  if (!items.empty() && !agent_.health.isDisabled()) agent_.joining.showWiFiRecommendationsUI(std::move(items));
+  reply(std::nullopt);
+}
+
+void UIRequests::queryUserWiFiCredstorePassword(SSID ssid, Reply<std::optional<Password>> reply) {
+  if (admit(request::queryPassword, reply)) credstore_->queryPassword(ssid, std::move(reply));
+}
+
+void UIRequests::setUserWiFiCredstorePassword(SSID ssid, Password password, Reply<> reply) {
+  if (admit(request::setPassword, reply)) credstore_->setPassword(ssid, std::move(password), std::move(reply));
+}
+
+void UIRequests::deleteUserWiFiCredstorePassword(SSID ssid, Reply<> reply) {
+  if (admit(request::deletePassword, reply)) credstore_->deletePassword(ssid, std::move(reply));
+}
+
+void UIRequests::synchronizeCloudWiFiProfiles(Reply<> reply) {
+  if (!admit(request::synchronizeCloud, reply)) return;
+  if (agent_.cloudSyncEngine) agent_.cloudSyncEngine->synchronize();
+  reply(std::nullopt);
+}
+
+void UIRequests::addCloudWiFiProfile(RdNetworkProfile profile, Reply<> reply) {
+  if (admit(request::addCloudProfile, reply)) putCloudProfile(std::move(profile), std::move(reply));
+}
+
+void UIRequests::updateCloudWiFiProfile(RdNetworkProfile profile, Reply<> reply) {
+  if (admit(request::updateCloudProfile, reply)) putCloudProfile(std::move(profile), std::move(reply));
+}
+
+void UIRequests::putCloudProfile(RdNetworkProfile profile, Reply<> reply) {
+  if (agent_.cloudSyncEngine) agent_.cloudSyncEngine->addProfile(std::move(profile));
+  reply(std::nullopt);
+}
+
+void UIRequests::removeCloudWiFiProfile(SSID ssid, Reply<> reply) {
+  if (!admit(request::removeCloudProfile, reply)) return;
+  if (agent_.cloudSyncEngine) agent_.cloudSyncEngine->removeProfile(ssid);
+  agent_.joining.removeNetworkNameFromLimitedNetworkFirstJoins(ssid);
+  reply(std::nullopt);
+}
+
+void UIRequests::queryIsSkyshelfRunning(Reply<bool> reply) {
+  if (!admit(request::queryCloudSyncRunning, reply)) return;
+  reply({std::nullopt, agent_.cloudSyncEngine && agent_.cloudSyncEngine->isRunning()});
+}
+
+}  // namespace zevovaze

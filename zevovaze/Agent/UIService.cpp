@@ -1,0 +1,77 @@
+#include "zevovaze/Agent/UIService.h"
+
+#include <algorithm>
+
+#include "platform/system/Users.h"
+#include "platform/text/Unicode.h"
+#include "zevovaze/Agent/Subjects.h"
+#include "zevovaze/Agent/UIRequests.h"
+
+namespace zevovaze {
+namespace {
+
+/// An ordinary user cannot see which program root runs, so root needs no name.
+std::optional<std::string> processNameOf(const msgport::Peer& peer) {
+  if (!peer.executable.empty() && isValidUTF8(asBytes(peer.executable))) return Path{peer.executable}.filename();
+  if (peer.userID == rootUserID) return "root";
+  return std::nullopt;
+}
+
+void logConnection(std::string_view change, const UIClient& client) {
+  const auto& peer = client.connection->peer();
+  logger.log("{} Msgport CONNECTION {} [pid={}, euid={}, egid={}]", change, client.processName, peer.processID,
+             peer.userID, peer.groupID);
+}
+
+}  // namespace
+
+UIService::UIService(Subjects& subjects)
+    : agent_{subjects},
+      listener_{msgport::Listener::ofThisUser(agentServiceName, subjects.context.queue,
+                                              [this](const auto& connection) { return accept(connection); })} {
+  logger.log("zevovaze MsgportListener initialized.");
+}
+
+void UIService::resume() {
+  listener_->resume();
+  logger.log("zevovaze MsgportListener started.");
+}
+
+void UIService::invalidate() {
+  listener_.reset();
+  for (const auto& client : std::vector{agent_.clients.all()}) client->connection->invalidate();
+}
+
+bool UIService::accept(const std::shared_ptr<msgport::Connection>& connection) {
+  const auto& peer = connection->peer();
+  const auto processName = processNameOf(peer);
+  if (!processName) {
+    logger.log(
+        "FAILED to create RdWiFiUIProxyMsgportConnection object for pid={}, will not accept new Msgport connection",
+        peer.processID);
+    return false;
+  }
+  const auto userOf = [](const auto& client) { return client->connection->peer().userID; };
+  if (std::cmp_greater_equal(std::ranges::count(agent_.clients.all(), peer.userID, userOf), mostClientsOfOneUser)) {
+    logger.log("User {} has too many connections, will not accept one of pid={}", peer.userID, peer.processID);
+    return false;
+  }
+
+  const auto client = std::make_shared<UIClient>(UIClient{.connection = connection, .processName = *processName});
+  agent_.clients.add(client);
+  connection->setExportedObject(
+      msgport::ExportedObject::as<UIProxyRequests>(std::make_shared<UIRequests>(agent_, client)));
+  connection->setInvalidationHandler([this, client](msgport::Failure) { remove(*client); });
+  logConnection("ADDED", *client);
+  connection->resume();
+  return true;
+}
+
+void UIService::remove(const UIClient& client) {
+  logConnection("INVALIDATED", client);
+  agent_.clients.remove(client);
+  if (client.joinUUID) agent_.joining.ownerDidLeave(*client.joinUUID);
+  agent_.scanning.update();
+}
+
+}  // namespace zevovaze
