@@ -9,7 +9,6 @@ namespace zevovaze {
 namespace {
 
 constexpr std::int32_t badParameterStatus = -50;
-constexpr std::size_t longestSSID = 32;
 
 Outcome outcomeOf(CredentialStatus status) {
   if (status == CredentialStatus::success) return std::nullopt;
@@ -56,10 +55,11 @@ void CredstoreRequests::readPasswordIfAllowed(const SSID& ssid, Reply<std::optio
 }
 
 void CredstoreRequests::setPassword(const SSID& ssid, Password password, Reply<> reply) {
-  checkAccess(ssid, [this, ssid, password = std::move(password), reply = std::move(reply)](const Outcome& refusal) mutable {
-    if (refusal) return reply(refusal);
-    storePassword(context_, ssid, std::move(password), std::move(reply));
-  });
+  checkAccess(ssid,
+              [this, ssid, password = std::move(password), reply = std::move(reply)](const Outcome& refusal) mutable {
+                if (refusal) return reply(refusal);
+                storePassword(context_, ssid, std::move(password), std::move(reply));
+              });
 }
 
 void CredstoreRequests::deletePassword(const SSID& ssid, Reply<> reply) {
@@ -79,7 +79,6 @@ void CredstoreRequests::checkAccess(const SSID& ssid, Completion done) {
       .clientPath = client_.executable.empty() ? client_.description() : client_.executable};
   const auto question = questions_.emplace(questions_.end());
   *question = window_.ask(access, [this, question, done = std::move(done)](const wavepanes::Action& answer) mutable {
-    const auto answered = std::move(*question);
     questions_.erase(question);
     done(answer.kind == wavepanes::Action::Kind::accept ? Outcome{} : statusError(authorization::denied));
   });

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "WlanCtl/Morvane80211Logging.h"
+#include "frameworks/wavekit/Functions.h"
 #include "platform/queue/Process.h"
 #include "platform/queue/SignalSource.h"
 #include "platform/system/Directories.h"
-#include "platform/system/System.h"
 #include "zevovaze/Agent/RdZevovaze.h"
 
 namespace zevovaze {
@@ -48,7 +48,7 @@ void launch(const std::vector<std::string>& arguments) {
     systemLog.logError("FAILED to initialize Wi-Fi logging for zevovaze");
     exitWith(EXIT_FAILURE);
   }
-  const bool isRescueimage = bootArgument(rescueimageBootArgument).value_or(0) != 0;
+  const bool isRescueimage = RdIsInstallEnvironment();
   if (isRescueimage != (std::ranges::count(arguments, "-Rescueimage") > 0)) {
     logger.log("Attempting to launch {} zevovaze in {}, exiting", environmentName(!isRescueimage),
                environmentName(isRescueimage));

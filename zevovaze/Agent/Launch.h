@@ -5,9 +5,6 @@
 
 namespace zevovaze {
 
-/// The machine is in the installer or recovery environment if this boot argument is not 0.
-inline constexpr auto rescueimageBootArgument = "rescueimage";
-
 /// All that `main()` does before it serves. The arguments must hold "-Rescueimage" exactly in the installer
 /// environment. When a step fails the process ends with status 1, and after SIGTERM or SIGINT with status 0.
 void launch(const std::vector<std::string>& arguments);

@@ -5,6 +5,9 @@
 namespace zevovaze {
 
 void RadioEvents::handle(const Event& event) {
+  if (!std::exchange(hasHeardFromDaemon_, true) && !agent_.wifi.interface().isDeviceAttached) {
+    systemLog.logError("No Wi-Fi hardware detected");
+  }
   updateNetworkPath();
   switch (event.type) {
     case EventType::supplicantState:

@@ -25,6 +25,7 @@ class RadioEvents {
   void updateNetworkPath();
 
   Subjects& agent_;
+  bool hasHeardFromDaemon_ = false;
   bool isNetworkPathAvailable_ = false;
 };
 

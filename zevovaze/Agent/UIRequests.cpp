@@ -96,11 +96,8 @@ void UIRequests::joinScanResult(std::optional<RdDisplayedScanResult> scanResult,
   std::optional<UUID> uuid;
   if (configuration.isDelegated) {
     if (!mayDelegateJoins()) return reply(posixError(errors::notPermitted));
-    uuid = UUID::random();
+    client_->joinUUID = uuid = UUID::random();
   }
-  // The client's earlier join must end while the client still owns it, or it could not be told to close that dialog.
-  if (uuid && client_->joinUUID) agent_.joining.ownerDidLeave(*client_->joinUUID);
-  if (uuid) client_->joinUUID = uuid;
   agent_.joining.join({.scanResult = std::move(scanResult),
                        .configuration = std::move(configuration),
                        .uuid = uuid,
@@ -126,7 +123,8 @@ void UIRequests::userDidJoin(JoinConfiguration configuration, UUID uuid, Reply<>
 }
 
 void UIRequests::userDidConfirmJoin(bool isConfirmed, UUID uuid, Reply<> reply) {
-  if (admitAnswer(request::userDidConfirmJoin, uuid, reply)) reply(agent_.joining.userDidConfirmJoin(isConfirmed, uuid));
+  if (admitAnswer(request::userDidConfirmJoin, uuid, reply))
+    reply(agent_.joining.userDidConfirmJoin(isConfirmed, uuid));
 }
 
 void UIRequests::userDidDismissJoinUI(UUID uuid, Reply<> reply) {

@@ -12,7 +12,7 @@ namespace {
 
 /// An ordinary user cannot see which program root runs, so root needs no name.
 std::optional<std::string> processNameOf(const msgport::Peer& peer) {
-  if (!peer.executable.empty() && isValidUTF8(asBytes(peer.executable))) return Path{peer.executable}.filename();
+  if (!peer.executable.empty() && isValidUTF8(peer.executable)) return Path{peer.executable}.filename();
   if (peer.userID == rootUserID) return "root";
   return std::nullopt;
 }

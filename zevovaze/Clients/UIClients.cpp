@@ -1,13 +1,10 @@
 #include "zevovaze/Clients/UIClients.h"
 
-#include "platform/msgport/Entitlements.h"
+#include "frameworks/wavekit/Functions.h"
 
 namespace zevovaze {
 
-// This machine has no location services that could ask the user, so only the right to bypass them counts.
-bool UIClient::isBlockedFromBSSIDs() const {
-  return !msgport::isEntitled(connection->peer(), "morvanesys.wifi.bypass-location-services");
-}
+bool UIClient::isBlockedFromBSSIDs() const { return locationServicesBlockBSSIDAccess(connection->peer()); }
 
 void UIClients::add(std::shared_ptr<UIClient> client) { clients_.push_back(std::move(client)); }
 
