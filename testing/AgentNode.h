@@ -11,6 +11,7 @@
 #include "platform/system/Users.h"
 #include "standins/radiantd/Launch.h"
 #include "standins/radio/VirtualRadio.h"
+#include "testing/RadioAsset.h"
 #include "testing/ScriptedPresenter.h"
 #include "testing/UIProgram.h"
 #include "zevovaze/Agent/Launch.h"
@@ -32,8 +33,9 @@ struct AgentSetup {
   /// Unless "radiantd.json" is among them, the radio daemon never joins or asks by itself.
   std::map<std::string, Dictionary> files;
   Dictionary userDefaults;
-  bool isAdministrator = true;  ///< This is said of `agentUser`; `otherUser` is none.
-  std::vector<std::string> arguments;
+  bool isAdministrator = true;         ///< This is said of `agentUser`; `otherUser` is none.
+  std::vector<std::string> arguments;  ///< This and the next are the agent's.
+  decltype(Process::Identity::environment) environment;
 };
 
 /// A simulated machine with its radio, the radio daemon and the real agent of `agentUser`, who runs a monitoring UI
@@ -102,8 +104,8 @@ class AgentNode {
   /// `client` and `presenter` connect to the new agent of `agentUser`.
   void startAgent(std::uint32_t userID = agentUser) {
     agents_.erase(userID);
-    agents_.try_emplace(userID, machine, Process::Identity{agentProgram, userID, userID});
-    agent(userID).run([this] { SerialQueue{"main"}.async([arguments = arguments_] { launch(arguments); }); });
+    agents_.try_emplace(userID, machine, Process::Identity{agentProgram, userID, userID, 0, setup_.environment});
+    agent(userID).run([this] { SerialQueue{"main"}.async([arguments = setup_.arguments] { launch(arguments); }); });
     simulation_.settle();
     if (userID != agentUser) return;
     client.connect();
@@ -132,14 +134,13 @@ class AgentNode {
       : simulation_{simulation},
         ownMachine_{shared != nullptr ? nullptr : std::make_unique<Machine>(simulation, "desk")},
         machine{shared != nullptr ? *shared : *ownMachine_},
-        arguments_{setup.arguments} {
+        setup_{setup} {
     administer([&] {
       radio_ = &standins::radio::VirtualRadio::current();
       for (const auto& network : setup.networks) radio_->putNetwork(network);
       addEntitlements();
       if (setup.isAdministrator) addSimulatedUserToGroup(agentUser, authorization::administratorGroup);
-      // Without a folder of assets the health checks are off.
-      Files::current().makeDirectories(resourceDirectory() / "assets", Files::publicDirectory);
+      installRadioAsset();
       eventSink::collect();
     });
     configure("radiantd.json", {{"AutoJoin", false}});
@@ -153,6 +154,7 @@ class AgentNode {
     const std::pair<const char*, Dictionary> rights[] = {
         {agentProgram,
          {{"morvanesys.wifi.agent", true},
+          {"morvanesys.radio.observe", true},
           {"morvanesys.peerlinkd", true},
           {"morvanesys.wifi.bypass-location-services", true}}},
         {menuProgram,
@@ -166,7 +168,7 @@ class AgentNode {
     writeConfigurationFile(msgport::entitlementTablePath(), {{"Clients", entries}});
   }
 
-  const std::vector<std::string> arguments_;
+  const AgentSetup setup_;
   standins::radio::VirtualRadio* radio_ = nullptr;
   std::optional<Process> radiantd_;
   std::map<std::uint32_t, Process> agents_;

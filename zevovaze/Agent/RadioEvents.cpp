@@ -9,6 +9,7 @@ void RadioEvents::handle(const Event& event) {
     systemLog.logError("No Wi-Fi hardware detected");
   }
   updateNetworkPath();
+  if (agent_.cloudSyncEngine) agent_.cloudSyncEngine->radioDidChange();
   switch (event.type) {
     case EventType::supplicantState:
     case EventType::reachability:

@@ -34,6 +34,7 @@ void RdZevovaze::invalidate(Task done) {
   subjects_.joining.cancelAndCloseDialog();
   uiService_.invalidate();
   powerChanges_.reset();
+  if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->invalidate();
   subjects_.wifi.invalidate();
   subjects_.autoHotspotNotifications.invalidate();
   subjects_.colocatedBanner.invalidate();
