@@ -41,6 +41,7 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   std::vector<ChannelInformation> channels;
   std::optional<WiFiNetwork> network;
   InfraStatistics infraTotals;
+  bool failsTrafficQueries = false;  ///< It makes the reads of `qosType` and `infraTotals` throw.
   NANQoSType qosType{};
   std::vector<IPv6Address> ipv6;
   bool isLinkRecoveryDisabled = false;
@@ -157,8 +158,10 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   hopkit::WiFiAwareDataSessionStatisticsReport dataSessionStatistics(WiFiAddress) const override {
     return sessionTotals;
   }
-  NANQoSType nanQoSType() const override { return qosType; }
-  InfraStatistics infraStatistics() const override { return infraTotals; }
+  NANQoSType nanQoSType() const override { return failsTrafficQueries ? throw WiFiError{refusal} : qosType; }
+  InfraStatistics infraStatistics() const override {
+    return failsTrafficQueries ? throw WiFiError{refusal} : infraTotals;
+  }
 
  private:
   void note(std::string_view operation) {

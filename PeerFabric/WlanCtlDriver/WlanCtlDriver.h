@@ -10,7 +10,7 @@ namespace peerlink {
 /// The back end that sends the driver's numbered requests, each with a record of fixed layout. It keeps no copy of what
 /// it sends and never retries. An argument that does not fit its record is refused with `invalidParameters` before
 /// anything is sent.
-class WlanCtlDriver final : public DeviceBackedDriver {
+class WlanCtlDriver : public DeviceBackedDriver {
  public:
   WlanCtlDriver(std::string interfaceName, WiFiInterfaceRole role, std::shared_ptr<WlanCtlCommandSender> device);
   ~WlanCtlDriver() override;

@@ -4,6 +4,8 @@
 #include <gmock/gmock.h>
 
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
+#include "PeerFabric/WlanCtlDriver/WlanCtlDriver.h"
 #include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "frameworks/hopkit/PeerlinkClient.h"
 #include "frameworks/hopkit/PeerlinkFennelStateMonitor.h"
@@ -12,6 +14,7 @@
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/log/Log.h"
 #include "platform/sinks/EventSink.h"
+#include "platform/sinks/SoftError.h"
 #include "testing/AwaitResult.h"
 #include "testing/FennelNode.h"
 
@@ -141,6 +144,86 @@ TEST_F(Fennel, TakesANewAddressWhenItGoesOffUnlessTheOldOneIsInUse) {
   EXPECT_FALSE(onAndOff());
   EXPECT_THAT(call(&FennelInterface::beginTransaction, Transaction::infraRelayMACAddressInUse),
               HasSubstr("Invalid Request"));
+}
+
+TEST_F(Fennel, RetriesAFailedCleanUpThreeTimesUnlessTheLinkIsOnAgain) {
+  // The virtual radio cannot be made to fail the removal of neighbour entries.
+  struct FailingDriver : WlanCtlDriver {
+    using WlanCtlDriver::WlanCtlDriver;
+    void removeAllNeighborEntries() override {
+      if (!failedAt) return WlanCtlDriver::removeAllNeighborEntries();
+      failedAt->push_back(platform::now());
+      throw WiFiError{Morvane80211Status::timeout};
+    }
+    std::optional<std::vector<TimePoint>> failedAt;
+  };
+  switchOn();
+  std::shared_ptr<FailingDriver> driver;
+  auto link = alice.withFennel([&](FennelInterface& fennel) {
+    driver = std::make_shared<FailingDriver>(fennel.interfaceName, WiFiInterfaceRole::fennel, MorvaneDevice::make());
+    return FennelInterface::make(driver, fennel.components);
+  });
+  const auto switchOff = [&] {
+    driver->failedAt.emplace();
+    alice.withFennel([&](auto&) { link->shutDown(); });
+  };
+  const auto hearThatItIsOn = [&] { alice.withFennel([&](auto&) { link->handle(FennelUpdatedStateEvent{}); }); };
+
+  switchOff();
+  simulation.runFor(20s);
+  const auto start = driver->failedAt->at(0);
+  EXPECT_THAT(*driver->failedAt, ElementsAre(start, start + 1s, start + 3s, start + 6s));
+  EXPECT_EQ(log.count("Giving up attempt to disable Fennel after 3 retries"), 1);
+
+  hearThatItIsOn();
+  switchOff();
+  hearThatItIsOn();
+  simulation.runFor(20s);
+  EXPECT_EQ(driver->failedAt->size(), 1);
+  EXPECT_FALSE(log.contains("Fennel after 1 retry"));
+  alice.withFennel([&](auto&) { link = nullptr, driver = nullptr; });
+}
+
+TEST_F(Fennel, FollowsAnAddressAndACountryThatTheDriverHasChanged) {
+  constexpr auto address = neighborAddress(77);
+  constexpr auto germany = CountryCode::fromString("DE");
+  switchOn();
+  alice.withFennel([&](FennelInterface& fennel) {
+    fennel.driver().setMACAddress(address);
+    fennel.driver().setCountryCode(germany);
+  });
+  for (int repeat = 0; repeat < 2; ++repeat) alice.radio().injectEvent(Role::fennel, drvbus::Event::macAddressChanged);
+  deliver(CountryCodeChangedEvent{});
+  EXPECT_EQ(log.count("unexpected MAC address"), 1);
+  for (const auto* name : {"fennel0", "lowlat0"}) {
+    EXPECT_EQ(alice.kernelInterface(name).macAddress, address.address);
+    EXPECT_EQ(alice.kernelInterface(name).linkLocalAddress, address.ipv6LinkLocalAddress().address);
+  }
+  EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.countryCode.get(); }), germany);
+}
+
+TEST_F(Fennel, ASoftErrorBecomesAMetricOrAProblemReportAsThePreferenceSays) {
+  const auto key = DNSRecords::keyData(DNSRecords::Identifier::vidcast);
+  drvbus::morvane80211_fennel_service_reg_soft_error_event record{5, static_cast<std::uint32_t>(key.size())};
+  std::ranges::copy(key, record.serviceName.begin());
+  const auto report = [&] {
+    alice.radio().injectEvent(Role::fennel, drvbus::Event::fennelServiceSoftError, platform::bytesOf(record));
+    simulation.runFor(10ms);
+  };
+  collectAnalytics();
+  switchOn();
+  report();
+  EXPECT_EQ(analytics("softError").size(), 1);
+
+  alice.withFennel([](auto& fennel) { fennel.components->preferences.reportSoftErrorsWithBugdrop.set(true); });
+  report();
+  EXPECT_EQ(analytics("softError").size(), 1);
+  EXPECT_TRUE(log.contains("_vidcast._tcp.local%20Leaked%20%5B5%5D"));
+
+  alice.daemon().run([] { platform::SoftError::policy().acceptsOffers = false; });
+  report();
+  EXPECT_EQ(log.count("Successfully reported soft error"), 2);
+  EXPECT_EQ(log.count("Failed while sending a soft error report"), 1);
 }
 
 TEST_F(Fennel, AStreamWhosePeerCannotBePostedOnTheCompanionIsTakenBack) {

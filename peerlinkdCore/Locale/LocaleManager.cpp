@@ -13,6 +13,9 @@ bool namesACountry(CountryCode code) {
   return code != CountryCode::xz && isLetter(code.firstByte) && isLetter(code.secondByte);
 }
 
+/// The channels on which peers meet do not follow the country, and the log says so whenever the country is settled.
+void updateSocialChannels() { localeLogger.log("WARNING: Calling empty updateSocialChannels()"); }
+
 }  // namespace
 
 LocaleManager::LocaleManager(WiFiInterface& interface, const Preferences& preferences)
@@ -35,6 +38,7 @@ void LocaleManager::receivedPeerCountryCode(CountryCode code) {
   localeLogger.log("Successfully set country code '{}' received from peer", code);
   enter(State::changedByPeer);
   updateSupportedChannels();
+  updateSocialChannels();
 }
 
 void LocaleManager::handleCountryCodeChanged() {
@@ -45,11 +49,13 @@ void LocaleManager::handleCountryCodeChanged() {
 void LocaleManager::enter(State state) {
   state_ = state;
   localeLogger.log("Current country code state: {}", state);
+  if (state != State::requestChangeToHost) localeLogger.logInfo("Nothing to do");
 }
 
 void LocaleManager::updateState() {
   enter(interface_.countryCode.get() == CountryCode::xz ? State::requestFromPeer : State::valid);
   updateSupportedChannels();
+  updateSocialChannels();
 }
 
 void LocaleManager::updateSupportedChannels() {

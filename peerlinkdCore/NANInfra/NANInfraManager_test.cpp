@@ -142,6 +142,13 @@ TEST_F(NANInfraManagerTest, TheTierFollowsTheTrafficAndTheDemandOfNAN) {
   EXPECT_EQ(slotsAfterVoice(50), "none");
 }
 
+TEST_F(NANInfraManagerTest, ASampleThatCannotBeReadRepeatsTheLastAndAnUnknownDemandCountsAsHalf) {
+  join(channel6);
+  EXPECT_EQ(slotsAfterVoice(50), "0fffffff");
+  driver->failsTrafficQueries = true;
+  for (int sample = 0; sample < 3; ++sample) EXPECT_EQ(slotsAfterVoice(0), "0000ffff");
+}
+
 TEST_F(NANInfraManagerTest, NANStaysOnTheLinksChannelOnlyWhileBothAreBusyAndThereIsNoRadar) {
   const struct {
     ChannelInformation channel = channel44;
