@@ -258,7 +258,7 @@ TEST_P(RandomActivities, EveryRequestIsAnsweredOnceAndNothingIsLeft) {
     for (auto steps = random() % 12; steps > 0; --steps) p2pMain().async(act);
     simulation.settle();
     ASSERT_EQ(answered, requests);
-    ASSERT_LE(fennel.inForce.size(), coordinator.activityCount());
+    ASSERT_EQ(fennel.inForce.size(), coordinator.activityCount());
   }
   together([&] { coordinator.releaseAll(a), coordinator.releaseAll(b), coordinator.releaseAll(doomed); });
   EXPECT_THAT(fennel.inForce, IsEmpty());

@@ -135,16 +135,12 @@ void P2PActivityState::finishActivation(InProgressStatus waiting, const Activity
   }
 }
 
-/// A failure that a client has waited for leaves the activity on for the waiting holds, or is tried once more. A
-/// failure that nobody has waited for is given up.
+/// A failure that a client has waited for is tried once more, and one that nobody has waited for is given up. Waiting
+/// holds switch the activity on anew even after a failure, because a link forgets what it has failed to switch off.
 void P2PActivityState::finishDeactivation(InProgressStatus waiting, const ActivityOutcome& outcome, Effects& effects) {
-  const bool isStillOn = outcome && !waiting.otherReleases.empty();
+  const bool triesAgain = outcome && !waiting.otherReleases.empty() && waiting.holds.empty();
   answerAll(waiting.otherReleases, outcome, effects);
-  if (!isStillOn) {
-    enter(Phase::deactivated, effects);
-  } else {
-    enter(waiting.holds.empty() ? Phase::deactivationInProgress : Phase::activated, effects);
-  }
+  enter(triesAgain ? Phase::deactivationInProgress : Phase::deactivated, effects);
   replay(waiting, effects);
 }
 

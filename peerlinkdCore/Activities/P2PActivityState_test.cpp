@@ -68,7 +68,7 @@ TEST(P2PActivityState, Transitions) {
       {"b+ a- a+ ok b-", "ON b+=0 a+=0 a-=2 b-=0"},
       // A failed switch-off is repeated once, unless somebody wants the activity again.
       {"a+ ok a- fail fail a+", "ON a+=0 OFF a-=7 OFF ON"},
-      {"a+ ok a- b+ fail b-", "ON a+=0 OFF a-=7 b+=0 OFF"},
+      {"a+ ok a- b+ fail ok b-", "ON a+=0 OFF a-=7 ON b+=0 OFF"},
       {"a+ ok a! b+ fail ok", "ON a+=0 OFF ON b+=0"},
       // A client that has gone is not answered and holds nothing.
       {"a+ a+ b+ ok a! b!", "ON a+=0 a+=0 b+=0 OFF"},
