@@ -1,6 +1,13 @@
 #include "platform/settings/UserDefaults.h"
 
+#include "platform/log/LogHandle.h"
+
 namespace platform {
+namespace {
+
+constexpr LogHandle defaultsLogger{"morvanesys.platform", "defaults"};
+
+}  // namespace
 
 struct UserDefaults::Watcher {
   const std::string key;
@@ -35,6 +42,7 @@ struct UserDefaults::State {
   std::mutex mutex;
   SettingsStore store;
   Dictionary registered;
+  Dictionary loggedAsWrong;
   std::vector<std::weak_ptr<Watcher>> watchers;
 };
 
@@ -57,6 +65,13 @@ void UserDefaults::registerDefaults(const Dictionary& defaults) {
 Value UserDefaults::get(std::string_view key) const {
   const std::lock_guard guard{state_->mutex};
   return state_->effectiveValue(key);
+}
+
+void UserDefaults::logWrongType(std::string_view key, const Value& value) const {
+  const std::lock_guard guard{state_->mutex};
+  if (state_->loggedAsWrong[key] == value) return;
+  state_->loggedAsWrong.set(key, value);
+  defaultsLogger.logError("Ignoring the user default {}, whose value has the wrong type", key);
 }
 
 bool UserDefaults::set(std::string_view key, Value value) {

@@ -20,6 +20,13 @@ class UserDefaults {
 
   /// The stored value, else the registered one, else null.
   Value get(std::string_view key) const;
+  /// The same if it is a `T`. A value of another type counts as absent, and is logged once until it changes.
+  template <class T>
+  std::optional<T> get(std::string_view key) const {
+    const auto value = get(key);
+    if (!value.isNull() && value.get<T>() == nullptr) logWrongType(key, value);
+    return value.as<T>();
+  }
   /// Writes the file at once; a null value removes the key. False when the file could not be written.
   bool set(std::string_view key, Value value);
 
@@ -30,6 +37,8 @@ class UserDefaults {
  private:
   struct Watcher;
   struct State;
+
+  void logWrongType(std::string_view key, const Value& value) const;
 
   const std::shared_ptr<State> state_;
   const Files::Token fileWatch_;

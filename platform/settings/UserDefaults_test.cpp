@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
 
 namespace platform {
@@ -29,6 +30,18 @@ TEST(UserDefaults, AnObserverFollowsTheValueThatCountsWhoeverChangesIt) {
 
   EXPECT_THAT(seen, testing::ElementsAre(10, 20, 30, 10));
   EXPECT_EQ(own.get("unrelated"), true);
+}
+
+TEST(UserDefaults, AValueOfTheWrongTypeCountsAsAbsentAndIsLoggedOnce) {
+  Simulation simulation;
+  const LogCapture log;
+  UserDefaults defaults{"program"};
+  EXPECT_EQ(defaults.get<bool>("quiet"), std::nullopt);
+  defaults.set("quiet", true);
+  EXPECT_EQ(defaults.get<bool>("quiet"), true);
+  defaults.set("quiet", "yes");
+  for (int read = 0; read < 3; ++read) EXPECT_EQ(defaults.get<bool>("quiet"), std::nullopt);
+  EXPECT_EQ(log.count("user default quiet"), 1);
 }
 
 }  // namespace

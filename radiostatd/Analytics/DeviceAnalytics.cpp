@@ -97,7 +97,7 @@ bool DeviceAnalytics::isPassDue(std::size_t pendingFiles) const {
     logger.log("Unprocessed file count crossed the threshold. Should process them.");
     return true;
   }
-  const auto lastPass = standardUserDefaults().get(lastPassKey).as<Date>();
+  const auto lastPass = standardUserDefaults().get<Date>(lastPassKey);
   if (lastPass && referenceTime() - lastPass->referenceTime < processingInterval_.count()) return false;
   standardUserDefaults().set(lastPassKey, Date{referenceTime()});
   return true;

@@ -1,5 +1,6 @@
 #include "radiostatd/Recovery/Tunables.h"
 
+#include "platform/log/Log.h"
 #include "platform/settings/UserDefaults.h"
 #include "testing/BothWorlds.h"
 
@@ -8,6 +9,7 @@ namespace {
 
 TEST(Tunables, FollowStoredNumbersAndIgnoreAllElse) {
   TestMachine machine{true};
+  const LogCapture log;
   auto& defaults = standardUserDefaults();
   defaults.set("dps_wd_cca", 45);
   const auto& preferences = RecommendationPreferences::sharedObject();
@@ -27,6 +29,7 @@ TEST(Tunables, FollowStoredNumbersAndIgnoreAllElse) {
   defaults.set("dps_wd_cca", {});
   machine.simulation->settle();
   EXPECT_EQ(preferences.dps_wd_cca(), 50);
+  EXPECT_EQ(log.count("Ignoring the preference"), 1);
 }
 
 }  // namespace

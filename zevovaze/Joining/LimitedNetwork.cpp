@@ -62,7 +62,7 @@ bool LimitedNetwork::isFirstJoin(const std::optional<std::string>& name) {
     logger.log("__isFirstJoinToSSID Exiting due to not having a valid SSID string");
     return false;
   }
-  auto joined = context_.defaults.get(firstJoinsKey).as<Dictionary>().value_or(Dictionary{});
+  auto joined = context_.defaults.get<Dictionary>(firstJoinsKey).value_or(Dictionary{});
   logger.log("__isFirstJoinToSSID='{}' userLimitedNetworkInfoFirstJoinNetworks='{}'", *name, joined.description());
   if (!joined.add(*name, *name)) return false;
   context_.defaults.set(firstJoinsKey, std::move(joined));
@@ -70,7 +70,7 @@ bool LimitedNetwork::isFirstJoin(const std::optional<std::string>& name) {
 }
 
 void LimitedNetwork::forgetFirstJoin(const SSID& ssid) {
-  auto joined = context_.defaults.get(firstJoinsKey).as<Dictionary>().value_or(Dictionary{});
+  auto joined = context_.defaults.get<Dictionary>(firstJoinsKey).value_or(Dictionary{});
   logger.log("__removeNetworkNameFromLimitedNetworkFirstJoins='{}' limitedNetworkFirstJoinNetworks='{}'",
              displayName(ssid), joined.description());
   if (const auto name = stringFromData(ssid); name && joined.remove(*name)) {

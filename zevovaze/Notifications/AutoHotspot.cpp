@@ -57,7 +57,7 @@ void RdAutoHotspotNotifications::showLowBatteryNotification(const RdTetherDevice
 }
 
 void RdAutoHotspotNotifications::showTurnOnAutoHotspotNotification() {
-  if (context_.defaults.get(suppressTurnOnKey) == true) {
+  if (context_.defaults.get<bool>(suppressTurnOnKey) == true) {
     return logger.log("User already responded to one-time notification, will not present notification.");
   }
   context_.defaults.set(suppressTurnOnKey, true);

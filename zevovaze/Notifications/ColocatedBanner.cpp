@@ -57,7 +57,7 @@ std::optional<RdNetwork> ColocatedBanner::firstCandidateNotDismissed() const {
              : std::vector<RdNetwork>{};
   if (candidates.empty()) logger.log("No valid colocated SSID candidates");
 
-  const auto dismissed = context_.defaults.get(dismissedColocatedKey);
+  const auto dismissed = context_.defaults.get<Dictionary>(dismissedColocatedKey).value_or(Dictionary{});
   for (const auto& candidate : candidates) {
     const auto signature = signatureOf(candidate);
     if (dismissed[signature].isNull()) return candidate;
@@ -85,7 +85,7 @@ void ColocatedBanner::didReceiveResponse(const std::optional<std::string>& actio
   const auto signature = signatureOf(suggested_);
   logger.log("Join banner is dismissed {}with signature: {}, action: {}", shouldJoin ? "due to join " : "", signature,
              action.value_or("dismiss"));
-  auto dismissed = context_.defaults.get(dismissedColocatedKey).as<Dictionary>().value_or(Dictionary{});
+  auto dismissed = context_.defaults.get<Dictionary>(dismissedColocatedKey).value_or(Dictionary{});
   dismissed.set(signature, Date{referenceTime()});
   context_.defaults.set(dismissedColocatedKey, std::move(dismissed));
 

@@ -71,7 +71,7 @@ void RecommendationBanner::show(const RdRecommendationItem& item, const std::str
 }
 
 Array RecommendationBanner::ignoredKeys() const {
-  return context_.defaults.get(ignoredFindingsKey).as<Array>().value_or(Array{});
+  return context_.defaults.get<Array>(ignoredFindingsKey).value_or(Array{});
 }
 
 bool RecommendationBanner::isUnwanted(const std::string& key) const {

@@ -25,7 +25,7 @@ Health::Health(const Context& context, const UIClients& clients, const UIState& 
       clients_{clients},
       uiState_{uiState},
       onFindings_{std::move(onFindings)},
-      isDisabled_{context.defaults.get("morvanesys.wifi_health.disable") == true},
+      isDisabled_{context.defaults.get<bool>("morvanesys.wifi_health.disable") == true},
       forcedIssues_{forcedIssues(context.defaults)} {}
 
 void Health::runWiFiDiagnostics() {
@@ -97,7 +97,7 @@ void Health::didRunDiagnostics(std::vector<IssueType> foundIssues) {
 }
 
 bool Health::wantsUserNotifications() const {
-  return context_.defaults.get("morvanesys.wifi_health.user_notifications") == true;
+  return context_.defaults.get<bool>("morvanesys.wifi_health.user_notifications") == true;
 }
 
 }  // namespace zevovaze

@@ -95,7 +95,7 @@ IssueType issueTypeForTest(TestID test) { return findIssue(std::optional{test}, 
 std::vector<IssueType> forcedIssues(const UserDefaults& defaults) {
   std::vector<IssueType> forced;
   for (const auto& issue : healthIssues) {
-    if (defaults.get(fmt::format("morvanesys.wifi_health.{}", issue.forcingDefault)) == true)
+    if (defaults.get<bool>(fmt::format("morvanesys.wifi_health.{}", issue.forcingDefault)) == true)
       forced.push_back(issue.type);
   }
   return forced;

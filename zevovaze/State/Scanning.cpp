@@ -26,9 +26,8 @@ const char* obstacleToScanning(const RdInterface& interface) {
 }
 
 void applyScanWhitelist(std::vector<RdNetwork>& networks, const UserDefaults& defaults) {
-  const auto setting = defaults.get("morvanesys.wifi.scan_whitelist");
-  const auto* names = setting.get<Array>();
-  if (names == nullptr) return;
+  const auto names = defaults.get<Array>("morvanesys.wifi.scan_whitelist");
+  if (!names) return;
   std::erase_if(networks, [&](const RdNetwork& network) {
     const auto name = network.ssid();
     return !name || std::ranges::count(*names, Value{*name}) == 0;
