@@ -21,8 +21,6 @@ platform::Dictionary dictionaryRepresentation(const Message& message);
 /// The metric bytes, all in varints: the count of set fields, then each field's position and value. A list or a text
 /// begins with its length, and signed numbers are zigzag-encoded.
 platform::ByteString metricData(const Message& message);
-/// None unless `data` are exactly the metric bytes of one such record.
-std::optional<Message> messageFromMetricData(RecordKey record, platform::ByteView data);
 
 /// One line for the log.
 std::string description(const Message& message);

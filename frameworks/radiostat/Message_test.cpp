@@ -57,20 +57,25 @@ TEST(Schema, KeysAreUniqueAndSubRecordsExist) {
   }
 }
 
-TEST(Message, EveryRecordSurvivesBothForms) {
+TEST(Message, EveryRecordSurvivesItsDictionaryForm) {
   std::int64_t next = 1;
   for (const auto& record : schema::records) {
     Message message{record};
     fillEverything(message, next);
-    auto data = metricData(message);
-    EXPECT_EQ(messageFromMetricData(record, data), message) << record.key;
-    data.pop_back();
-    EXPECT_FALSE(messageFromMetricData(record, data)) << record.key;
-
     message.setUUID("an identity");
     message.setMetricID(7);
     EXPECT_EQ(messageFromDictionary(toDictionary(message)), message) << record.key;
   }
+}
+
+TEST(Message, MetricBytesHoldTheSetFieldsByPosition) {
+  Message peer{"NWAPS"};
+  peer.set("NWAPS_rssiValue", -52);
+  peer.set("NWAPS_hashID", "ap");
+  peer.append("NWAPS_ccas").set("NWASB_residentTime", 300);
+  peer.edit("NWAPS_completions");
+  EXPECT_THAT(metricData(peer), testing::ElementsAre(/*fields*/ 4, /*hashID*/ 0, 2, 'a', 'p', /*ccas*/ 2, 1, 1, 1, 0xAC,
+                                                     0x02, /*completions*/ 11, 0, /*rssiValue*/ 12, 103));
 }
 
 TEST(Message, NumbersTakeTheWidthOfTheirField) {
