@@ -241,7 +241,12 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
   }
 
   void triggerDeviceAnalyticsStoreMigration(Reply reply) override {
-    if (begin(requests::triggerDeviceAnalyticsStoreMigration, reply)) reply(response(ErrorCode::unsupportedByEndpoint));
+    const auto logResult = [](RSError error) {
+      logger.log("Result for triggerDeviceAnalyticsStoreMigrationAndReply via Msgport - Error: {}", error.reason());
+    };
+    if (!begin(requests::triggerDeviceAnalyticsStoreMigration, reply)) return logResult(ErrorCode::notRegistered);
+    logResult(ErrorCode::unsupportedByEndpoint);
+    reply(response(ErrorCode::unsupportedByEndpoint));
   }
 
   // Maintenance

@@ -89,6 +89,7 @@ CommandResult carryOut(RSEngine& engine, ManagementCommand command) {
 }  // namespace
 
 Outcome<Dictionary> runManagementCommand(RSEngine& engine, ManagementCommand command) {
+  logger.logDebug("Management command {} start", rawValue(command));
   auto [isSuccess, error, answer] = carryOut(engine, command);
   answer.set("Command", rawValue(command));
   answer.set("Success", isSuccess);

@@ -1,6 +1,7 @@
 #include "radiostatd/Probes/DNSConfiguration.h"
 #include "radiostatd/Probes/PingTally.h"
 #include "radiostatd/Probes/ScoreTally.h"
+#include "radiostatd/Probes/TracewiseTests.h"
 #include "testing/BothWorlds.h"
 
 namespace radiostatd {
@@ -122,6 +123,22 @@ TEST_F(ProbesTest, NetScoresCountAsPoorOnlyUntilTheFirstGoodOne) {
       {"RSTTELEMRSSDS_stallscoreAtStudyStart", 24},      {"RSTTELEMRSSDS_stallscoreAtStudyEnd", 70},
       {"RSTTELEMRSSDS_impactedServersAtStudyStart", 3},  {"RSTTELEMRSSDS_impactedServersAtStudyEnd", 1}};
   for (const auto& [key, value] : expected) EXPECT_EQ(statistics.u32(key), value) << key.field().name;
+}
+
+TEST_F(ProbesTest, DiscoveredPeersCountOnlyWhileTheFiguresAreFresh) {
+  Dictionary info{{"numberOfHandwareDevices", 1}, {"numberOfDeskwareDevices", 2}, {"numberOfWristwareDevices", 3}};
+  Message peers{"RSTTELEMRSPDI"};
+  countDiscoveredPeers(info, peers);
+  info.set("Timestamp", Date{referenceTime() - 120});
+  countDiscoveredPeers(info, peers);
+  EXPECT_TRUE(peers.empty());
+
+  info.set("Timestamp", Date{referenceTime() - 119});
+  countDiscoveredPeers(info, peers);
+  EXPECT_EQ(peers.u32("RSTTELEMRSPDI_numPeersDiscovered"), 6);
+  EXPECT_EQ(peers.u32("RSTTELEMRSPDI_HandwarePeers"), 1);
+  EXPECT_EQ(peers.u32("RSTTELEMRSPDI_DeskwarePeers"), 2);
+  EXPECT_EQ(peers.u32("RSTTELEMRSPDI_LoungewarePeers"), 0);
 }
 
 }  // namespace

@@ -66,11 +66,13 @@ void triggerPeerDiscovery() {
 }
 
 void gatherDiscoveredPeerInfo(Message& discoveredPeers) {
-  namespace keys = tracewise::keys;
   if (!isStillAssociated()) return;
   const auto results = runTest(TestID::collectPeers, 5s, "PeerDiscovery");
-  if (results.empty()) return;
-  const auto& info = results.front().info[keys::peerDevicesInfo];
+  if (!results.empty()) countDiscoveredPeers(results.front().info[tracewise::keys::peerDevicesInfo], discoveredPeers);
+}
+
+void countDiscoveredPeers(const Value& info, Message& discoveredPeers) {
+  namespace keys = tracewise::keys;
   logger.log("PeerDiscovery: parsed result:{}", info);
 
   const auto* updated = info[keys::timestamp].get<Date>();

@@ -3,8 +3,7 @@
 #include "frameworks/radiostat/Message.h"
 #include "radiostatd/Recovery/QuickRecovery.h"
 
-/// The single tests that studies have the diagnostics framework run. All but `triggerPeerDiscovery` block for up to 6
-/// s.
+/// The single tests that studies have the diagnostics framework run. Those that wait for an answer block for up to 6 s.
 namespace radiostatd {
 
 /// Gives the address of the server that tells whether a network is captive, if a DNS server answers.
@@ -16,7 +15,9 @@ void triggerPeerDiagnosticsStudy(PeerDiagnosticsType type, DPSQuickRecoveryRecom
 
 /// Starts the search for the user's other devices, and returns at once.
 void triggerPeerDiscovery();
-/// Writes how many the search has found into a "RSTTELEMRSPDI", unless the figures are older than a study.
+/// Asks what the search has found, and counts it.
 void gatherDiscoveredPeerInfo(Message& discoveredPeers);
+/// Writes the framework's "PeerDevicesInfo" into a "RSTTELEMRSPDI", unless the figures are older than a study.
+void countDiscoveredPeers(const Value& info, Message& discoveredPeers);
 
 }  // namespace radiostatd

@@ -1,28 +1,9 @@
 #include "radiostatd/Studies/CounterSample.h"
 
-#include <algorithm>
-
 #include "frameworks/radiostat/Timestamp.h"
 
 namespace radiostatd {
 namespace {
-
-/// Logs the damage that a driver's latency histogram may have.
-void examinePeerMessageForIntegrity(const Message& peer) {
-  constexpr std::size_t tooManyBins = 16;
-  const auto bins = peer.list("NWAPS_txLatencyBEs");
-  if (bins.size() >= tooManyBins) {
-    logger.logError("bin count for NWAPS_txLatencyBEs exceeds expected count {}", bins.size());
-    logger.unprefixed().logFault("Too many txLatencyBE bins in PeerMessage");
-  }
-  const auto labelOf = [](const Message& bin) { return bin.text("NWAHB_bin"); };
-  for (auto bin = bins.begin(); bin != bins.end(); ++bin) {
-    const auto twin = std::ranges::find(bin + 1, bins.end(), labelOf(*bin), labelOf);
-    if (twin == bins.end()) continue;
-    logger.logError("Duplicate bin name: i {0} {2} j {1} {2}", bin - bins.begin(), twin - bins.begin(), labelOf(*bin));
-    return logger.unprefixed().logFault("Malformed PeerMessage");
-  }
-}
 
 bool isUsable(const Outcome<Message>& sample) {
   if (sample.error) {
@@ -36,6 +17,26 @@ bool isUsable(const Outcome<Message>& sample) {
 }
 
 }  // namespace
+
+void examinePeerMessageForIntegrity(const Message& peer) {
+  constexpr std::size_t tooManyBins = 16;
+  const auto bins = peer.list("NWAPS_txLatencyBEs");
+  if (bins.size() >= tooManyBins) {
+    logger.logError("bin count for NWAPS_txLatencyBEs exceeds expected count {}", bins.size());
+    logger.unprefixed().logFault("Too many txLatencyBE bins in PeerMessage");
+  }
+  const auto labelOf = [](const Message& bin) { return bin.text("NWAHB_bin"); };
+  for (auto bin = bins.begin(); bin != bins.end(); ++bin) {
+    bool hasTwin = false;
+    for (auto other = bin + 1; other != bins.end(); ++other) {
+      if (labelOf(*other) != labelOf(*bin)) continue;
+      hasTwin = true;
+      logger.logError("Duplicate bin name: i {0} {2} j {1} {2}", bin - bins.begin(), other - bins.begin(),
+                      labelOf(*bin));
+    }
+    if (hasTwin) return logger.unprefixed().logFault("Malformed PeerMessage");
+  }
+}
 
 std::optional<Message> takeCounterSample(MessageSource& messages) {
   auto sample = messages.newMessage("DPSCS");

@@ -56,7 +56,9 @@ std::optional<Message> PerformanceStudy::read(RecordKey key) {
 Message PerformanceStudy::linkDifference(const Message& after) const {
   auto difference = after.subtracting(*before_.link);
   difference.set("S_phyType", phyMode_);
-  for (const auto gauge : linkGauges) difference.set(gauge, after.u64(gauge));
+  for (const auto gauge : linkGauges) {
+    if (after.has(gauge)) difference.set(gauge, after.u64(gauge));
+  }
   return difference;
 }
 

@@ -25,10 +25,11 @@ void StallStudy::begin() {
 void StallStudy::takeSample(std::uint64_t sample) {
   if (sample == quickRecoverySample) record_.mark(&StudyTimeStamps::decisionInstance);
   checkLink();
-  if (auto* counters = addCounterSample()) {
-    if (sample <= quickRecoverySample) addChannelInfo(*counters);
-    if (sample == snapshotSample) takeSnapshot(sample);
-  }
+  auto* counters = addCounterSample();
+  // Without a new sample the same ones would be judged again, and a capture or reset repeated.
+  if (counters == nullptr) return;
+  if (sample <= quickRecoverySample) addChannelInfo(*counters);
+  if (sample == snapshotSample) takeSnapshot(sample);
   if (sample == quickRecoverySample) decideQuickRecovery();
   decideSlowRecovery();
 }
@@ -76,7 +77,8 @@ void StallStudy::decideSlowRecovery() {
   const auto recommendation = context_.slowRecovery.recommendActionFromData(report_.list("DPSR_dpsCounterSamples"));
   if (!recommendation) return;
 
-  const auto suppress = [&](const char* reason) { additionalInfo_.set("sDpsSuppressionReason", reason); };
+  static constexpr auto suppressionKey = "sDpsSuppressionReason";
+  const auto suppress = [&](const char* reason) { additionalInfo_.set(suppressionKey, reason); };
   switch (recommendation->verdict) {
     case disabled:
       break;
@@ -94,6 +96,7 @@ void StallStudy::decideSlowRecovery() {
         logger.logError("Fast DPS already triggered, not proceeding with RSRecommendTrapWatchdog");
         suppress("SlowDpsAbortedSinceQDpsTriggered");
       } else {
+        additionalInfo_.remove(suppressionKey);  // An earlier sample may have given a reason not to reset.
         resetChip(StudyAction::slowReset, "TrapOnSlowDPS");
       }
       break;

@@ -6,11 +6,15 @@
 
 #include "frameworks/radiostat/Templates.h"
 #include "frameworks/radiostat/Timestamp.h"
+#include "platform/drvbus/DiagnosticRecords.h"
 #include "platform/log/Log.h"
+#include "platform/net/NetworkConfiguration.h"
 #include "platform/sinks/Sink.h"
 #include "platform/system/Screen.h"
 #include "radiostatd/Events/StudyEvents.h"
+#include "radiostatd/Studies/CounterSample.h"
 #include "radiostatd/Studies/StallRecord.h"
+#include "standins/radio/Statistics/Legend.h"
 #include "testing/AnalyticsNode.h"
 #include "testing/StallModel.h"
 
@@ -199,6 +203,48 @@ TEST_F(StudiesTest, ABusyChannelExplainsAStall) {
   EXPECT_THAT(takeRecoveries(), IsEmpty());
 }
 
+TEST_F(StudiesTest, ASlowResetIsNotReportedAsSuppressedForWhatAnEarlierSampleShowed) {
+  const auto setChannelLoad = [&](std::uint8_t percent) {
+    auto attic = radio.network().value();
+    attic.channelLoad = percent;
+    radio.putNetwork(attic);
+  };
+  setChannelLoad(80);
+  node.administer([] { setScreenBlanked(true); });
+  reportStall(stalledLink);
+  simulation.runFor(5100ms);
+  setChannelLoad(10);
+  expectEntries(awaitEvent(stallEventName), {{"sDpsStudyRecommendation", true}, {"sDpsSuppressionReason", Value{}}});
+  EXPECT_THAT(takeRecoveries(), ElementsAre("TrapOnSlowDPS"));
+  EXPECT_THAT(recordsOf(sinks::logsnare), IsEmpty()) << "the first five samples led to no action";
+}
+
+TEST_F(StudiesTest, SamplesThatFailDoNotRepeatTheLastDecision) {
+  radio.setFault("Attic", stalledLink);
+  const auto late = notification(StallSymptom::datapathStall);
+  simulation.runFor(20s);
+  send(late);
+  simulation.runFor(5500ms);
+  radio.unplug();
+  simulation.runFor(3min);
+  EXPECT_EQ(recordsOf(sinks::logsnare).size(), 1);
+}
+
+TEST_F(StudiesTest, ADamagedLatencyHistogramIsLogged) {
+  const LogCapture log;
+  Message peer{"NWAPS"};
+  const auto addBin = [&](int label) { peer.append("NWAPS_txLatencyBEs").set("NWAHB_bin", std::to_string(label)); };
+  for (int label = 0; label < 15; ++label) addBin(label);
+  examinePeerMessageForIntegrity(peer);
+  EXPECT_FALSE(log.contains("PeerMessage"));
+
+  for (const int label : {3, 3, 4}) addBin(label);
+  examinePeerMessageForIntegrity(peer);
+  EXPECT_EQ(log.count("Duplicate bin name"), 2);
+  EXPECT_EQ(log.count("Malformed PeerMessage"), 1);
+  EXPECT_EQ(log.count("Too many txLatencyBE bins"), 1);
+}
+
 TEST_F(StudiesTest, NoticesJoinTheRunningStudyWithinALimit) {
   send(makeMessage("USBEN"));
   send(notification(StallSymptom::linkUp));
@@ -369,6 +415,17 @@ TEST_F(StudiesTest, DNSSymptomsWithAnotherCauseGetNoRecovery) {
   EXPECT_THAT(takeRecoveries(), IsEmpty());
 }
 
+TEST_F(StudiesTest, CustomDNSServersCountInPlaceOfTheNetworks) {
+  node.administer([] {
+    net::NetworkConfiguration configuration;
+    configuration.services["en0"] = {{"en0"}, {{"DNS", Dictionary{{"ServerAddresses", Array{"192.0.2.1", "::1"}}}}}};
+    EXPECT_TRUE(configuration.commit());
+  });
+  send(notification(StallSymptom::dnsSymptoms));
+  expectEntries(awaitEvent(dnsEventName),
+                {{"DnsConfigType", "kDnsServerConfigTypeManual"}, {"NumRemoteDnsServers", 1}});
+}
+
 TEST_F(StudiesTest, ALinkThatWasDownDuringTheStudyGetsNoRecovery) {
   const LogCapture log;
   radio.setFault("Attic", {.isDNSDead = true});
@@ -404,6 +461,32 @@ TEST_F(StudiesTest, SlowWiFiIsSampledAndReportedWithTheLatestNotice) {
   radio.unplug();
   EXPECT_EQ(node.program.ask(&Client::triggerDatapathDiagnostics, notice, ReplyStyle::whenDone),
             ErrorCode::internalError);
+}
+
+TEST_F(StudiesTest, OnlyAn80211axLinkMayLackTheLinkQualityMonitor) {
+  using standins::radio::Call, standins::radio::Direction;
+  radio.script(drvbus::Request::legendQuery, Direction::get, [](Call& call) {
+    auto asked = loadPrefix<drvbus::morvane80211_ctp_legend_query_t>(call.input).value();
+    if (fixedFieldText(asked.subgroup.contains) == "LQM") setFixedFieldText(asked.subgroup.contains, "nothing");
+    call.input = bytesOf(asked);
+    return answerLegendQuery(call);
+  });
+  node.program.ask(&Client::registerMessageGroup, GroupType::datapathDiagnostics);
+  const auto study = [&] {
+    return node.program.ask(&Client::triggerDatapathDiagnostics, makeMessage("RSTTELEMSWFN"), ReplyStyle::whenDone);
+  };
+  const LogCapture log;
+  EXPECT_FALSE(study());
+  awaitEvent(slowWiFiEventName);
+  EXPECT_EQ(lengthOf(capturedReport()["linkQualSamples"]), 0);
+  EXPECT_FALSE(log.contains("Attempting determineChannelsPerCTPPopulatable"));
+
+  radio.script(drvbus::Request::phyMode, Direction::get, [](Call& call) {
+    constexpr std::uint32_t version = 1, mode11ac = 0x80;
+    return call.answer(bytesOf(std::array{version, mode11ac, mode11ac}));
+  });
+  EXPECT_EQ(study(), ErrorCode::txOutputBelowExpectedMissing);
+  EXPECT_EQ(log.count("Attempting determineChannelsPerCTPPopulatable"), 1);
 }
 
 TEST_F(StudiesTest, PeerDiagnosticsRunOnlyOnInternalInstallsAndWithinTheirBudget) {
