@@ -18,7 +18,6 @@ class FennelDatapathInitiator final : public FennelService {
                           DNSRecords::SRV datapathInfo, const std::shared_ptr<Delegate>& delegate);
 
   const WiFiAddress& peer() const { return peer_; }
-  const DNSRecords::SRV& datapathInfo() const { return datapathInfo_; }
   void updated(const DNSRecords::SRV& datapathInfo);
 
  private:

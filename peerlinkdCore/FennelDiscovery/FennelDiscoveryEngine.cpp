@@ -76,6 +76,7 @@ auto FennelDiscoveryEngine::createBrowse(const Identifier& service, const std::s
   const auto browse = std::make_shared<FennelBrowse>(driverRecords_, service, delegate);
   start(browses_, service, browse, "browse");
   for (const auto& [address, peer] : link_.peers().all()) {
+    if (leavesPeerToNAN(peer)) continue;
     for (const auto& advertisement : peer.advertisedServices) {
       if (advertisement.service.identifier == service) browse->found(advertisement, peer);
     }
@@ -113,11 +114,6 @@ auto FennelDiscoveryEngine::startAdvertisingARPA(const DNSRecords::ARPA& record)
   name->leaveEngine = [this, key = record.hostname, self = name.get()] { eraseService(hostNames_, key, self); };
   name->start();
   return name;
-}
-
-bool FennelDiscoveryEngine::hasDatapathToHost(std::string_view hostname) const {
-  return std::ranges::any_of(datapaths_,
-                             [&](const auto& entry) { return entry.second->datapathInfo().hostname == hostname; });
 }
 
 // The peers' services

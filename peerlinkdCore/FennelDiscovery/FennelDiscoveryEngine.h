@@ -44,7 +44,6 @@ class FennelDiscoveryEngine final : public SonarOffloadDiscoveryEngine {
   void stopAllSessions();
 
   FennelLink& fennelInterface() const { return link_; }
-  bool hasDatapathToHost(std::string_view hostname) const;
   /// Counts browses, advertises and datapaths.
   std::size_t serviceCount() const { return browses_.size() + advertises_.size() + datapaths_.size(); }
 

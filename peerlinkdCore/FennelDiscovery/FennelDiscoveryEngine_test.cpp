@@ -143,6 +143,9 @@ TEST_F(FennelDiscovery, AnswersForAHostByItsAnnouncedNameAndReportsItsLoss) {
   news();
   browser.start(address.host());
   EXPECT_THAT(news(), ElementsAre(added(address)));
+  SonarService withoutDatapath{bob};
+  withoutDatapath.start(address.host());
+  EXPECT_THAT(news(withoutDatapath), ElementsAre(added(address)));
 
   bob.radio().losePeer(addressOf(alice).address);
   EXPECT_THAT(news(), ElementsAre(removed(printer.srv), removed(address), removed(printer.txt), removed(printer.ptr),
@@ -203,11 +206,20 @@ TEST_F(FennelDiscovery, TakesItsServicesOffTheAirWhenTheDaemonIsTerminated) {
 TEST_F(FennelDiscovery, LeavesAPeerToNANOnlyIfBothSidesMigrate) {
   bystander.start(printer.ptr.identifier);
   simulation.settle();
-  FennelPeer peer{{{2, 0, 0, 0, 0, 1}}};
-  peer.serviceParameter = {.flags = {FennelActionFrame::ServiceParameter::Flag::wifiAwareMigration}};
-  peer.advertisedServices.insert({.instanceID = 1, .service = printer.ptr, .datapathInfo = printer.srv});
-  for (auto* node : {&alice, &bob}) withEngine(*node, [&](auto& engine) { engine.peerServicesUpdated(peer, {}); });
+  for (auto* node : {&alice, &bob}) {
+    withEngine(*node, [&](FennelDiscoveryEngine& engine) {
+      auto& peer = engine.fennelInterface().peers().update({}, {.macAddress = {{2, 0, 0, 0, 0, 1}}}).peer;
+      peer.serviceParameter = {.flags = {FennelActionFrame::ServiceParameter::Flag::wifiAwareMigration}};
+      peer.advertisedServices.insert({.instanceID = 1, .service = printer.ptr, .datapathInfo = printer.srv});
+      engine.peerServicesUpdated(peer, {});
+    });
+  }
   EXPECT_THAT(news(bystander), ElementsAre(added(printer.ptr)));
+  EXPECT_THAT(news(), IsEmpty());
+
+  // A browse that starts later finds the same.
+  for (auto* service : {&advertiser, &browser}) service->start(printer.ptr.identifier);
+  EXPECT_THAT(news(advertiser), ElementsAre(added(printer.ptr)));
   EXPECT_THAT(news(), IsEmpty());
 }
 

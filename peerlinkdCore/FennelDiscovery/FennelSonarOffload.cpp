@@ -18,15 +18,15 @@ void reportLostPeer(const SonarClient& client, const FennelPeer& peer) {
 
 FennelSonarOffload::FennelSonarOffload(const std::shared_ptr<MsgportSession>& session, FennelDiscoveryEngine& engine)
     : SonarOffload{session, engine},
-      engine_{engine},
       peers_{engine.fennelInterface().peers()},
       peerLossRegistration_{
           peers_.addPeerLossHandler([client = delegate_](const FennelPeer& peer) { reportLostPeer(client, peer); })} {}
 
 void FennelSonarOffload::didStartBrowse(const DNSRecords::DNSRecord& question) {
   const auto* host = std::get_if<DNSRecords::BrowseHost>(&question);
-  if (host == nullptr || host->type != DNSRecords::RecordType::AAAA || engine_.hasDatapathToHost(host->hostname))
-    return;
+  if (host == nullptr || host->type != DNSRecords::RecordType::AAAA) return;
+  // A datapath of this client has answered already. That of another client tells this one nothing.
+  if (offloadedServices_.hasDatapathToHost(host->hostname)) return;
   for (const auto& [macAddress, peer] : peers_.all()) {
     if (!peer.arpa || peer.arpa->hostname != host->hostname) continue;
     const auto address = macAddress.ipv6LinkLocalAddress();

@@ -17,7 +17,6 @@ class FennelSonarOffload final : public SonarOffload {
   void didStartBrowse(const DNSRecords::DNSRecord& question) override;
   void clientHasGone() override;
 
-  FennelDiscoveryEngine& engine_;
   FennelPeerTable& peers_;
   const FennelPeerTable::LossHandlerToken peerLossRegistration_;
 };

@@ -95,11 +95,16 @@ void OffloadedServices::queryTXTRecord(const PTR& instance) const {
                      instance.instanceName);
 }
 
-void OffloadedServices::queryAAAARecord(const std::string& hostname) const {
+const SonarResolver* OffloadedServices::resolverOfHost(std::string_view hostname) const {
   for (const auto& [instance, resolver] : resolvers_) {
     const auto& srv = resolver.adapter->srv();
-    if (srv && srv->hostname == hostname) return resolver.adapter->provideAAAARecord();
+    if (srv && srv->hostname == hostname) return resolver.adapter.get();
   }
+  return nullptr;
+}
+
+void OffloadedServices::queryAAAARecord(const std::string& hostname) const {
+  if (const auto* resolver = resolverOfHost(hostname)) return resolver->provideAAAARecord();
   dnsLogger.logInfo("Cannot find datapath for {} when querying AAAA record", hostname);
 }
 
@@ -210,11 +215,15 @@ void OffloadedServices::removeAllServices() {
   if (browses_.empty() && advertises_.empty() && resolvers_.empty() && hostNames_.empty()) return;
   dnsLogger.logError("Clearing all services because client was invalidated");
   stopAllDatapaths();
-  for (const auto& [service, browser] : std::exchange(browses_, {})) {
+  for (const auto& [service, browser] : std::map{browses_}) {
     browser.adapter->delegate = {};
-    browser.handle->stop();
+    stopBrowse(service);
   }
-  for (auto& [instance, advertiser] : std::exchange(advertises_, {})) advertiser.removeAll();
+  for (auto& [instance, advertiser] : advertises_) {
+    if (advertiser.isRunning()) logRequest("Stopping advertise", instance);
+    advertiser.removeAll();
+  }
+  advertises_.clear();
   for (const auto& [name, handle] : std::exchange(hostNames_, {})) handle->stop();
 }
 

@@ -32,6 +32,8 @@ class OffloadedServices {
   void startResolve(const Record& record);
   void stopResolve(const Record& record);
 
+  bool hasDatapathToHost(std::string_view hostname) const { return resolverOfHost(hostname) != nullptr; }
+
   /// Stops everything without an event for the client. It must be called before the registry is destroyed.
   void removeAllServices();
 
@@ -49,6 +51,7 @@ class OffloadedServices {
   bool endBrowse(const DNSRecords::Identifier& service);
   SonarBrowser* browserOf(const DNSRecords::PTR& instance) const;
   void queryTXTRecord(const DNSRecords::PTR& instance) const;
+  const SonarResolver* resolverOfHost(std::string_view hostname) const;
   void queryAAAARecord(const std::string& hostname) const;
 
   /// Calls `change` with the advertiser of the record's service. Gives false for a kind that cannot be advertised.

@@ -54,6 +54,8 @@ TEST_F(SonarAdapters, LetAnInstanceBelongToThePeerThatWasHeardLast) {
   // One publisher cannot pile up names.
   browser.subscribeReceivedDiscoveryResult(result("Inkjet", second));
   EXPECT_THAT(news(), ElementsAre(removed(SonarInstance{"LASER"}.ptr), added(SonarInstance{"Inkjet"}.ptr)));
+  browser.receivedAssistedDiscoveryResult({{.instanceName = "Laser"}}, {1, {second.data}});
+  EXPECT_THAT(news(), ElementsAre(removed(SonarInstance{"Inkjet"}.ptr), added(printer.ptr)));
 }
 
 TEST_F(SonarAdapters, TakeANewTXTRecordOnlyFromTheInstancesOwnPublisher) {
@@ -66,6 +68,15 @@ TEST_F(SonarAdapters, TakeANewTXTRecordOnlyFromTheInstancesOwnPublisher) {
   browser.receivedAssistedDiscoveryResult(changed, {2, {first.data}});
   browser.receivedAssistedDiscoveryResult(found.serviceSpecificInfo, {1, {first.data}});
   EXPECT_THAT(news(), IsEmpty());
+}
+
+TEST_F(SonarAdapters, HandOverALateTXTRecordAndTakeItBackWhenANewResultLacksIt) {
+  browser.subscribeReceivedDiscoveryResult(result("Laser", first));
+  browser.receivedAssistedDiscoveryResult({{.instanceName = "Laser", .txtRecordData = printer.txt.userInfo}},
+                                          {1, {first.data}});
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+  browser.subscribeReceivedDiscoveryResult(result("Laser", second));
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(printer.ptr)));
 }
 
 TEST_F(SonarAdapters, MoveTheAddressRecordWithTheHostNameAndThePeersAddress) {

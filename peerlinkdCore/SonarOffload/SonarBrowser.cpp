@@ -35,7 +35,9 @@ void SonarBrowser::subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDisco
 
   // The newer result wins, as when a device comes back under a new address before the old one has aged out.
   if (const auto earlier = discoveredPeers_.extract(instance)) {
-    instanceOfPublisher_.erase(publisherOf(earlier.mapped().discoveryResult));
+    auto& peer = earlier.mapped();
+    instanceOfPublisher_.erase(publisherOf(peer.discoveryResult));
+    if (peer.txtRecordData() != result.serviceSpecificInfo->txtRecordData) removeTXTRecord(earlier.key(), peer);
   }
   removeInstanceOf(publisher);
   discoveredPeers_.emplace(instance, DiscoveredPeer{result});
@@ -48,11 +50,17 @@ void SonarBrowser::subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDisco
 
 void SonarBrowser::receivedAssistedDiscoveryResult(
     const std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo>& info, const NANPeerServiceIdentifier& publisher) {
-  if (!info || !info->instanceName) return;
-  const auto found = discoveredPeers_.find({*info->instanceName, service_});
-  if (found == discoveredPeers_.end()) return;
-  auto& [instance, peer] = *found;
-  if (publisherOf(peer.discoveryResult) != publisher || peer.txtRecordData() == info->txtRecordData) return;
+  const auto known = instanceOfPublisher_.find(publisher);
+  if (!info || !info->instanceName || known == instanceOfPublisher_.end()) return;
+  const auto& instance = known->second;
+  auto& peer = discoveredPeers_.at(instance);
+  if (instance != DNSRecords::PTR{*info->instanceName, service_}) {
+    // A NAN publish can change its name, and the link then reports neither a loss nor a new result.
+    auto renamed = peer.discoveryResult;
+    renamed.serviceSpecificInfo = info;
+    return subscribeReceivedDiscoveryResult(renamed);
+  }
+  if (peer.txtRecordData() == info->txtRecordData) return;
   removeTXTRecord(instance, peer);
   peer.txtRecordData() = info->txtRecordData;
   provideTXTRecord(instance);
@@ -76,10 +84,9 @@ void SonarBrowser::removeInstanceOf(NANPeerServiceIdentifier publisher) {
 }
 
 void SonarBrowser::removeTXTRecord(const DNSRecords::PTR& instance, DiscoveredPeer& peer) const {
-  if (!peer.providedTXTRecord || !peer.txtRecordData()) return;
+  if (!std::exchange(peer.providedTXTRecord, false) || !peer.txtRecordData()) return;
   dnsLogger.logInfo("Removing TXT for {}", instance);
   delegate.remove(DNSRecords::TXT{instance, *peer.txtRecordData()});
-  peer.providedTXTRecord = false;
 }
 
 }  // namespace peerlink

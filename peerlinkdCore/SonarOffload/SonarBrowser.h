@@ -42,7 +42,7 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
 
   const DNSRecords::Identifier service_;
   std::map<DNSRecords::PTR, DiscoveredPeer> discoveredPeers_;
-  // A loss names only the publisher. Both tables have one entry for each publisher that the link still reports.
+  // A loss names only the publisher, so this table holds the same instances by their publisher.
   std::map<NANPeerServiceIdentifier, DNSRecords::PTR> instanceOfPublisher_;
 };
 

@@ -21,14 +21,13 @@ class SonarOffload : public MsgportResponder, public hopkit::PeerlinkDNSServiceD
   void clientHasGone() override { offloadedServices_.removeAllServices(); }
 
   const SonarClient delegate_;
+  OffloadedServices offloadedServices_;
 
  private:
   /// Lets the link add an answer of its own, after the registry has dealt with the question.
   virtual void didStartBrowse(const DNSRecords::DNSRecord& /*question*/) {}
 
   std::optional<DNSRecords::DNSRecord> decodeRecord(const Configuration& configuration) const;
-
-  OffloadedServices offloadedServices_;
 };
 
 }  // namespace peerlink
