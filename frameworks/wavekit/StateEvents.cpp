@@ -8,6 +8,9 @@ std::vector<Event> eventsBetween(const RdInterface& before, const RdInterface& a
   const auto ends = [&](auto flag) { return before.*flag && !(after.*flag); };
   const auto ssid = [](const RdInterface& state) { return state.network ? state.network->ssidData : SSID{}; };
   const auto bssid = [](const RdInterface& state) { return state.network ? state.network->bssid : std::nullopt; };
+  const auto quality = [](const RdInterface& state) {
+    return std::pair{state.network ? state.network->rssi : 0, state.transmitRate};
+  };
   const bool addressesDiffer = differs(&RdInterface::ipv4) || differs(&RdInterface::ipv6);
 
   const std::pair<EventType, bool> table[] = {
@@ -20,6 +23,7 @@ std::vector<Event> eventsBetween(const RdInterface& before, const RdInterface& a
       {EventType::link, differs(ssid) || differs(&RdInterface::linkDownStatus)},
       {EventType::ssid, differs(ssid)},
       {EventType::bssid, differs(bssid)},
+      {EventType::linkQuality, after.network && !differs(bssid) && differs(quality)},
       {EventType::supplicantState, differs(&RdInterface::isAuthenticating8021X)},
       {EventType::ipStatus, addressesDiffer},
       {EventType::reachability, addressesDiffer || differs(&RdInterface::hasDNS)},

@@ -7,7 +7,8 @@
 
 namespace platform {
 
-static_assert(static_cast<int>(Signal::interrupt) == SIGINT && static_cast<int>(Signal::terminate) == SIGTERM);
+static_assert(static_cast<int>(Signal::interrupt) == SIGINT && static_cast<int>(Signal::terminate) == SIGTERM &&
+              static_cast<int>(Signal::user1) == SIGUSR1);
 
 struct SignalSource::Catcher : std::enable_shared_from_this<Catcher> {
   Catcher(const SerialQueue& queue, Task handler) : queue{queue}, handler{std::move(handler)} {}

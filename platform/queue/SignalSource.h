@@ -4,7 +4,7 @@
 
 namespace platform {
 
-enum class Signal { interrupt = 2, terminate = 15 };
+enum class Signal { interrupt = 2, user1 = 10, terminate = 15 };
 
 /// Turns a signal to the current process into calls of a handler on a queue. Without a source the signal ends the
 /// process. Once the source is destroyed on its queue, the handler is never called again.

@@ -1,0 +1,202 @@
+#include "standins/radiantd/AutoJoin.h"
+
+#include "WlanCtl/Morvane80211Status.h"
+
+namespace standins::radiantd {
+namespace {
+
+constexpr TimeInterval firstBackOff = 5s;
+constexpr TimeInterval longestBackOff = 300s;
+constexpr TimeInterval pauseAfterFailedJoin = 30s;
+constexpr TimeInterval timeForDialog = 120s;
+constexpr TimeInterval oldestUsableOperators = 300s;
+
+bool meansWrongPassword(const ErrorObject& failure) {
+  constexpr std::int64_t statuses[] = {
+      kM11ParamErr,      kM11UnspecifiedFailureErr, kM11ChallengeFailureErr,
+      kM11InvalidPMKErr, kM11SupplicantTimeoutErr,  rawValue(CredentialStatus::itemNotFound)};
+  return std::ranges::count(statuses, failure.code) > 0;
+}
+
+bool isAutomatic(const Join& join) { return join.origin == Join::Origin::autoJoin; }
+
+}  // namespace
+
+template <class Step>
+auto AutoJoin::inThisRound(Step step) {
+  return [this, round = stateCount_, step = std::move(step)](auto... result) mutable {
+    if (round == stateCount_) step(std::move(result)...);
+  };
+}
+
+void AutoJoin::enter(State next) {
+  state_ = next;
+  ++stateCount_;
+  pause_ = {};
+  parts_.joiner.cancelIf(isAutomatic);
+  parts_.published.changeInterface(
+      [&](RdInterface& interface) { interface.isAutoJoinBusy = next == State::searching; });
+}
+
+void AutoJoin::start() {
+  if (state_ == State::searching) return;
+  backOff_ = {};
+  enter(State::due);
+  beginRoundIfDue();
+}
+
+void AutoJoin::rest() {
+  enter(State::resting);
+  backOff_ = {};
+  askedAbout_.clear();
+  parts_.offers.setStranded(false);
+}
+
+void AutoJoin::retry() {
+  if (state_ != State::resting) start();
+}
+
+void AutoJoin::pause(TimeInterval duration) {
+  enter(State::pausing);
+  pause_ = {duration, queue_, [this] {
+              enter(State::due);
+              beginRoundIfDue();
+            }};
+}
+
+void AutoJoin::pauseForDialog() {
+  if (state_ != State::resting) pause(timeForDialog);
+}
+
+void AutoJoin::agentArrived() {
+  askedAbout_.clear();
+  retry();
+}
+
+void AutoJoin::linkChanged(const Link& before) {
+  const auto& link = parts_.link;
+  if (!link.isPowerOn) return rest();
+  if (state_ == State::searching) {
+    // A link that no join of the daemon explains is another program's.
+    if (link.isHeld || (link.network && !parts_.joiner.isBusy())) enter(State::due);
+  } else if (link.isJoined() && !before.isJoined() && !parts_.joiner.isBusy()) {
+    rest();
+  } else if (!before.isPowerOn || (before.isJoined() && !link.network && (link.wasLostInvoluntarily || link.isHeld))) {
+    start();
+  }
+  beginRoundIfDue();
+}
+
+/// If the join fails, the machine goes back to a known network, unless it had left that on purpose.
+void AutoJoin::joinWillBegin(const Join& join) {
+  if (!isAutomatic(join) && (parts_.link.isJoined() || state_ != State::resting)) enter(State::due);
+}
+
+void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
+  if (!outcome) return rest();
+  if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin);
+}
+
+void AutoJoin::beginRoundIfDue() {
+  const auto& link = parts_.link;
+  if (state_ != State::due || parts_.joiner.isBusy()) return;
+  if (link.isJoined() || !link.isPowerOn) return rest();
+  if (link.isHeld || link.network) return;
+
+  ScanRequest request;
+  bool isAnyEnabled = false;
+  for (const auto& profile : parts_.known.all()) {
+    isAnyEnabled |= !profile.isDisabled;
+    if (!profile.isDisabled && profile.mayBeHidden()) request.ssids.push_back(profile.ssidData);
+  }
+  if (!isAnyEnabled || !parts_.settings.joinsAutomatically || !parts_.settings.isServiceActive) {
+    return parts_.offers.setStranded(false);
+  }
+  enter(State::searching);
+  parts_.scanner.scan(std::move(request), inThisRound([this](const Outcome& failure, std::vector<RdNetwork> networks) {
+                        failure ? pause(firstBackOff) : queryOperators(std::move(networks), 0);
+                      }));
+}
+
+void AutoJoin::queryOperators(std::vector<RdNetwork> networks, std::size_t from) {
+  const auto next = std::ranges::find_if(std::span{networks}.subspan(from), &RdNetwork::isPasspoint);
+  const std::size_t index = next - std::span{networks}.begin();
+  if (index == networks.size() || std::ranges::none_of(parts_.known.all(), &RdNetworkProfile::isPasspoint)) {
+    return chooseCandidates(networks);
+  }
+  const auto network = *next;
+  parts_.anqp.query(network, oldestUsableOperators,
+                    inThisRound([this, networks = std::move(networks), index](const Outcome&) mutable {
+                      queryOperators(std::move(networks), index + 1);
+                    }));
+}
+
+/// The network that the user has chosen last is the best, and of its access points the strongest.
+void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
+  candidates_.clear();
+  lacksPassword_.reset();
+  for (const auto& network : networks) {
+    const auto* profile = parts_.known.find(network.ssidData);
+    if (const auto* operators = parts_.anqp.find(network); profile == nullptr && operators != nullptr) {
+      profile = RdFindPasspointNetworkProfile(parts_.known.all(), *operators);
+    }
+    if (profile == nullptr || profile->isDisabled || network.isIBSS) continue;
+    if (network.matchesKnownNetworkSecurity(profile->security)) candidates_.push_back({network, *profile});
+  }
+  std::ranges::stable_sort(candidates_, {}, [](const Candidate& one) {
+    return std::tuple{!one.profile.isPocketshare, std::max(one.profile.preferredAt, one.profile.joinedByUserAt),
+                      one.network.rssi};
+  });
+  tryNextCandidate();
+}
+
+void AutoJoin::tryNextCandidate() {
+  if (candidates_.empty()) return endRound();
+  const auto candidate = std::move(candidates_.back());
+  candidates_.pop_back();
+  const auto& network = candidate.network;
+  const auto family = familyOf(candidate.profile.security);
+
+  Join join{.origin = Join::Origin::autoJoin,
+            .userID = parts_.agents.consoleUser(),
+            .request = {.network = network, .authentication = authentication::System{}}};
+  if (candidate.profile.isPasspoint) {
+    join.request.authentication = authentication::Passpoint{candidate.profile.domainName};
+  }
+  if (family == SecurityFamily::enterprise && join.userID && askedAbout_.insert(network.ssidData).second) {
+    join.profile = candidate.profile;
+  }
+  // A success ends the round before this handler would run.
+  parts_.joiner.begin(std::move(join), inThisRound([this, network, family](const Outcome& failure) {
+                        if (failure->code == errors::cancelled || failure->code == errors::poweredOff) {
+                          return pause(firstBackOff);
+                        }
+                        if (family == SecurityFamily::personal && meansWrongPassword(*failure) && !lacksPassword_ &&
+                            !askedAbout_.contains(network.ssidData)) {
+                          lacksPassword_ = network;
+                        }
+                        queue_.async(inThisRound([this] { tryNextCandidate(); }));
+                      }));
+}
+
+void AutoJoin::endRound() {
+  const auto userID = parts_.agents.consoleUser();
+  if (lacksPassword_ && userID && !invitation_) return invite(*userID, *lacksPassword_);
+  backOff_ = std::clamp(backOff_ + backOff_, firstBackOff, longestBackOff);
+  pause(backOff_);
+  if (!invitation_) parts_.offers.setStranded(true);
+}
+
+void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
+  askedAbout_.insert(network.ssidData);
+  invitation_ = {userID, network.ssidData};
+  pause(timeForDialog);
+  parts_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(),
+                                                                          [this](const msgport::Answer<Outcome>&) {
+                                                                            invitation_.reset();
+                                                                            if (state_ == State::pausing)
+                                                                              pause(firstBackOff);
+                                                                          });
+}
+
+}  // namespace standins::radiantd

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <set>
+
+#include "standins/radiantd/ANQPCache.h"
+#include "standins/radiantd/HotspotOffers.h"
+
+namespace standins::radiantd {
+
+/// Gets the machine onto a known network. A round scans and tries the known networks in range, and rounds follow each
+/// other ever more slowly. It never undoes a departure that a user or another program has chosen.
+class AutoJoin {
+ public:
+  struct Parts {
+    const Settings& settings;
+    PublishedState& published;
+    const Link& link;
+    const KnownNetworks& known;
+    Scanner& scanner;
+    ANQPCache& anqp;
+    const UserAgents& agents;
+    Joiner& joiner;
+    HotspotOffers& offers;
+  };
+
+  AutoJoin(SerialQueue queue, Parts parts) : queue_{std::move(queue)}, parts_{parts} {}
+
+  void start();
+  /// Joins nothing until the next `start`.
+  void rest();
+  /// Starts over unless it rests, because a round may now find what the last one has not.
+  void retry();
+  /// Makes way for the user, who deals with a join dialog.
+  void pauseForDialog();
+
+  void agentArrived();
+  void linkChanged(const Link& before);
+  void joinWillBegin(const Join& join);
+  void joinEnded(const Join& join, const Outcome& outcome);
+
+  /// Tells whether the daemon waits for this user's agent to join this network.
+  bool hasInvited(std::uint32_t userID, const SSID& ssid) const { return invitation_ == std::pair{userID, ssid}; }
+
+ private:
+  enum class State {
+    resting,    ///< The machine is joined, or is meant not to be.
+    due,        ///< A round begins as soon as nothing stands in its way.
+    searching,  ///< A round is under way.
+    pausing,    ///< The next round is due when the timer fires.
+  };
+  struct Candidate {
+    RdNetwork network;
+    RdNetworkProfile profile;
+  };
+
+  void enter(State next);
+  void pause(TimeInterval duration);
+  /// Returns a handler that calls `step` only while the present round lasts.
+  template <class Step>
+  auto inThisRound(Step step);
+
+  void beginRoundIfDue();
+  void queryOperators(std::vector<RdNetwork> networks, std::size_t from);
+  void chooseCandidates(const std::vector<RdNetwork>& networks);
+  void tryNextCandidate();
+  void endRound();
+  void invite(std::uint32_t userID, const RdNetwork& network);
+
+  const SerialQueue queue_;
+  const Parts parts_;
+  State state_ = State::resting;
+  std::uint64_t stateCount_ = 0;
+  Timer pause_;
+  TimeInterval backOff_;
+
+  std::vector<Candidate> candidates_;       ///< The best comes last.
+  std::optional<RdNetwork> lacksPassword_;  ///< The best network of this round that the user could unlock.
+  std::set<SSID> askedAbout_;               ///< The user is asked only once for each network's secret.
+  std::optional<std::pair<std::uint32_t, SSID>> invitation_;
+};
+
+}  // namespace standins::radiantd

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "frameworks/wavekit/Error.h"
+#include "frameworks/wavekit/RdInterface.h"
+#include "frameworks/wavekit/Requests.h"
+#include "platform/errors/ErrorNumber.h"
+#include "platform/log/LogHandle.h"
+#include "platform/queue/Timer.h"
+#include "platform/value/Value.h"
+
+/// The stand-in for the system radio daemon. Its objects live as long as the process and belong to one queue, which
+/// never waits for the radio; whatever blocks goes to a `Worker`.
+namespace standins::radiantd {
+
+using namespace platform;
+using namespace wavekit;
+
+inline constexpr LogHandle logger{"morvanesys.radiantd", "daemon"};
+
+/// Turns a status of the radio library, which may also be an error number, into the end of a request.
+inline Outcome outcomeOf(std::int32_t status) {
+  if (status == 0) return std::nullopt;
+  return status > 0 ? posixError(status) : radioError(status);
+}
+
+inline bool isValidSSID(const SSID& ssid) { return !ssid.empty() && ssid.size() <= longestSSID; }
+
+/// Returns the elements of a list. Any other value has none.
+inline std::span<const Value> elementsOf(const Value& list) {
+  const auto* elements = list.get<Array>();
+  return elements != nullptr ? std::span{*elements} : std::span<const Value>{};
+}
+
+}  // namespace standins::radiantd

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "standins/radiantd/AutoJoin.h"
+
+namespace standins::radiantd {
+
+/// Checks the requests of one connection against the rights of its user, and hands them on.
+///
+/// Anybody may read the state, scan and start automatic joining. Anybody may join and leave networks, and have a joined
+/// one remembered, unless the configuration requires an administrator. Only an administrator edits known networks.
+class ClientSession final : public DaemonRequests, public AgentReports {
+ public:
+  struct Parts {
+    const Settings& settings;
+    KnownNetworks& known;
+    Scanner& scanner;
+    ANQPCache& anqp;
+    JoinRecorder& recorder;
+    Joiner& joiner;
+    HotspotOffers& offers;
+    AutoJoin& autoJoin;
+    Worker& metrics;
+  };
+
+  ClientSession(Parts parts, std::uint64_t number, std::uint32_t userID)
+      : parts_{parts}, number_{number}, userID_{userID} {}
+
+  /// The client has gone, and its association goes with it unless that has succeeded.
+  void end() const;
+
+  void scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) override;
+  void queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) override;
+  void associate(AssociationID association, AssociationRequest request, Reply<> reply) override;
+  void connectToTetherDevice(AssociationID association, RdTetherDevice device, bool remember, Reply<> reply) override;
+  void cancelAssociation(AssociationID association) override;
+  void disassociate() override;
+  void startEAPOL(Credentials account, Reply<> reply) override;
+  void startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply) override;
+  void performAutoJoin(std::uint32_t trigger) override;
+  void rememberWiFiProfile(RdNetworkProfile profile, ProfileEvent event, Reply<> reply) override;
+  void forgetWiFiProfile(SSID ssid, ProfileEvent event, Reply<> reply) override;
+  void setSystemPassword(SSID ssid, std::optional<Password> password, Reply<> reply) override;
+  void submitTelemMetric(ByteString metric, std::uint32_t metricID, Reply<> reply) override;
+
+  void willShowJoinUI(std::optional<RdNetwork> network, double timestamp) override;
+  void foundTetherDevices(std::vector<RdTetherDevice> devices) override;
+  void receivedAutoHotspotResponse(AutoHotspotResponse response, Reply<> reply) override;
+
+ private:
+  // Each returns why the client may not do that now.
+  Outcome refusalToAssociate(const SSID& ssid = {}) const;
+  Outcome refusalToEdit() const;
+  Outcome refusal(bool needsAdministrator) const;
+
+  const Parts parts_;
+  const std::uint64_t number_;
+  const std::uint32_t userID_;
+};
+
+}  // namespace standins::radiantd

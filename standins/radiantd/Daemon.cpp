@@ -1,0 +1,155 @@
+#include "standins/radiantd/Daemon.h"
+
+#include "platform/notices/Notices.h"
+#include "platform/text/Unicode.h"
+
+namespace standins::radiantd {
+
+using msgport::Connection, msgport::ExportedObject, msgport::Listener;
+
+Daemon::Daemon(const SerialQueue& queue)
+    : queue_{queue},
+      clientListener_{Listener::named(daemonServiceName, queue, std::bind_front(&Daemon::acceptClient, this))},
+      agentListener_{Listener::named(daemonAgentServiceName, queue, std::bind_front(&Daemon::acceptAgent, this))},
+      known_{queue, [this] { knownNetworksChanged(); }},
+      settingsWatch_{Files::current().watch(Settings::path(), queue, [this] { readSettings(); })},
+      monitor_{
+          queue,
+          {.changed = [this](const Link& before) { linkChanged(before); }, .micFailed = [this] { showMICError(); }}},
+      joiner_{queue,
+              {settings_, published_, monitor_, known_, scanner_, agents_, recorder_},
+              {.willBegin = [this](const Join& join) { autoJoin_.joinWillBegin(join); },
+               .ended = [this](const Join& join, const Outcome& outcome) { autoJoin_.joinEnded(join, outcome); }}},
+      powerEvents_{queue,
+                   {.capabilitiesChanged = [this](PowerCapabilities capabilities,
+                                                  const PowerEvents::Token&) { powerChanged(capabilities); }}},
+      dumpSignal_{Signal::user1, queue, [this] { agents_.atConsole().call<&UserAgent::dumpWiFiLogs>(Reply<>{}); }} {
+  // If the file has a mistake from the start, nobody knows whether it was meant to restrict associations.
+  settings_.configuration.requireAdministratorForAssociation = true;
+  readSettings();
+  monitor_.refresh([this] { openForClients(); });
+}
+
+void Daemon::openForClients() {
+  // A daemon that was killed during 802.1X or WPS has left a link that nobody will complete.
+  if (monitor_.link().network && !monitor_.link().isJoined()) joiner_.leave();
+  clientListener_.resume();
+  agentListener_.resume();
+  postNotice(daemonStartedNotice);
+  logger.log("The radio daemon is running");
+}
+
+std::shared_ptr<ClientSession> Daemon::makeSession(const Connection& connection) {
+  return std::make_shared<ClientSession>(
+      ClientSession::Parts{settings_, known_, scanner_, anqp_, recorder_, joiner_, offers_, autoJoin_, metrics_},
+      ++sessionCount_, connection.peer().userID);
+}
+
+bool Daemon::acceptClient(const std::shared_ptr<Connection>& connection) {
+  if (!published_.addClient(connection)) return false;
+  const auto session = makeSession(*connection);
+  connection->setExportedObject(ExportedObject::as<DaemonRequests>(session));
+  connection->setInvalidationHandler([this, session, client = connection.get()](msgport::Failure) {
+    published_.removeClient(*client);
+    session->end();
+  });
+  connection->resume();
+  return true;
+}
+
+bool Daemon::acceptAgent(const std::shared_ptr<Connection>& connection) {
+  if (!agents_.add(connection)) return false;
+  connection->setExportedObject(ExportedObject::as<AgentReports>(makeSession(*connection)));
+  connection->setInvalidationHandler([this, agent = connection.get()](msgport::Failure) {
+    agents_.remove(*agent);
+    offers_.update();
+  });
+  connection->resume();
+  offers_.update();
+  autoJoin_.agentArrived();
+  return true;
+}
+
+void Daemon::readSettings() {
+  if (auto settings = Settings::read()) settings_ = *std::move(settings);
+  published_.changeInterface([this](RdInterface& interface) { describeLink(interface, monitor_.link()); });
+  known_.setManaged(settings_.accounts);
+}
+
+void Daemon::knownNetworksChanged() {
+  published_.publish({.profiles = known_.all()});
+  autoJoin_.retry();
+}
+
+void Daemon::linkChanged(const Link& before) {
+  const auto& link = monitor_.link();
+  published_.changeInterface([&](RdInterface& interface) { describeLink(interface, before); });
+  if (link.virtualInterfaces != before.virtualInterfaces) {
+    published_.publish({.event = Event{EventType::virtualInterfaceState}});
+  }
+  if (before.isPowerOn && !link.isPowerOn) scanner_.radioWentOff();
+  joiner_.linkChanged();
+  if (!isAsleep_) autoJoin_.linkChanged(before);
+  offers_.update();
+
+  // An agent shows no message while its join is pending.
+  constexpr auto timeForJoinToEnd = 1s;
+  if (link.details.dhcpMessage != before.details.dhcpMessage) {
+    dhcpMessageDelay_ = {timeForJoinToEnd, queue_, [this] { showDHCPMessage(); }};
+  }
+}
+
+void Daemon::describeLink(RdInterface& interface, const Link& before) const {
+  const auto& link = monitor_.link();
+  const auto& network = link.network;
+  interface.name = link.interfaceName;
+  interface.isDeviceAttached = !link.interfaceName.empty();
+  interface.isServiceActive = interface.isDeviceAttached && settings_.isServiceActive;
+  interface.isPowerOn = link.isPowerOn;
+  interface.capabilities = link.capabilities;
+  interface.configuration = settings_.configuration;
+  interface.isFennelRealTimeModeInProgress = link.isRealTimeMode;
+
+  interface.network = network;
+  interface.mode = network && network->isIBSS ? InterfaceMode::ibss : InterfaceMode::station;
+  if (!link.isPowerOn) interface.mode = InterfaceMode::none;
+  interface.security = link.security();
+  interface.transmitRate = link.transmitRate;
+  interface.isAuthenticating8021X = network && !link.isJoined();
+  interface.ipv4 = interface.ipv6 = {link.details.hasAddresses, link.details.hasAddresses};
+  interface.hasDNS = !link.details.dnsServers.empty();
+
+  if (before.network && !network) {
+    interface.linkDownStatus = {.isInvoluntary = link.wasLostInvoluntarily, .timestamp = referenceTime()};
+  }
+  if (link.isJoined()) {
+    const auto* profile = known_.find(network->ssidData);
+    const auto& hotspot = joiner_.lastHotspot();
+    interface.lastJoinedNetwork = network;
+    interface.isLastJoinedPocketshare =
+        (profile != nullptr && profile->isPocketshare) || (hotspot && hotspot->ssid == network->ssidData);
+  }
+}
+
+void Daemon::showDHCPMessage() const {
+  const auto& details = monitor_.link().details;
+  if (details.dhcpMessage.empty()) return;
+  agents_.atConsole().call<&UserAgent::showDHCPMessage>(repairedUTF8(details.dhcpMessage), details.ssid);
+}
+
+void Daemon::showMICError() const {
+  const auto& network = monitor_.link().network;
+  if (network) agents_.atConsole().call<&UserAgent::showMICError>(network->ssidData);
+}
+
+void Daemon::powerChanged(PowerCapabilities capabilities) {
+  if (std::exchange(isAsleep_, capabilities.meansSleep()) == capabilities.meansSleep()) return;
+  if (isAsleep_) {
+    autoJoin_.rest();
+    return joiner_.cancelIf([](const Join&) { return true; });
+  }
+  scanner_.machineWoke();
+  autoJoin_.start();
+}
+
+}  // namespace standins::radiantd

@@ -1,0 +1,81 @@
+#include "standins/radiantd/HotspotOffers.h"
+
+namespace standins::radiantd {
+namespace {
+
+constexpr auto timeToFindPhone = 5s;
+constexpr std::int32_t lowBatteryPercentage = 20;
+
+}  // namespace
+
+HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, KnownNetworks& known,
+                             const UserAgents& agents, Joiner& joiner)
+    : queue_{std::move(queue)}, settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
+
+void HotspotOffers::setStranded(bool isStranded) {
+  if (isStranded == (state_ != State::idle)) return;
+  state_ = State::idle;
+  listDelay_ = {};
+  if (isStranded) startLooking();
+  update();
+}
+
+void HotspotOffers::startLooking() {
+  state_ = State::looking;
+  listDelay_ = {timeToFindPhone, queue_, [this] {
+                  if (state_ == State::looking) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
+                }};
+}
+
+const RdTetherDevice* HotspotOffers::joinedPhone() const {
+  const auto& hotspot = joiner_.lastHotspot();
+  return hotspot && link_.isJoinedTo(hotspot->ssid) ? &hotspot->phone : nullptr;
+}
+
+void HotspotOffers::update() {
+  if (joinedPhone() == nullptr) hasWarnedOfBattery_ = false;
+  const bool needsPhones =
+      joinedPhone() != nullptr || (state_ != State::idle && known_.hotspotMode() != AutoHotspotMode::never);
+  const auto browser = needsPhones ? agents_.atConsole() : UserAgents::Agent{};
+  if (browser == browser_) return;
+  std::exchange(browser_, browser).call<&UserAgent::stopBrowsingForTetherDevices>(Reply<>{});
+  browser.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
+  // Another agent has not seen the offer.
+  if (browser && state_ != State::idle) startLooking();
+}
+
+void HotspotOffers::foundPhones(std::uint32_t userID, const std::vector<RdTetherDevice>& phones) {
+  if (!browser_ || userID != agents_.consoleUser() || phones.empty()) return;
+  if (const auto* joined = joinedPhone()) {
+    const auto phone = std::ranges::find(phones, joined->deviceIdentifier, &RdTetherDevice::deviceIdentifier);
+    if (phone == phones.end() || phone->batteryLife > lowBatteryPercentage) return;
+    if (std::exchange(hasWarnedOfBattery_, true)) return;
+    return browser_.call<&UserAgent::showLowBatteryNotification>(*phone, link_.interfaceName);
+  }
+
+  if (state_ != State::looking) return;
+  state_ = State::hasOffered;
+  const auto& phone = *std::ranges::max_element(phones, {}, &RdTetherDevice::signalStrength);
+  const bool mayJoinUnasked = known_.hotspotMode() == AutoHotspotMode::automatic && !joiner_.isBusy() &&
+                              !link_.isHeld && !settings_.configuration.requireAdministratorForAssociation;
+  if (mayJoinUnasked) return connect(userID, phone);
+  browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
+}
+
+void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& response) {
+  if (response.mode == AutoHotspotMode::never || response.mode == AutoHotspotMode::automatic) {
+    known_.setHotspotMode(response.mode);
+  }
+  if (response.shouldConnect && response.device) connect(userID, *response.device);
+  update();
+}
+
+void HotspotOffers::connect(std::uint32_t userID, const RdTetherDevice& phone) {
+  joiner_.begin({.origin = Join::Origin::hotspotOffer, .userID = userID, .phone = phone},
+                [this, userID, phone](const Outcome& failure) {
+                  if (!failure || failure->code == errors::cancelled || !link_.isPowerOn) return;
+                  agents_.of(userID).call<&UserAgent::showAutoHotspotNotification>(phone, true, link_.interfaceName);
+                });
+}
+
+}  // namespace standins::radiantd

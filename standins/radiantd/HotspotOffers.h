@@ -1,0 +1,46 @@
+#pragma once
+
+#include "standins/radiantd/Joiner.h"
+
+namespace standins::radiantd {
+
+/// Offers the user a way out while no known network is in range: a nearby phone's hotspot, or else the list of
+/// networks. It also warns of a low battery in the phone whose hotspot is joined.
+class HotspotOffers {
+ public:
+  HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, KnownNetworks& known,
+                const UserAgents& agents, Joiner& joiner);
+
+  /// Each time that this turns true, the user gets at most one phone and one list.
+  void setStranded(bool isStranded);
+  /// Call this when the link or the agents have changed.
+  void update();
+
+  void foundPhones(std::uint32_t userID, const std::vector<RdTetherDevice>& phones);
+  void respond(std::uint32_t userID, const AutoHotspotResponse& response);
+
+ private:
+  enum class State {
+    idle,        ///< The machine needs no hotspot.
+    looking,     ///< It needs one, and no phone has been found.
+    hasOffered,  ///< The user has been offered a phone, or the machine has tried it by itself.
+  };
+
+  const RdTetherDevice* joinedPhone() const;
+  void startLooking();
+  void connect(std::uint32_t userID, const RdTetherDevice& phone);
+
+  const SerialQueue queue_;
+  const Settings& settings_;
+  const Link& link_;
+  KnownNetworks& known_;
+  const UserAgents& agents_;
+  Joiner& joiner_;
+
+  State state_ = State::idle;
+  Timer listDelay_;
+  UserAgents::Agent browser_;  ///< The agent that has been told to browse for phones.
+  bool hasWarnedOfBattery_ = false;
+};
+
+}  // namespace standins::radiantd

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "standins/radiantd/Base.h"
+
+namespace standins::radiantd {
+
+/// Names an association that a client has asked for.
+struct JoinTicket {
+  std::uint64_t client = 0;
+  AssociationID association{};
+
+  bool operator==(const JoinTicket&) const = default;
+};
+
+/// A wish to join a network.
+struct Join {
+  enum class Origin { client, autoJoin, hotspotOffer };
+
+  Origin origin = Origin::client;
+  JoinTicket ticket;
+  std::optional<std::uint32_t> userID;  ///< The user whose agent helps with it.
+  AssociationRequest request;
+  std::optional<RdTetherDevice> phone;  ///< With a phone, the network and its password come from the user's agent.
+  /// The known network that is joined automatically. If the machine has no 802.1X account for it, the agent is asked.
+  std::optional<RdNetworkProfile> profile;
+};
+
+}  // namespace standins::radiantd

@@ -1,0 +1,44 @@
+#include "standins/radiantd/JoinRecorder.h"
+
+namespace standins::radiantd {
+
+bool JoinRecorder::record(const Join& join, const Link& link, const std::optional<Password>& password) {
+  const auto& request = join.request;
+  const auto& network = *link.network;
+  const auto& ssid = network.ssidData;
+  const auto* known = known_.find(ssid);
+  const bool isNew = known == nullptr;
+  const bool isAsKnown = !isNew && network.matchesKnownNetworkSecurity(known->security);
+  if (network.isIBSS || std::holds_alternative<authentication::Passpoint>(request.authentication)) return false;
+  if (!request.remember && !isAsKnown) return false;
+
+  auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
+  (join.origin == Join::Origin::autoJoin ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
+  profile.isHidden = link.details.isHidden;
+  profile.isPossiblyHidden = false;
+  profile.wasCaptive |= link.details.isCaptive;
+  profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;
+  profile.isStandalone6G = network.channel.band == Band::ghz6 && cache_.isOnlyOn6GHz(ssid);
+  profile.isPocketshare |= join.phone.has_value();
+  if (request.remember) {
+    profile.security = link.security();
+    profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
+  }
+  if (!known_.remember(profile)) return false;
+  if (request.remember && password) known_.setPassword(ssid, password);
+
+  // A cancellation that crosses the join's answer makes the machine forget the network, which the cloud would not.
+  constexpr auto timeForCancellation = 1s;
+  Timer::scheduleOneShot(timeForCancellation, queue_,
+                         [=, this, userID = join.userID] { tellCloud(ssid, isNew, userID); });
+  return isNew;
+}
+
+void JoinRecorder::tellCloud(const SSID& ssid, bool isNew, std::optional<std::uint32_t> userID) const {
+  const auto* profile = known_.find(ssid);
+  if (profile == nullptr || profile->isPocketshare) return;
+  if (isNew) return agents_.of(userID).call<&UserAgent::addCloudProfile>(*profile);
+  agents_.of(userID).call<&UserAgent::updateCloudProfile>(*profile);
+}
+
+}  // namespace standins::radiantd

@@ -1,0 +1,220 @@
+#include "standins/radiantd/Joiner.h"
+
+#include "WlanCtl/Morvane80211Status.h"
+#include "platform/value/PropertyList.h"
+
+namespace standins::radiantd {
+namespace {
+
+/// WPS takes up to two minutes, and an agent may take any time to answer.
+constexpr auto longestJoin = 180s;
+constexpr auto noSystemSecret = rawValue(CredentialStatus::itemNotFound);
+
+}  // namespace
+
+Joiner::Joiner(const SerialQueue& queue, Parts parts, Handlers handlers)
+    : queue_{queue}, parts_{parts}, handlers_{std::move(handlers)}, associator_{queue} {}
+
+template <class Step>
+auto Joiner::whileCurrent(Step step) {
+  return [this, run = current_, step = std::move(step)](auto... result) mutable {
+    if (run == current_) step(std::move(result)...);
+  };
+}
+
+void Joiner::begin(Join join, Completion done) {
+  if (!join.phone && !isValidSSID(join.request.network.ssidData)) return done(outcomeOf(kM11ParamErr));
+  if (!parts_.monitor.link().isPowerOn) return done(outcomeOf(errors::poweredOff));
+  handlers_.willBegin(join);
+  if (current_) fail(errors::cancelled);
+
+  current_ = std::make_shared<Run>(Run{std::move(join), std::move(done)});
+  timeLimit_ = {longestJoin, queue_, [this] { fail(kM11TimeoutErr); }};
+  parts_.published.publish({.event = Event{EventType::joinDidStart}});
+  current_->phone ? enableHotspot() : findAccessPoint();
+}
+
+void Joiner::enableHotspot() {
+  using Result = std::tuple<Outcome, std::optional<HotspotInfo>>;
+  const auto enabled = [this](const msgport::Answer<Result>& answer) {
+    if (!std::holds_alternative<Result>(answer)) return fail(errors::notConnected);
+    const auto& [failure, hotspot] = std::get<Result>(answer);
+    if (failure) return end(failure);
+    if (!hotspot || !isValidSSID(copyOf(asBytes(hotspot->name)))) return fail(kM11ParamErr);
+
+    auto& request = current_->request;
+    request.network = {.ssidData = copyOf(asBytes(hotspot->name))};
+    if (!hotspot->password.empty()) {
+      request.network.securities = {Security::wpa2Personal};
+      request.authentication = authentication::Personal{hotspot->password};
+    }
+    lastHotspot_ = {*current_->phone, request.network.ssidData};
+    findAccessPoint();
+  };
+  const auto phone = *current_->phone;
+  parts_.agents.of(current_->userID).call<&UserAgent::enableTetherDevice>(phone, whileCurrent(enabled));
+}
+
+/// The radio gets the daemon's own record of the access point, never what a client says about it.
+void Joiner::findAccessPoint() {
+  const auto& wanted = current_->request.network;
+  if (const auto* cached = parts_.scanner.cache().find(wanted)) return fetchSecret(*cached);
+  parts_.scanner.scan({.ssids = {wanted.ssidData}}, whileCurrent([this](const Outcome& failure, const auto&) {
+                        if (failure) return end(failure);
+                        const auto* found = parts_.scanner.cache().find(current_->request.network);
+                        found != nullptr ? fetchSecret(*found) : fail(errors::networkUnreachable);
+                      }));
+}
+
+void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
+  const auto run = current_;
+  const auto& network = accessPoint.network;
+  auto& attempt = *run->attempt;
+  attempt.record = accessPoint.record;
+  std::visit(Overloaded{[&](const authentication::Personal& personal) {
+                          if (!network.isOpen()) attempt.password = personal.password;
+                          associate();
+                        },
+                        [&](const authentication::WPS& wps) {
+                          attempt.wps = wps;
+                          associate();
+                        },
+                        [&](const authentication::Enterprise& enterprise) { use8021X(network, enterprise.account); },
+                        [&](const authentication::Passpoint& passpoint) {
+                          if (!network.matchesKnownNetworkSecurity(Security::wpa2Enterprise)) return fail(kM11ParamErr);
+                          use8021X(network, parts_.settings.credentialsForDomain(passpoint.domainName));
+                        },
+                        [&](authentication::System) { useSystemSecret(network); }},
+             run->request.authentication);
+}
+
+/// The machine's secrets never go to an access point that is weaker than the known one, which could be a trap for them.
+void Joiner::useSystemSecret(const RdNetwork& network) {
+  const auto* profile = parts_.known.find(network.ssidData);
+  if (profile == nullptr || !network.matchesKnownNetworkSecurity(profile->security)) return fail(noSystemSecret);
+  if (familyOf(profile->security) == SecurityFamily::open) return associate();
+  if (familyOf(profile->security) == SecurityFamily::enterprise) {
+    return use8021X(network, parts_.settings.credentialsForNetwork(network.ssidData));
+  }
+  parts_.known.findPassword(network.ssidData, whileCurrent([this](wifiCredstore::Found<Password> found) {
+                              if (!found.secret) return fail(rawValue(found.status));
+                              current_->attempt->password = std::move(found.secret);
+                              associate();
+                            }));
+}
+
+void Joiner::use8021X(const RdNetwork& network, std::optional<Credentials> account) {
+  if (!network.matchesKnownNetworkSecurity(Security::enterprise)) return fail(kM11ParamErr);
+  if (!account && !(current_->profile && parts_.agents.of(current_->userID))) return fail(noSystemSecret);
+  current_->attempt->uses8021X = true;
+  current_->attempt->account = std::move(account);
+  associate();
+}
+
+void Joiner::associate() {
+  associator_.associate(current_->attempt, whileCurrent([this](std::int32_t status) { associated(status); }));
+}
+
+/// A client must see the link as the join has left it before it hears the outcome.
+void Joiner::associated(std::int32_t status) {
+  parts_.monitor.refresh(whileCurrent([this, status] {
+    const auto& link = parts_.monitor.link();
+    if (status != 0) return fail(status);
+    if (!link.network || link.network->ssidData != current_->request.network.ssidData)
+      return fail(errors::notConnected);
+    link.isJoined() ? succeed() : askForAccount();
+  }));
+}
+
+void Joiner::askForAccount() {
+  const auto run = current_;
+  if (!run->profile) return fail(kM11UnspecifiedFailureErr);
+  run->awaitsAccount = true;
+  const auto& profile = *run->profile;
+  const auto& interfaceName = parts_.monitor.link().interfaceName;
+  const auto agent = parts_.agents.of(run->userID);
+  Reply<> reply = whileCurrent([this](const msgport::Answer<Outcome>& answer) {
+    if (const auto failure = outcomeOf(answer)) end(failure);
+  });
+  if (profile.isPasspoint) {
+    agent.call<&UserAgent::startUserMode8021XWithPasspointDomainName>(profile.domainName, interfaceName,
+                                                                      std::move(reply));
+  } else if (profile.payloadIdentifier) {
+    const auto text = propertyListText(Dictionary{{eapolProfileAccountKey, *profile.payloadIdentifier}}).value_or("");
+    agent.call<&UserAgent::startUserMode8021XWithProfile>(copyOf(asBytes(text)), interfaceName, std::move(reply));
+  } else {
+    agent.call<&UserAgent::startUserMode8021XWithSSID>(
+        UserMode8021XRequest{.interfaceName = interfaceName, .ssid = profile.ssidData, .remember = true},
+        std::move(reply));
+  }
+}
+
+void Joiner::authenticate(std::uint32_t userID, Credentials account, Completion done) {
+  if (!current_ || !current_->awaitsAccount || current_->userID != userID) return done(outcomeOf(errors::notConnected));
+  associator_.authenticate(current_->attempt, std::move(account),
+                           [this, run = current_, done = std::move(done)](std::int32_t status) {
+                             if (status == 0 && run == current_) associated(status);
+                             done(outcomeOf(status));
+                           });
+}
+
+void Joiner::succeed() {
+  auto& run = *current_;
+  const auto& password = run.attempt->password;
+  run.hasAddedProfile = parts_.recorder.record(run, parts_.monitor.link(), password);
+  if (run.attempt->wps && password && run.request.remember) {
+    parts_.agents.of(run.userID)
+        .call<&UserAgent::setWiFiPasswordForUserCredstore>(*password, run.request.network.ssidData, Reply<>{});
+  }
+  standing_ = current_;
+  end(std::nullopt);
+}
+
+void Joiner::fail(std::int32_t status) {
+  const bool isSystem = std::holds_alternative<authentication::System>(current_->request.authentication);
+  end(isSystem && status != errors::cancelled ? systemCredentialError(status) : outcomeOf(status));
+}
+
+void Joiner::end(const Outcome& outcome) {
+  const auto run = std::exchange(current_, nullptr);
+  timeLimit_ = {};
+  if (outcome) associator_.withdraw(run->attempt);
+  logger.log("The join of '{}' has ended: {}", displayName(run->request.network.ssidData),
+             outcome ? outcome->description : "success");
+  parts_.published.publish({.event = Event{EventType::joinDidComplete, run->origin == Join::Origin::autoJoin}});
+  handlers_.ended(*run, outcome);
+  std::exchange(run->done, {})(outcome);
+}
+
+void Joiner::cancelIf(const std::function<bool(const Join&)>& isMeant) {
+  if (current_ && isMeant(*current_)) fail(errors::cancelled);
+}
+
+void Joiner::revoke(JoinTicket ticket) {
+  cancelIf([&](const Join& join) { return join.ticket == ticket; });
+  if (!standing_ || standing_->ticket != ticket) return;
+  const auto run = std::exchange(standing_, nullptr);
+  associator_.withdraw(run->attempt);
+  if (run->hasAddedProfile) parts_.known.forget(run->request.network.ssidData);
+}
+
+void Joiner::leave() {
+  if (current_) fail(errors::cancelled);
+  associator_.leave();
+}
+
+void Joiner::startIBSS(SSID ssid, std::uint8_t channel, Completion done) {
+  if (current_) fail(errors::cancelled);
+  associator_.startIBSS(std::move(ssid), channel, [this, done = std::move(done)](std::int32_t status) mutable {
+    parts_.monitor.refresh([status, done = std::move(done)] { done(outcomeOf(status)); });
+  });
+}
+
+void Joiner::linkChanged() {
+  const auto& link = parts_.monitor.link();
+  if (standing_ && !link.isJoinedTo(standing_->request.network.ssidData)) standing_.reset();
+  if (current_ && !link.isPowerOn) fail(errors::poweredOff);
+  if (current_ && current_->awaitsAccount && !link.network) fail(errors::notConnected);
+}
+
+}  // namespace standins::radiantd

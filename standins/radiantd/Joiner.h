@@ -1,0 +1,86 @@
+#pragma once
+
+#include "standins/radiantd/Associator.h"
+#include "standins/radiantd/JoinRecorder.h"
+#include "standins/radiantd/Scanner.h"
+
+namespace standins::radiantd {
+
+/// Takes one join at a time through its steps: switch the phone's hotspot on, find the access point, fetch the secret,
+/// associate, and have the user's agent authenticate. Each join is answered exactly once.
+class Joiner {
+ public:
+  struct Parts {
+    const Settings& settings;
+    PublishedState& published;
+    LinkMonitor& monitor;
+    KnownNetworks& known;
+    Scanner& scanner;
+    const UserAgents& agents;
+    JoinRecorder& recorder;
+  };
+  struct Handlers {
+    std::function<void(const Join&)> willBegin;
+    std::function<void(const Join&, const Outcome&)> ended;
+  };
+  struct Hotspot {
+    RdTetherDevice phone;
+    SSID ssid;
+  };
+
+  Joiner(const SerialQueue& queue, Parts parts, Handlers handlers);
+
+  /// The join that is under way ends with `errors::cancelled`, also in the next two calls.
+  void begin(Join join, Completion done);
+  void leave();
+  void startIBSS(SSID ssid, std::uint8_t channel, Completion done);
+
+  /// Cancels the join that is under way if `isMeant` says so.
+  void cancelIf(const std::function<bool(const Join&)>& isMeant);
+  /// Cancels the join, or undoes it if it has succeeded and its link still stands.
+  void revoke(JoinTicket ticket);
+  /// Only the user whose agent has been asked for an account may give one.
+  void authenticate(std::uint32_t userID, Credentials account, Completion done);
+
+  void linkChanged();
+
+  bool isBusy() const { return current_ != nullptr; }
+  bool isSwamped() const { return associator_.isSwamped(); }
+  /// Returns the hotspot that was last switched on for a join.
+  const std::optional<Hotspot>& lastHotspot() const { return lastHotspot_; }
+
+ private:
+  struct Run : Join {
+    Completion done;
+    std::shared_ptr<Associator::Attempt> attempt = std::make_shared<Associator::Attempt>();
+    bool awaitsAccount = false;
+    bool hasAddedProfile = false;
+  };
+
+  /// Returns a handler that calls `step` only if the join that is under way now is still under way then.
+  template <class Step>
+  auto whileCurrent(Step step);
+
+  void enableHotspot();
+  void findAccessPoint();
+  void fetchSecret(const ScanCache::Entry& accessPoint);
+  void useSystemSecret(const RdNetwork& network);
+  void use8021X(const RdNetwork& network, std::optional<Credentials> account);
+  void associate();
+  void associated(std::int32_t status);
+  void askForAccount();
+  void succeed();
+  void fail(std::int32_t status);
+  void end(const Outcome& outcome);
+
+  const SerialQueue queue_;
+  const Parts parts_;
+  const Handlers handlers_;
+  Associator associator_;
+  std::shared_ptr<Run> current_;
+  Timer timeLimit_;
+  std::shared_ptr<Run> standing_;  ///< The last successful join, as long as its link stands.
+  std::optional<Hotspot> lastHotspot_;
+};
+
+}  // namespace standins::radiantd

@@ -1,0 +1,117 @@
+#include "standins/radiantd/KnownNetworks.h"
+
+#include "platform/msgport/Codec.h"
+#include "platform/system/Directories.h"
+
+namespace standins::radiantd {
+namespace {
+
+// All profiles must fit into one message to a client, beside the caches.
+constexpr std::size_t mostProfiles = 500;
+constexpr std::size_t largestEncodedProfile = 800;
+constexpr std::size_t longestPassword = 128;
+
+Path knownNetworksPath() { return stateDirectory() / "radiantd.known-networks"; }
+
+bool isValidProfile(const RdNetworkProfile& profile) {
+  return isValidSSID(profile.ssidData) && familyOf(profile.security) != SecurityFamily::unknown &&
+         msgport::encode(profile).size() <= largestEncodedProfile;
+}
+
+}  // namespace
+
+KnownNetworks::KnownNetworks(const SerialQueue& queue, std::function<void()> changed)
+    : changed_{std::move(changed)}, worker_{"storage", queue} {
+  load();
+}
+
+void KnownNetworks::load() {
+  const auto bytes = Files::current().read(knownNetworksPath());
+  try {
+    if (bytes) stored_ = msgport::decode<Stored>(*bytes);
+  } catch (const msgport::Malformed& error) {
+    logger.logError("The known networks cannot be read and are set aside: {}", error.what());
+    Files::current().replace(knownNetworksPath() += ".damaged", *bytes, Files::privateFile);
+  }
+  std::erase_if(stored_.profiles, std::not_fn(isValidProfile));
+  stored_.profiles.resize(std::min(stored_.profiles.size(), mostProfiles));
+}
+
+void KnownNetworks::setManaged(const std::vector<Settings::Account>& accounts) {
+  managed_.clear();
+  for (const auto& account : accounts) managed_.push_back(account.profile);
+  merge();
+}
+
+/// What the administrator has set holds over what a user's join has stored under the same name.
+void KnownNetworks::merge() {
+  all_ = managed_;
+  for (const auto& profile : stored_.profiles) {
+    if (RdFindNetworkProfile(managed_, profile.ssidData) == nullptr) all_.push_back(profile);
+  }
+  changed_();
+}
+
+bool KnownNetworks::remember(const RdNetworkProfile& profile, Completion done) {
+  auto& profiles = stored_.profiles;
+  const auto known = std::ranges::find(profiles, profile.ssidData, &RdNetworkProfile::ssidData);
+  const bool hasRoom = known != profiles.end() || profiles.size() < mostProfiles;
+  if (!hasRoom || !isValidProfile(profile)) {
+    write([hasRoom] { return outcomeOf(hasRoom ? errors::invalidArgument : errors::noSpace); }, std::move(done));
+    return false;
+  }
+  (known != profiles.end() ? *known : profiles.emplace_back()) = profile;
+  save(std::move(done));
+  merge();
+  return true;
+}
+
+void KnownNetworks::forget(const SSID& ssid, Completion done) {
+  std::erase_if(stored_.profiles, [&](const auto& profile) { return profile.ssidData == ssid; });
+  setPassword(ssid, std::nullopt);
+  save(std::move(done));
+  merge();
+}
+
+void KnownNetworks::setHotspotMode(AutoHotspotMode mode) {
+  if (std::exchange(stored_.hotspotMode, mode) != mode) save({});
+}
+
+void KnownNetworks::setPassword(const SSID& ssid, std::optional<Password> password, Completion done) {
+  const bool isValid = isValidSSID(ssid) && (!password || password->size() <= longestPassword);
+  write(
+      [isValid, ssid, password = std::move(password)]() -> Outcome {
+        if (!isValid) return posixError(errors::invalidArgument);
+        const auto status =
+            password ? wifiCredstore::setPassword(ssid, *password) : wifiCredstore::deletePassword(ssid);
+        if (status == CredentialStatus::success || status == CredentialStatus::itemNotFound) return std::nullopt;
+        return statusError(rawValue(status));
+      },
+      std::move(done));
+}
+
+void KnownNetworks::findPassword(const SSID& ssid, UniqueFunction<void(wifiCredstore::Found<Password>)> done) {
+  worker_.run([ssid] { return wifiCredstore::findPassword(ssid); }, std::move(done));
+}
+
+void KnownNetworks::save(Completion done) {
+  write(
+      [bytes = msgport::encode(stored_)]() -> Outcome {
+        try {
+          Files::current().replace(knownNetworksPath(), bytes, Files::privateFile);
+          return std::nullopt;
+        } catch (const FileError& error) {
+          return posixError(error.number);
+        }
+      },
+      std::move(done));
+}
+
+void KnownNetworks::write(UniqueFunction<Outcome()> job, Completion done) {
+  worker_.run(std::move(job), [done = std::move(done)](const Outcome& failure) {
+    if (failure) logger.logError("Cannot store a known network or its password: {}", failure->description);
+    if (done) done(failure);
+  });
+}
+
+}  // namespace standins::radiantd

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "standins/radiantd/Settings.h"
+#include "standins/radiantd/Worker.h"
+
+namespace standins::radiantd {
+
+/// What the machine remembers across restarts: its known networks, their passwords, and whether it joins a phone's
+/// hotspot without asking. A change shows at once and completes when it is stored. Passwords are only in the credential
+/// store.
+class KnownNetworks {
+ public:
+  struct Stored {
+    std::vector<RdNetworkProfile> profiles;
+    AutoHotspotMode hotspotMode = AutoHotspotMode::unchanged;
+  };
+
+  KnownNetworks(const SerialQueue& queue, std::function<void()> changed);
+
+  /// Includes the networks of the settings, which cannot be forgotten.
+  const std::vector<RdNetworkProfile>& all() const { return all_; }
+  const RdNetworkProfile* find(const SSID& ssid) const { return RdFindNetworkProfile(all_, ssid); }
+  void setManaged(const std::vector<Settings::Account>& accounts);
+
+  /// Returns false if the profile is invalid or there is no room for it.
+  bool remember(const RdNetworkProfile& profile, Completion done = {});
+  /// The network's password goes with it.
+  void forget(const SSID& ssid, Completion done = {});
+
+  void setPassword(const SSID& ssid, std::optional<Password> password, Completion done = {});
+  void findPassword(const SSID& ssid, UniqueFunction<void(wifiCredstore::Found<Password>)> done);
+
+  AutoHotspotMode hotspotMode() const { return stored_.hotspotMode; }
+  void setHotspotMode(AutoHotspotMode mode);
+
+  bool isSwamped() const { return worker_.isSwamped(); }
+
+ private:
+  void load();
+  void save(Completion done);
+  void merge();
+  void write(UniqueFunction<Outcome()> job, Completion done);
+
+  const std::function<void()> changed_;
+  Stored stored_;
+  std::vector<RdNetworkProfile> managed_;
+  std::vector<RdNetworkProfile> all_;
+  Worker worker_;
+};
+BOOST_DESCRIBE_STRUCT(KnownNetworks::Stored, (), (profiles, hotspotMode))
+
+}  // namespace standins::radiantd

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "platform/net/Stack.h"
+#include "platform/radioport/JoinedNetwork.h"
+#include "standins/radiantd/RadioHandle.h"
+#include "standins/radiantd/Worker.h"
+
+namespace standins::radiantd {
+
+/// What the radio says about itself and its link at one moment. The default value stands for an absent radio.
+struct Link {
+  std::string interfaceName;
+  bool isPowerOn = false;
+  std::vector<Capability> capabilities;
+  bool isHeld = false;  ///< Another program needs the radio away from access points, and rejoins by itself afterwards.
+  bool isRealTimeMode = false;
+  Value virtualInterfaces;
+
+  std::optional<RdNetwork> network;
+  radioport::JoinedNetwork details;
+  double transmitRate = 0;
+  bool wasLostInvoluntarily = false;
+
+  bool isJoined() const { return network && details.isAuthenticated; }
+  bool isJoinedTo(const SSID& ssid) const { return isJoined() && network->ssidData == ssid; }
+  Security security() const;
+};
+
+/// Reads the link again after each event of the radio. It has a thread of its own, so no scan or join delays that.
+class LinkMonitor {
+ public:
+  struct Handlers {
+    std::function<void(const Link& before)> changed;
+    std::function<void()> micFailed;  ///< A frame has failed its message integrity check (MIC).
+  };
+
+  LinkMonitor(const SerialQueue& queue, Handlers handlers);
+
+  const Link& link() const { return link_; }
+  /// Calls `done` once `link` shows all that has happened before this call.
+  void refresh(Task done);
+
+ private:
+  void adopt(std::optional<Link> link);
+
+  // These run on the worker.
+  void handleEvent(drvbus::Event event);
+  void readSoon();
+  /// Returns none if the radio is there but has not answered.
+  std::optional<Link> read();
+  void followInterfaces();
+  bool readNetwork(Link& link) const;
+
+  const SerialQueue queue_;
+  const Handlers handlers_;
+  Link link_;
+  Timer retry_;
+  Worker worker_;
+
+  // These belong to the worker.
+  RadioHandle station_;
+  RadioHandle fennel_{radioport::Role::fennel};
+  net::Stack::Watch interfaceWatch_;
+  std::vector<Capability> capabilities_;
+  bool isRealTimeMode_ = false;
+  bool isReadScheduled_ = false;
+};
+
+}  // namespace standins::radiantd

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "platform/msgport/Connection.h"
+#include "standins/radiantd/Base.h"
+
+namespace standins::radiantd {
+
+/// The state of which each client has a copy, and the clients to which its changes go.
+class PublishedState {
+ public:
+  const RdInterface& interface() const { return *state_.interface; }
+  void publish(const StateUpdate& update);
+  /// Publishes the interface if `change` makes a difference.
+  void changeInterface(const std::function<void(RdInterface&)>& change);
+
+  /// Returns false if the client's user has too many already.
+  bool addClient(const std::shared_ptr<msgport::Connection>& client);
+  void removeClient(const msgport::Connection& client);
+
+ private:
+  StateUpdate state_{.interface = RdInterface{}};
+  std::vector<std::shared_ptr<msgport::Connection>> clients_;
+};
+
+}  // namespace standins::radiantd

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <map>
+
+#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "standins/radiantd/Base.h"
+
+namespace standins::radiantd {
+
+/// The access points that recent scans have heard.
+class ScanCache {
+ public:
+  struct Entry : CachedNetwork {
+    Dictionary record;      ///< The radio library's scan result, which a join needs.
+    bool isHidden = false;  ///< It answers only a scan that asks for its name.
+  };
+
+  /// An access point that `request` should have found, but that is not among `heard`, counts as missed.
+  void merge(const ScanRequest& request, std::vector<Entry> heard);
+  void markWake();
+  void clear() { entries_.clear(); }
+
+  std::vector<CachedNetwork> networks() const;
+  /// Returns the strongest access point of late that has the name of `wanted`, its BSSID if it has one, and no weaker
+  /// security. Returns null if there is none.
+  const Entry* find(const RdNetwork& wanted) const;
+  bool isOnlyOn6GHz(const SSID& ssid) const;
+
+ private:
+  std::map<MACAddress, Entry> entries_;
+};
+
+}  // namespace standins::radiantd

@@ -1,0 +1,126 @@
+#include "standins/radiantd/Scanner.h"
+
+#include <set>
+
+#include "WlanCtl/Morvane80211Scan.h"
+#include "platform/queue/Condition.h"
+#include "platform/value/ValueRef.h"
+#include "standins/radiantd/ScanRecord.h"
+
+namespace standins::radiantd {
+namespace {
+
+constexpr std::size_t mostPendingScans = 64;
+constexpr std::size_t namesInOnePass = 9;
+constexpr std::size_t mostNames = 4 * namesInOnePass;
+constexpr TimeInterval scanReuseTime = 1s;
+
+/// Tells whether the scan `made` has looked for all that `wanted` asks for.
+bool covers(const ScanRequest& made, const ScanRequest& wanted) {
+  return (!made.channel || made.channel == wanted.channel) &&
+         std::ranges::all_of(wanted.ssids, [&](const SSID& ssid) { return std::ranges::count(made.ssids, ssid) > 0; });
+}
+
+}  // namespace
+
+void Scanner::scan(ScanRequest request, Done done) {
+  std::erase_if(request.ssids, std::not_fn(isValidSSID));
+  request.ssids.resize(std::min(request.ssids.size(), mostNames));
+  Pending pending{std::move(request), std::move(done)};
+  if (wasJustMade(pending.request)) return answer(pending, 0);
+  if (pending_.size() >= mostPendingScans) return answer(pending, errors::busy);
+  pending_.push_back(std::move(pending));
+  if (pending_.size() == 1) startNext();
+}
+
+void Scanner::startNext() {
+  auto request = pending_.front().request;
+  // The library scans a chosen channel of 6 GHz only under a feature flag.
+  if (request.channel && request.channel->band == Band::ghz6) request.channel.reset();
+  worker_.run([this, request] { return perform(request); },
+              [this, request](Result result) { finish(request, std::move(result)); });
+}
+
+void Scanner::finish(const ScanRequest& made, Result result) {
+  if (!published_.interface().isPowerOn) result.status = errors::poweredOff;
+  if (result.status == 0) {
+    cache_.merge(made, std::move(result.heard));
+    lastScan_ = made;
+    lastScanEnd_ = now();
+    publish();
+  }
+
+  std::deque<Pending> served;
+  for (auto& pending : std::exchange(pending_, {})) {
+    (covers(made, pending.request) ? served : pending_).push_back(std::move(pending));
+  }
+  if (!pending_.empty()) startNext();
+  for (const auto& pending : served) answer(pending, result.status);
+}
+
+void Scanner::answer(const Pending& pending, std::int32_t status) const {
+  if (status != 0) return pending.done(outcomeOf(status), {});
+  const auto& request = pending.request;
+  pending.done(std::nullopt, networksMatching(cache_.networks(), {.channel = request.channel,
+                                                                  .maxMissCount = request.maxMissCount,
+                                                                  .isSinceLastWake = true}));
+}
+
+bool Scanner::wasJustMade(const ScanRequest& request) const {
+  return lastScan_ && covers(*lastScan_, request) && now() - lastScanEnd_ <= scanReuseTime;
+}
+
+void Scanner::radioWentOff() {
+  lastScan_.reset();
+  cache_.clear();
+  publish();
+}
+
+void Scanner::machineWoke() {
+  lastScan_.reset();
+  cache_.markWake();
+  publish();
+}
+
+/// A pass that asks for names finds no other network, so the first pass asks for none.
+Scanner::Result Scanner::perform(const ScanRequest& request) {
+  handle_.follow();
+  if (!handle_.isBound()) return {errors::deviceNotConfigured};
+  Dictionary parameters{{"SCAN_MERGE", false}};
+  if (request.channel) parameters.set("SCAN_CHANNELS", Array{Value{channelRecord(*request.channel)}});
+  Result result;
+  makePass(parameters, result);
+
+  Array names;
+  for (const auto& ssid : request.ssids) {
+    names.emplace_back(asText(ssid));
+    if (names.size() < namesInOnePass && &ssid != &request.ssids.back()) continue;
+    parameters.set("SCAN_SSID_LIST", std::exchange(names, {}));
+    if (result.status == 0) makePass(parameters, result);
+  }
+  return result;
+}
+
+void Scanner::makePass(Value parameters, Result& result) {
+  // The radio is busy while another program scans.
+  constexpr int mostTries = 20;
+  constexpr auto pause = 200ms;
+  MorvaneValueRef found = nullptr;
+  for (int tries = 1;; ++tries, sleepFor(pause)) {
+    result.status = Morvane80211Scan(handle_.get(), &found, borrowedRef(parameters));
+    if (result.status != errors::busy || tries == mostTries) break;
+  }
+
+  std::set<std::optional<MACAddress>> heardBefore;
+  for (const auto& entry : result.heard) heardBefore.insert(entry.network.bssid);
+  const auto records = adoptRef(found);
+  for (const auto& record : elementsOf(records)) {
+    ScanCache::Entry entry{
+        {networkOf(record)}, record.as<Dictionary>().value_or(Dictionary{}), !parameters["SCAN_SSID_LIST"].isNull()};
+    if (isValidSSID(entry.network.ssidData) && !heardBefore.contains(entry.network.bssid)) {
+      result.heard.push_back(std::move(entry));
+    }
+  }
+}
+
+}  // namespace standins::radiantd

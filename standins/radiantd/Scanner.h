@@ -1,0 +1,54 @@
+#pragma once
+
+#include <deque>
+
+#include "standins/radiantd/PublishedState.h"
+#include "standins/radiantd/RadioHandle.h"
+#include "standins/radiantd/ScanCache.h"
+#include "standins/radiantd/Worker.h"
+
+namespace standins::radiantd {
+
+/// Makes one scan at a time, and publishes the cache that they fill.
+class Scanner {
+ public:
+  using Done = UniqueFunction<void(Outcome, std::vector<RdNetwork>)>;
+
+  Scanner(const SerialQueue& queue, PublishedState& published) : published_{published}, worker_{"scan", queue} {}
+
+  void scan(ScanRequest request, Done done);
+  const ScanCache& cache() const { return cache_; }
+
+  void radioWentOff();
+  void machineWoke();
+
+ private:
+  struct Pending {
+    ScanRequest request;
+    Done done;
+  };
+  struct Result {
+    std::int32_t status = 0;
+    std::vector<ScanCache::Entry> heard;
+  };
+
+  void startNext();
+  void finish(const ScanRequest& made, Result result);
+  void answer(const Pending& pending, std::int32_t status) const;
+  bool wasJustMade(const ScanRequest& request) const;
+  void publish() { published_.publish({.scanCache = cache_.networks()}); }
+
+  // These run on the worker.
+  Result perform(const ScanRequest& request);
+  void makePass(Value parameters, Result& result);
+
+  PublishedState& published_;
+  ScanCache cache_;
+  std::deque<Pending> pending_;  ///< The first one is being made.
+  std::optional<ScanRequest> lastScan_;
+  TimePoint lastScanEnd_;
+  Worker worker_;
+  RadioHandle handle_;  ///< It belongs to the worker.
+};
+
+}  // namespace standins::radiantd

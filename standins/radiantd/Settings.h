@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/files/Files.h"
+#include "standins/radiantd/Base.h"
+
+namespace standins::radiantd {
+
+/// What an administrator has written into radiantd.json of the configuration directory. A change counts at once.
+///
+///     {"RememberJoinedNetworks": true, "RequireAdministratorForAssociation": false, "ServiceActive": true,
+///      "AutoJoin": true,
+///      "Accounts": [{"SSID": "Office", "User": "desk-12", "Password": "secret"},
+///                   {"Domain": "cafe.example", "Realms": [], "Consortia": ["5a03ba"], "Identity": "card"},
+///                   {"SSID": "Campus", "ProfileID": "campus"}]}
+///
+/// Each account makes an 802.1X network, or the networks of a Passpoint domain, known. One without credentials is
+/// joined with those of the user. A file that holds credentials should be readable by root only.
+struct Settings {
+  struct Account {
+    RdNetworkProfile profile;
+    std::optional<Credentials> credentials;
+  };
+
+  static Path path();
+  /// Returns none, with the reason in the log, if the file has a mistake.
+  static std::optional<Settings> read();
+
+  // Both return none unless the machine itself has an account.
+  std::optional<Credentials> credentialsForNetwork(const SSID& ssid) const;
+  std::optional<Credentials> credentialsForDomain(const std::string& domainName) const;
+
+  RdConfiguration configuration;
+  bool isServiceActive = true;
+  bool joinsAutomatically = true;
+  std::vector<Account> accounts;
+};
+
+}  // namespace standins::radiantd
