@@ -4,7 +4,9 @@
 #include "WlanCtl/Morvane80211Set.h"
 #include "WlanCtl/Morvane80211Status.h"
 #include "platform/queue/Condition.h"
+#include "platform/radioport/JoinedNetwork.h"
 #include "platform/radioport/RadioPort.h"
+#include "platform/system/Directories.h"
 #include "platform/value/ValueRef.h"
 
 namespace standins::radiantd {
@@ -28,13 +30,45 @@ std::int32_t run8021X(const Credentials& account) {
                                             account.identity.value_or(crypto::SecretBytes{})});
 }
 
+/// This file holds a network's name while the radio is joining it, so that the next daemon can tell.
+Path attemptMarkPath() { return runtimeDirectory() / "radiantd.joining"; }
+
+/// Sets the mark, or removes it if there is no name. Returns the name that it had.
+std::optional<SSID> exchangeAttemptMark(const SSID* ssid) {
+  auto& files = Files::current();
+  try {
+    auto former = files.read(attemptMarkPath());
+    if (ssid != nullptr) {
+      files.replace(attemptMarkPath(), *ssid, Files::privateFile);
+    } else if (former) {
+      files.remove(attemptMarkPath());
+    }
+    return former;
+  } catch (const FileError& error) {
+    logger.logError("Cannot note the join that is under way: {}", error.what());
+    return std::nullopt;
+  }
+}
+
 }  // namespace
+
+void Associator::endLeftoverAttempt(Done done) {
+  worker_.run(
+      [this] {
+        const auto ssid = exchangeAttemptMark(nullptr);
+        const auto joined = RadioPort::current().joinedNetwork();
+        const bool isLeftover = joined ? !joined->isAuthenticated || joined->ssid == ssid : ssid.has_value();
+        return isLeftover ? disassociate() : 0;
+      },
+      std::move(done));
+}
 
 void Associator::associate(std::shared_ptr<Attempt> attempt, Done done) {
   worker_.run(
       [this, attempt = std::move(attempt)]() -> std::int32_t {
         handle_.follow();
         if (attempt->isWithdrawn_) return errors::cancelled;
+        exchangeAttemptMark(attempt->record["SSID"].get<SSID>());
         attempt->isRunning_ = true;
         const auto status = perform(*attempt);
         attempt->isRunning_ = false;
@@ -44,6 +78,7 @@ void Associator::associate(std::shared_ptr<Attempt> attempt, Done done) {
         if (status == 0) linkOwner_ = attempt;
         // After a time-out the radio may still be trying, and after a failure of 802.1X or WPS its link is still up.
         if (status != 0 && status != kM11ParamErr) disassociate();
+        exchangeAttemptMark(nullptr);
         return status;
       },
       std::move(done));

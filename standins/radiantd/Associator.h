@@ -29,6 +29,8 @@ class Associator {
 
   explicit Associator(const SerialQueue& queue) : worker_{"join", queue} {}
 
+  /// The radio goes on with a join whose daemon was killed, although its client has been told that it failed.
+  void endLeftoverAttempt(Done done);
   /// A failure leaves no link, unless the radio has refused the attempt before it left the old network.
   void associate(std::shared_ptr<Attempt> attempt, Done done);
   void authenticate(std::shared_ptr<Attempt> attempt, Credentials account, Done done);

@@ -81,7 +81,8 @@ void AutoJoin::linkChanged(const Link& before) {
     if (link.isHeld || (link.network && !parts_.joiner.isBusy())) enter(State::due);
   } else if (link.isJoined() && !before.isJoined() && !parts_.joiner.isBusy()) {
     rest();
-  } else if (!before.isPowerOn || (before.isJoined() && !link.network && (link.wasLostInvoluntarily || link.isHeld))) {
+  } else if (!before.isPowerOn || link.powerChangeCount != before.powerChangeCount ||
+             (before.isJoined() && !link.network && (link.wasLostInvoluntarily || link.isHeld))) {
     start();
   }
   beginRoundIfDue();

@@ -27,12 +27,10 @@ Daemon::Daemon(const SerialQueue& queue)
   // If the file has a mistake from the start, nobody knows whether it was meant to restrict associations.
   settings_.configuration.requireAdministratorForAssociation = true;
   readSettings();
-  monitor_.refresh([this] { openForClients(); });
+  joiner_.endLeftoverAttempt([this](std::int32_t) { monitor_.refresh([this] { openForClients(); }); });
 }
 
 void Daemon::openForClients() {
-  // A daemon that was killed during 802.1X or WPS has left a link that nobody will complete.
-  if (monitor_.link().network && !monitor_.link().isJoined()) joiner_.leave();
   clientListener_.resume();
   agentListener_.resume();
   postNotice(daemonStartedNotice);

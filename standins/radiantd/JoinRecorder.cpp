@@ -10,7 +10,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const bool isNew = known == nullptr;
   const bool isAsKnown = !isNew && network.matchesKnownNetworkSecurity(known->security);
   if (network.isIBSS || std::holds_alternative<authentication::Passpoint>(request.authentication)) return false;
-  if (!request.remember && !isAsKnown) return false;
+  if (known_.isManaged(ssid) || (!request.remember && !isAsKnown)) return false;
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   (join.origin == Join::Origin::autoJoin ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();

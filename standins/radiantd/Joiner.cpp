@@ -24,13 +24,13 @@ auto Joiner::whileCurrent(Step step) {
 
 void Joiner::begin(Join join, Completion done) {
   if (!join.phone && !isValidSSID(join.request.network.ssidData)) return done(outcomeOf(kM11ParamErr));
-  if (!parts_.monitor.link().isPowerOn) return done(outcomeOf(errors::poweredOff));
   handlers_.willBegin(join);
   if (current_) fail(errors::cancelled);
 
   current_ = std::make_shared<Run>(Run{std::move(join), std::move(done)});
   timeLimit_ = {longestJoin, queue_, [this] { fail(kM11TimeoutErr); }};
   parts_.published.publish({.event = Event{EventType::joinDidStart}});
+  if (!parts_.monitor.link().isPowerOn) return fail(errors::poweredOff);
   current_->phone ? enableHotspot() : findAccessPoint();
 }
 

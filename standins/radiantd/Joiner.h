@@ -30,6 +30,8 @@ class Joiner {
 
   Joiner(const SerialQueue& queue, Parts parts, Handlers handlers);
 
+  void endLeftoverAttempt(Associator::Done done) { associator_.endLeftoverAttempt(std::move(done)); }
+
   /// The join that is under way ends with `errors::cancelled`, also in the next two calls.
   void begin(Join join, Completion done);
   void leave();

@@ -47,7 +47,7 @@ void KnownNetworks::setManaged(const std::vector<Settings::Account>& accounts) {
 void KnownNetworks::merge() {
   all_ = managed_;
   for (const auto& profile : stored_.profiles) {
-    if (RdFindNetworkProfile(managed_, profile.ssidData) == nullptr) all_.push_back(profile);
+    if (!isManaged(profile.ssidData)) all_.push_back(profile);
   }
   changed_();
 }

@@ -20,6 +20,7 @@ class KnownNetworks {
   /// Includes the networks of the settings, which cannot be forgotten.
   const std::vector<RdNetworkProfile>& all() const { return all_; }
   const RdNetworkProfile* find(const SSID& ssid) const { return RdFindNetworkProfile(all_, ssid); }
+  bool isManaged(const SSID& ssid) const { return RdFindNetworkProfile(managed_, ssid) != nullptr; }
   void setManaged(const std::vector<Settings::Account>& accounts);
 
   /// Returns false if the profile is invalid or there is no room for it.

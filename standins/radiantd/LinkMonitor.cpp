@@ -41,6 +41,7 @@ void LinkMonitor::adopt(std::optional<Link> link) {
 void LinkMonitor::handleEvent(drvbus::Event event) {
   using enum drvbus::Event;
   if (event == unicastMICFailure || event == multicastMICFailure) return queue_.async(handlers_.micFailed);
+  if (event == powerChanged) ++powerChangeCount_;
   if (event == fennelRealtimeModeStart) isRealTimeMode_ = true;
   if (event == fennelRealtimeModeEnd) isRealTimeMode_ = false;
   readSoon();
@@ -63,6 +64,7 @@ void LinkMonitor::followInterfaces() {
                       unicastMICFailure, multicastMICFailure},
                      handler);
     capabilities_.clear();
+    ++powerChangeCount_;
   }
   const bool isFennelNew = fennel_.follow();
   if (isFennelNew || !fennel_.isBound()) isRealTimeMode_ = false;
@@ -87,6 +89,7 @@ std::optional<Link> LinkMonitor::read() {
   Morvane80211GetVirtualIfListCopy(station_.get(), &virtualInterfaces);
   Link link{.interfaceName = station_.name(),
             .isPowerOn = isPowerOn != 0,
+            .powerChangeCount = powerChangeCount_,
             .capabilities = capabilities_,
             .isRealTimeMode = isRealTimeMode_,
             .virtualInterfaces = adoptRef(virtualInterfaces)};

@@ -11,6 +11,8 @@ namespace standins::radiantd {
 struct Link {
   std::string interfaceName;
   bool isPowerOn = false;
+  /// Grows whenever the radio is switched or comes back, which two readings in a row may not show otherwise.
+  std::uint64_t powerChangeCount = 0;
   std::vector<Capability> capabilities;
   bool isHeld = false;  ///< Another program needs the radio away from access points, and rejoins by itself afterwards.
   bool isRealTimeMode = false;
@@ -62,6 +64,7 @@ class LinkMonitor {
   RadioHandle fennel_{radioport::Role::fennel};
   net::Stack::Watch interfaceWatch_;
   std::vector<Capability> capabilities_;
+  std::uint64_t powerChangeCount_ = 0;
   bool isRealTimeMode_ = false;
   bool isReadScheduled_ = false;
 };

@@ -1,0 +1,490 @@
+#include <gmock/gmock.h>
+
+#include "WlanCtl/Morvane80211Status.h"
+#include "frameworks/wavekit/RdWiFiClient.h"
+#include "frameworks/wavekit/UserAgent.h"
+#include "platform/desktop/Authorization.h"
+#include "platform/desktop/SimulatedDesktop.h"
+#include "platform/msgport/Entitlements.h"
+#include "platform/queue/SignalSource.h"
+#include "platform/queue/Simulation.h"
+#include "platform/radioport/RadioPort.h"
+#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Directories.h"
+#include "platform/system/Users.h"
+#include "standins/radiantd/Launch.h"
+#include "standins/radiantd/Settings.h"
+#include "standins/radio/VirtualRadio.h"
+
+namespace standins::radiantd {
+namespace {
+
+using radio::Network;
+using testing::Contains, testing::ElementsAre, testing::IsEmpty, testing::IsSupersetOf, testing::Not;
+using Kind = radioport::Security;
+
+constexpr std::uint32_t administrator = 1000, guest = 1001;
+constexpr auto agentProgram = "/usr/bin/agent";
+
+SSID nameOf(std::string_view text) { return copyOf(asBytes(text)); }
+Password secret(std::string_view text) { return Password{asBytes(text)}; }
+authentication::Personal withPassword(std::string_view text = "thirteen long") { return {secret(text)}; }
+Credentials ada(std::string_view password = "secret") { return {"ada", secret(password)}; }
+
+Network accessPoint(const std::string& ssid, Kind security = Kind::wpa2Personal) {
+  Network network{.ssid = ssid, .bssid = {2, static_cast<std::uint8_t>(ssid[0])}, .channel = 36};
+  network.password = security == Kind::open || security == Kind::owe ? "" : "thirteen long";
+  network.security = security;
+  network.accounts = {{.userName = "ada", .password = "secret"}};
+  return network;
+}
+
+/// Notes the daemon's requests, and keeps the reply to the last one that a test answers.
+struct NotingAgent final : UserAgent {
+  void note(const std::string& request, const SSID& subject = {}) {
+    notes.push_back(request + std::string{asText(subject)});
+  }
+  void hold(const std::string& request, Reply<> reply) {
+    note(request);
+    held = std::move(reply);
+  }
+
+  void setWiFiPasswordForUserCredstore(Password password, SSID, Reply<>) override {
+    note("store ", copyOf(password.bytes()));
+  }
+  void startUserMode8021XWithSSID(UserMode8021XRequest, Reply<> reply) override { hold("802.1X", std::move(reply)); }
+  void startUserMode8021XWithPasspointDomainName(std::string domain, std::string, Reply<> reply) override {
+    hold("802.1X " + domain, std::move(reply));
+  }
+  void startUserMode8021XWithProfile(ByteString, std::string, Reply<> reply) override {
+    hold("802.1X profile", std::move(reply));
+  }
+  void showAvailableWiFiNetworks() override { note("list"); }
+  void showMICError(SSID network) override { note("MIC ", network); }
+  void showDHCPMessage(std::string message, SSID) override { note(message); }
+  void joinWiFiNetworkWithUserAgent(RdNetwork network, double, Reply<> reply) override {
+    hold("join " + *network.ssid(), std::move(reply));
+  }
+  void startBrowsingForTetherDevices(Reply<>) override { note("browse"); }
+  void stopBrowsingForTetherDevices(Reply<>) override { note("stop"); }
+  void enableTetherDevice(RdTetherDevice, Reply<std::optional<HotspotInfo>> reply) override {
+    reply({std::nullopt, HotspotInfo{"Phone", secret("thirteen long")}});
+  }
+  void showAutoHotspotNotification(RdTetherDevice, bool isRetry, std::string) override {
+    note(isRetry ? "retry" : "offer");
+  }
+  void showLowBatteryNotification(RdTetherDevice, std::string) override { note("battery"); }
+  void dumpWiFiLogs(Reply<>) override { note("dump"); }
+  void addCloudProfile(RdNetworkProfile profile) override { note("add ", profile.ssidData); }
+  void updateCloudProfile(RdNetworkProfile profile) override { note("update ", profile.ssidData); }
+
+  std::vector<std::string> notes;
+  Reply<> held;
+};
+
+/// The outcomes of one request: 0 for success, or the error's code.
+struct Codes {
+  Completion handler() const {
+    return [all = all](const Outcome& outcome) { all->push_back(outcome ? outcome->code : 0); };
+  }
+  std::shared_ptr<std::vector<std::int64_t>> all = std::make_shared<std::vector<std::int64_t>>();
+};
+
+struct Program {
+  Program(Machine& machine, std::uint32_t userID, std::string path = agentProgram)
+      : process{machine, {std::move(path), userID, userID}} {}
+
+  std::vector<EventType> events;
+  Process process;
+  const std::shared_ptr<NotingAgent> agent = std::make_shared<NotingAgent>();
+  RdWiFiClient wifi = process.run([this] {
+    return RdWiFiClient{SerialQueue{"client"}, [this](const Event& event) { events.push_back(event.type); }, agent};
+  });
+
+  /// Makes a request as this program.
+  auto ask(auto request, auto... argument) {
+    return process.run([&] { return (wifi.*request)(std::move(argument)...); });
+  }
+};
+
+struct Radiantd : testing::Test {
+  Radiantd() {
+    administer([] {
+      addSimulatedUserToGroup(administrator, authorization::administratorGroup);
+      const Dictionary entry{{"Program", agentProgram}, {"Entitlements", Dictionary{{userAgentEntitlement, true}}}};
+      writeConfigurationFile(msgport::entitlementTablePath(), {{"Clients", Array{Value{entry}}}});
+    });
+    startDaemon();
+  }
+
+  void administer(const std::function<void()>& work) { Process{machine, {"/usr/bin/administrator"}}.run(work); }
+  void configure(const Dictionary& settings) {
+    administer([&] { writeConfigurationFile(Settings::path(), settings); });
+    simulation.runFor(1s);
+  }
+  void startDaemon() {
+    daemon.emplace(machine, Process::Identity{"/usr/libexec/radiantd"});
+    daemon->run([] { SerialQueue{"main"}.async(launch); });
+    simulation.settle();
+  }
+
+  std::int64_t await(const Codes& codes) {
+    EXPECT_TRUE(simulation.runUntil([&] { return !codes.all->empty(); }, 10min));
+    simulation.settle();
+    return codes.all->at(0);
+  }
+  /// Makes a request that ends in a completion, and returns its code.
+  std::int64_t perform(Program& program, auto request, auto... argument) {
+    const Codes codes;
+    program.ask(request, std::move(argument)..., codes.handler());
+    return await(codes);
+  }
+  static AssociationRequest requestFor(const std::string& ssid, Authentication authentication = withPassword()) {
+    return {.network = {.ssidData = nameOf(ssid)}, .authentication = std::move(authentication), .remember = true};
+  }
+  std::int64_t join(const std::string& ssid, Authentication authentication = withPassword(), Program* by = nullptr) {
+    return perform(by != nullptr ? *by : user, &RdWiFiClient::associate, requestFor(ssid, std::move(authentication)));
+  }
+  std::vector<RdNetwork> scan(ScanRequest request = {}) {
+    std::optional<std::vector<RdNetwork>> found;
+    user.ask(&RdWiFiClient::scan, std::move(request), [&](const Outcome&, auto networks) { found = networks; });
+    simulation.runUntil([&] { return found.has_value(); });
+    return found.value();
+  }
+
+  /// Returns the name of the radio's network after some time, which the client's copy must show too.
+  std::string joinedAfter(TimeInterval time) {
+    simulation.runFor(time);
+    auto name = radio.network() ? radio.network()->ssid : "";
+    EXPECT_EQ(interface().network.value_or(RdNetwork{}).ssidData, nameOf(name));
+    return name;
+  }
+  std::vector<std::string> notesAfter(TimeInterval time) {
+    simulation.runFor(time);
+    return std::exchange(user.agent->notes, {});
+  }
+  const RdInterface& interface() const { return user.wifi.interface(); }
+
+  Simulation simulation;
+  Machine machine{simulation, "desk"};
+  const Network attic = accessPoint("Attic");
+  radio::VirtualRadio& radio = Process{machine, {"/usr/bin/administrator"}}.run([&]() -> auto& {
+    return radio::VirtualRadio::start({.networks = {attic}});
+  });
+  std::optional<Process> daemon;
+  Program user{machine, administrator};
+};
+
+TEST_F(Radiantd, JoinsAndRemembersEveryKindOfNetwork) {
+  const authentication::Enterprise account{ada()}, wrongAccount{ada("guess")};
+  const auto wrong = withPassword("thirteen lung");
+  const struct {
+    Kind kind;
+    Security heard, remembered;
+    Authentication right;
+    std::optional<Authentication> wrong;
+  } rows[] = {
+      {Kind::open, Security::none, Security::none, {}, account},
+      {Kind::owe, Security::owe, Security::owe, {}, account},
+      {Kind::wep, Security::wep, Security::wep, withPassword(), wrong},
+      {Kind::wpaMixedPersonal, Security::wpa2Personal, Security::wpaPersonalMixed, withPassword(), wrong},
+      {Kind::wpa3Transition, Security::wpa3Transition, Security::wpa3Transition, withPassword(), wrong},
+      {Kind::wpa3Personal, Security::wpa3Personal, Security::wpa3Personal, withPassword(), wrong},
+      {Kind::dynamicWEP, Security::wep, Security::dynamicWEP, account, wrongAccount},
+      {Kind::wpa2Enterprise, Security::wpa2Enterprise, Security::wpa2Enterprise, account, Authentication{}},
+      {Kind::wpa3Enterprise, Security::wpa3Enterprise, Security::wpa3Enterprise, account, wrongAccount},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(rawValue(row.kind));
+    user.ask(&RdWiFiClient::disassociate);
+    simulation.runFor(2s);
+    radio.putNetwork(accessPoint("Attic", row.kind));
+    EXPECT_EQ(scan().at(0).securityType(), row.heard);
+    EXPECT_NE(join("Attic", *row.wrong), 0);
+    EXPECT_EQ(joinedAfter(0s), "");
+    EXPECT_EQ(join("Attic", row.right), 0);
+    EXPECT_TRUE(interface().ipv4.isRoutable && !interface().isAuthenticating8021X);
+    EXPECT_EQ(user.wifi.allNetworkProfiles().at(0).security, row.remembered);
+  }
+  EXPECT_EQ(join("Nowhere"), errors::networkUnreachable);
+  EXPECT_EQ(joinedAfter(0s), "Attic");
+}
+
+TEST_F(Radiantd, ScansForHiddenAndColocatedNetworksAndCountsMisses) {
+  auto hidden = accessPoint("Hidden"), high = accessPoint("High", Kind::wpa3Personal);
+  hidden.isClosed = high.is6GHz = true;
+  high.channel = 5;
+  high.bssid[2] = 6;
+  hidden.device = high.device = "router";
+  radio.putNetwork(hidden);
+  radio.putNetwork(high);
+  EXPECT_EQ(scan().size(), 2U);
+  EXPECT_EQ(scan({.ssids = {nameOf("Hidden")}}).size(), 3U);
+  EXPECT_THAT(scan({.channel = RdChannel{5, Band::ghz6}}).at(0).colocatedBSSIDs, ElementsAre(hidden.bssid));
+  ASSERT_EQ(join("High"), 0);
+  EXPECT_TRUE(user.wifi.allNetworkProfiles().at(0).isStandalone6G);
+
+  radio.removeNetwork(attic.bssid);
+  for (const auto cached : {3U, 2U}) {
+    simulation.runFor(2s);
+    EXPECT_EQ(scan().size(), 2U);
+    EXPECT_EQ(user.wifi.cachedNetworks({}).size(), cached);
+  }
+}
+
+TEST_F(Radiantd, SendsEventsAtOnceAlsoDuringAScanAndIsSilentWhenIdle) {
+  using enum EventType;
+  EXPECT_EQ(simulation.pendingAlarms(), 0U);
+  ASSERT_EQ(join("Attic"), 0);
+  EXPECT_THAT(user.events, IsSupersetOf({interfaceAdded, power, scanCacheUpdated, joinDidStart, link, ssid, bssid,
+                                         ipStatus, preferences, joinDidComplete}));
+  EXPECT_THAT(notesAfter(10s), ElementsAre("add Attic"));
+  EXPECT_EQ(simulation.pendingAlarms(), 0U);
+
+  user.ask(&RdWiFiClient::scan, ScanRequest{}, RdWiFiClient::ScanCompletion{});
+  simulation.runFor(100ms);
+  user.events.clear();
+  auto changed = attic;
+  changed.signalStrength = -81;
+  changed.dhcpMessage = "Welcome";
+  radio.putNetwork(changed);
+  simulation.settle();
+  radio.injectEvent(radioport::Role::fennel, drvbus::Event::fennelRealtimeModeStart);
+  radio.injectEvent(radioport::Role::infrastructure, drvbus::Event::unicastMICFailure);
+  simulation.settle();
+  EXPECT_THAT(user.events, ElementsAre(linkQuality, realTimeModeDidStart));
+  EXPECT_EQ(interface().network->rssi, -81);
+  SignalSource::send(Signal::user1, *daemon);
+  EXPECT_THAT(notesAfter(2s), ElementsAre("MIC Attic", "dump", "Welcome"));
+
+  EXPECT_EQ(perform(user, &RdWiFiClient::startIBSSMode, nameOf("Desk"), 11), 0);
+  EXPECT_EQ(interface().mode, InterfaceMode::ibss);
+  EXPECT_EQ(joinedAfter(1min), "Desk");
+}
+
+TEST_F(Radiantd, AnswersAnInterruptedAssociationOnceAndLeavesNoLink) {
+  auto slow = attic;
+  slow.associationTime = 1s;
+  radio.putNetwork(slow);
+  const std::function<void(AssociationID)> interruptions[] = {
+      [&](AssociationID association) { user.ask(&RdWiFiClient::cancelAssociation, association); },
+      [&](AssociationID) { user.ask(&RdWiFiClient::disassociate); },
+      [&](AssociationID) { EXPECT_EQ(join("Nowhere"), errors::networkUnreachable); },
+      [&](AssociationID) { radio.setPower(false), simulation.settle(), radio.setPower(true); },
+      [&](AssociationID) { radio.unplug(), radio.plugIn(); },
+      [&](AssociationID) { daemon.reset(), simulation.runFor(5s), startDaemon(); },
+  };
+  for (const auto& interrupt : interruptions) {
+    SCOPED_TRACE(&interrupt - interruptions);
+    scan();
+    const Codes codes;
+    const auto association = user.ask(&RdWiFiClient::associate, requestFor("Attic"), codes.handler());
+    simulation.runFor(500ms);
+    interrupt(association);
+    EXPECT_EQ(joinedAfter(1min), "");
+    EXPECT_THAT(*codes.all, ElementsAre(Not(0)));
+  }
+
+  Program{machine, guest}.ask(&RdWiFiClient::associate, requestFor("Attic"), Completion{});
+  EXPECT_EQ(joinedAfter(1min), "");
+
+  // A cancellation holds at every moment of the join, and after its success.
+  for (TimeInterval delay; delay < 2s; delay += 90ms) {
+    const auto association = user.ask(&RdWiFiClient::associate, requestFor("Attic"), Completion{});
+    simulation.runFor(delay);
+    user.ask(&RdWiFiClient::cancelAssociation, association);
+    EXPECT_EQ(joinedAfter(1min), "");
+  }
+  EXPECT_THAT(user.wifi.allNetworkProfiles(), IsEmpty());
+  EXPECT_THAT(user.agent->notes, Not(Contains("add Attic")));
+}
+
+TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
+  ASSERT_EQ(join("Attic"), 0);
+  Process other{machine, {"/usr/bin/other"}};
+  auto& port = other.run([]() -> auto& { return radioport::RadioPort::current(); });
+  auto& desktop = SimulatedDesktop::of(machine);
+  const std::function<void()> triggers[] = {
+      [&] { user.ask(&RdWiFiClient::performAutoJoin, 58); },
+      [&] { radio.setPower(false), radio.setPower(true); },
+      [&] { radio.unplug(), simulation.runFor(1s), radio.plugIn(); },
+      [&] { desktop.sleep(), simulation.runFor(1s), desktop.wake(); },
+      [&] { startDaemon(); },
+  };
+  for (const auto& trigger : triggers) {
+    SCOPED_TRACE(&trigger - triggers);
+    radio.leave();
+    EXPECT_EQ(joinedAfter(10min), "");
+    trigger();
+    EXPECT_EQ(joinedAfter(2s), "Attic");
+  }
+
+  port.holdStationOff(true);
+  port.leave();
+  user.ask(&RdWiFiClient::performAutoJoin, 58);
+  EXPECT_EQ(joinedAfter(10min), "");
+  port.holdStationOff(false);
+  EXPECT_EQ(joinedAfter(0s), "Attic");
+
+  radio.removeNetwork(attic.bssid);
+  simulation.settle();
+  EXPECT_TRUE(interface().linkDownStatus.isInvoluntary);
+  for (const auto weaker : {Kind::open, Kind::wep, Kind::wpaPersonal}) {
+    radio.putNetwork(accessPoint("Attic", weaker));
+    EXPECT_EQ(joinedAfter(10min), "");
+    EXPECT_EQ(join("Attic", authentication::System{}), rawValue(CredentialStatus::itemNotFound));
+  }
+  user.events.clear();
+  simulation.runFor(1h);
+  EXPECT_LE(std::ranges::count(user.events, EventType::autoJoinDidStart), 13);
+  radio.putNetwork(attic);
+  EXPECT_EQ(joinedAfter(6min), "Attic");
+}
+
+TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
+  ASSERT_EQ(join("Attic"), 0);
+  const auto profiles = user.wifi.allNetworkProfiles();
+  daemon.reset();
+  EXPECT_EQ(join("Attic"), errors::notConnected);
+  EXPECT_EQ(interface(), RdInterface{});
+  EXPECT_EQ(std::ranges::count(user.events, EventType::connectionLost), 1);
+  startDaemon();
+  EXPECT_EQ(joinedAfter(0s), "Attic");
+  EXPECT_EQ(user.wifi.allNetworkProfiles(), profiles);
+
+  EXPECT_EQ(perform(user, &RdWiFiClient::forgetWiFiProfile, nameOf("Attic"), ProfileEvent::user), 0);
+  EXPECT_EQ(perform(user, &RdWiFiClient::rememberWiFiProfile, profiles.at(0), ProfileEvent::addedInCloud), 0);
+  EXPECT_EQ(join("Attic", authentication::System{}), rawValue(CredentialStatus::itemNotFound));
+  EXPECT_THAT(notesAfter(2s), IsEmpty());
+
+  administer([] { Files::current().replace(stateDirectory() / "radiantd.known-networks", asBytes("damaged")); });
+  startDaemon();
+  EXPECT_THAT(user.wifi.allNetworkProfiles(), IsEmpty());
+  EXPECT_EQ(join("Attic"), 0);
+}
+
+TEST_F(Radiantd, ChecksRightsItself) {
+  using authorization::denied;
+  Program visitor{machine, guest};
+  simulation.settle();
+  Program impostor{machine, guest, "/usr/bin/impostor"};
+  ASSERT_EQ(join("Attic", withPassword(), &visitor), 0);
+  const auto profile = user.wifi.allNetworkProfiles().at(0);
+  EXPECT_EQ(perform(visitor, &RdWiFiClient::rememberWiFiProfile, profile, ProfileEvent::user), denied);
+  EXPECT_EQ(perform(visitor, &RdWiFiClient::forgetWiFiProfile, profile.ssidData, ProfileEvent::user), denied);
+  EXPECT_EQ(perform(visitor, &RdWiFiClient::setWiFiPasswordInSystemCredstore, profile.ssidData, secret("x")), denied);
+  EXPECT_EQ(perform(user, &RdWiFiClient::rememberWiFiProfile, RdNetworkProfile{}, ProfileEvent::user),
+            errors::invalidArgument);
+
+  configure({{"RequireAdministratorForAssociation", true}});
+  configure({{"RequireAdministratorForAssociation", "a mistake"}});
+  EXPECT_TRUE(interface().requiresAdministrator());
+  EXPECT_EQ(join("Attic", withPassword(), &visitor), denied);
+  EXPECT_EQ(perform(visitor, &RdWiFiClient::startIBSSMode, nameOf("Desk"), 11), denied);
+  EXPECT_EQ(perform(visitor, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{}), denied);
+  visitor.ask(&RdWiFiClient::disassociate);
+  EXPECT_EQ(joinedAfter(2s), "Attic");
+
+  // The daemon's own request for a join permits that network, once.
+  auto changed = attic;
+  changed.password = "a new password";
+  radio.putNetwork(changed);
+  radio.putNetwork(accessPoint("Cellar"));
+  simulation.runFor(10min);
+  EXPECT_THAT(visitor.agent->notes, ElementsAre("add Attic", "join Attic"));
+  EXPECT_THAT(impostor.agent->notes, IsEmpty());
+  EXPECT_EQ(join("Cellar", withPassword(), &visitor), denied);
+  EXPECT_EQ(join("Attic", withPassword("a new password"), &visitor), 0);
+  visitor.agent->held(std::nullopt);
+  simulation.settle();
+  EXPECT_EQ(join("Attic", withPassword("a new password"), &visitor), denied);
+  EXPECT_EQ(join("Attic", authentication::System{}), 0);
+}
+
+TEST_F(Radiantd, Uses8021XAccountsOfTheMachineOrElseOfTheUser) {
+  auto office = accessPoint("Office", Kind::wpa2Enterprise);
+  office.passpoint = {{.domainNames = {"cafe.example"}}};
+  radio.putNetwork(office);
+  Program visitor{machine, guest, "/usr/bin/other"};
+  const std::pair<Dictionary, std::string> rows[] = {
+      {{{"SSID", "Office"}, {"User", "ada"}, {"Password", "secret"}}, ""},
+      {{{"Domain", "cafe.example"}, {"User", "ada"}, {"Password", "secret"}}, ""},
+      {{{"SSID", "Office"}}, "802.1X"},
+      {{{"Domain", "cafe.example"}}, "802.1X cafe.example"},
+      {{{"SSID", "Office"}, {"ProfileID", "office"}}, "802.1X profile"},
+  };
+  for (const auto& [account, request] : rows) {
+    SCOPED_TRACE(account.description());
+    user.ask(&RdWiFiClient::disassociate);
+    configure({{"Accounts", Array{Value{account}}}});
+    user.ask(&RdWiFiClient::performAutoJoin, 1);
+    simulation.runFor(3s);
+    if (!request.empty()) {
+      EXPECT_THAT(notesAfter(0s), Contains(request));
+      EXPECT_EQ(perform(visitor, &RdWiFiClient::startEAPOL, ada()), errors::notConnected);
+      EXPECT_EQ(perform(user, &RdWiFiClient::startEAPOL, ada("guess")), errors::accessDenied);
+      EXPECT_TRUE(interface().isAuthenticating8021X);
+      EXPECT_EQ(perform(user, &RdWiFiClient::startEAPOL, ada()), 0);
+    }
+    EXPECT_TRUE(interface().ipv4.hasAddresses && !interface().isAutoJoinBusy);
+  }
+
+  startDaemon();
+  radio.leave();
+  simulation.settle();
+  user.ask(&RdWiFiClient::performAutoJoin, 1);
+  EXPECT_EQ(joinedAfter(3s), "Office");
+  user.agent->held(posixError(errors::cancelled));
+  EXPECT_EQ(joinedAfter(1min), "");
+}
+
+TEST_F(Radiantd, WaitsForTheWPSPinAndHandsThePasswordToTheUser) {
+  auto router = attic;
+  router.wps = radio::WPSMode::pin;
+  radio.putNetwork(router);
+  EXPECT_TRUE(scan().at(0).requiresWPSPin);
+  EXPECT_EQ(join("Attic", authentication::WPS{"12345670"}), kM11TimeoutErr);
+  EXPECT_EQ(joinedAfter(0s), "");
+
+  const Codes codes;
+  user.ask(&RdWiFiClient::associate, requestFor("Attic", authentication::WPS{"12345670"}), codes.handler());
+  simulation.runFor(30s);
+  router.wpsPIN = "12345670";
+  radio.putNetwork(router);
+  EXPECT_EQ(await(codes), 0);
+  EXPECT_THAT(notesAfter(2s), ElementsAre("store thirteen long", "add Attic"));
+}
+
+TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
+  ASSERT_EQ(join("Attic"), 0);
+  notesAfter(2s);
+  radio.removeNetwork(attic.bssid);
+  EXPECT_THAT(notesAfter(10min), ElementsAre("browse", "list"));
+
+  RdTetherDevice phone{.deviceIdentifier = "phone", .batteryLife = 80};
+  const auto report = [&] { user.ask(&RdWiFiClient::foundTetherDevices, std::vector{phone}); };
+  const auto accept = [&](AutoHotspotMode mode) {
+    perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{true, mode, phone});
+  };
+  report(), report();
+  EXPECT_THAT(notesAfter(1s), ElementsAre("offer"));
+  radio.putNetwork(accessPoint("Phone", Kind::open));
+  accept(AutoHotspotMode::unchanged);
+  EXPECT_THAT(notesAfter(5s), ElementsAre("retry"));
+  radio.putNetwork(accessPoint("Phone"));
+  accept(AutoHotspotMode::automatic);
+  EXPECT_EQ(joinedAfter(5s), "Phone");
+  EXPECT_TRUE(interface().isLastJoinedPocketshare);
+
+  phone.batteryLife = 10;
+  report(), report();
+  EXPECT_THAT(notesAfter(1s), ElementsAre("battery"));
+
+  radio.setPower(false), radio.setPower(true);
+  EXPECT_THAT(notesAfter(2s), ElementsAre("stop", "browse"));
+  report();
+  EXPECT_EQ(joinedAfter(5s), "Phone");
+}
+
+}  // namespace
+}  // namespace standins::radiantd
