@@ -88,6 +88,7 @@ double ratioIn(const Dictionary& counters, const CounterRatio& ratio) {
 void addCountersAroundDecision(Dictionary& payload, const Dictionary& before, const Dictionary& after) {
   for (const auto& [key, count] : before) payload.set(key.description() + "BeforeDecision", count);
   for (const auto& [key, count] : after) payload.set(key.description() + "AfterDecision", count);
+  logger.logInfo("Tx Retry after:{} Tx Frames after:{}", after["TxRetries"], after["TxFrames"]);
   for (const auto& ratio : counterRatios) {
     const auto percentBefore = ratioIn(before, ratio);
     const auto percentAfter = ratioIn(after, ratio);

@@ -24,6 +24,8 @@ Path NWActivityDistributionStoreDescriptor::directory() { return resourceDirecto
 
 std::optional<NWActivityDistributionStoreDescriptor> NWActivityDistributionStoreDescriptor::withGroup(
     std::int64_t analysisGroup) {
+  logger.log("Initiating store descriptor for {}", analysisGroup);
+  logger.log("NWActivityDistributionStoreDescriptor is running in LEGACY MODE");
   if (analysisGroup != allActivitiesGroup) {
     logger.logError("Unsupported Group {}", analysisGroup);
     return std::nullopt;

@@ -16,23 +16,33 @@ struct RecoveryBudget {
   std::string_view lastAllowed;
   std::string_view timesAllowed;
   std::string_view timesRefused;
+  std::string_view logName;  ///< Without one, the log shows the counter's key and the whole book.
 
   bool spend(StampBook& book) const {
     if (!book.spend(lastAllowed, (RecommendationPreferences::sharedObject().*minutes)())) return false;
-    logger.log("{} previously: {}", timesAllowed, book.bump(timesAllowed));
+    count(book, timesAllowed, "triggered");
     return true;
   }
-  void countRefusal(StampBook& book) const { logger.log("{} previously: {}", timesRefused, book.bump(timesRefused)); }
+  void countRefusal(StampBook& book) const { count(book, timesRefused, "suppressed"); }
+
+  void count(StampBook& book, std::string_view key, std::string_view outcome) const {
+    const auto former = book.bump(key);
+    if (!logName.empty()) return logger.log("number {} {} previously: {}", logName, outcome, former);
+    const auto entries = book.entries();
+    logger.log("Added key: {} value:{} dict:{}", key, entries[key], entries);
+  }
 };
 
 constexpr RecoveryBudget quickScreenOn{.minutes = &RecommendationPreferences::minutes_between_fast_dps_wd_screen_on,
                                        .lastAllowed = "dps_lastScreenOnQuickRecoveryWD",
                                        .timesAllowed = "dps_numRecommendedScreenOnQuickRecoveryWD",
-                                       .timesRefused = "dps_numSuppressedScreenOnQuickRecoveryWD"};
+                                       .timesRefused = "dps_numSuppressedScreenOnQuickRecoveryWD",
+                                       .logName = "screen-on fast resets"};
 constexpr RecoveryBudget quickScreenOff{.minutes = &RecommendationPreferences::minutes_between_fast_dps_wd_screen_off,
                                         .lastAllowed = "dps_lastScreenOffQuickRecoveryWD",
                                         .timesAllowed = "dps_numRecommendedScreenOffQuickRecoveryWD",
-                                        .timesRefused = "dps_numSuppressedScreenOffQuickRecoveryWD"};
+                                        .timesRefused = "dps_numSuppressedScreenOffQuickRecoveryWD",
+                                        .logName = "screen-off fast resets"};
 constexpr RecoveryBudget symptomsScreenOn{
     .minutes = &RecommendationPreferences::minutes_between_symptoms_dps_wd_screen_on,
     .lastAllowed = "symptomsDps_lastScreenOnRecoveryWD",
@@ -43,6 +53,16 @@ constexpr RecoveryBudget symptomsScreenOff{
     .lastAllowed = "symptomsDps_lastScreenOffRecoveryWD",
     .timesAllowed = "symptomsDps_numRecommendedScreenOffRecoveryWD",
     .timesRefused = "symptomsDps_numSuppressedScreenOffRecoveryWD"};
+
+/// Stamps `key`, and writes the minutes since its former date, if there was one, into `field`.
+void recordTrigger(StampBook& book, std::string_view key, Message& statistics, NumberKey field) {
+  const auto previous = book.get(key);
+  const auto minutes = book.minutesSince(key);
+  if (minutes) statistics.set(field, *minutes);
+  book.stamp(key);
+  logger.log("msgkey:{}_{} dictKey:{} previous_TS:{} current_TS:{} difference:{}", statistics.key(), field.field().name,
+             key, previous, book.get(key), minutes.value_or(0));
+}
 
 bool readScreenState() {
   const bool isOn = !isScreenBlanked();
@@ -72,8 +92,7 @@ QuickResetDecision DPSQuickRecoveryRecommendationEngine::recommendReset(const St
   using enum QuickResetDecision;
   const auto& preferences = RecommendationPreferences::sharedObject();
   statistics.set("RSTTELEMRSQDS_isDpsValidationDisabled", preferences.disable_fast_dps_validation_for_test());
-  updateTimeSincePreviousTriggerForQuickDps(statistics);
-  budget.stamp(lastQuickTrigger);
+  recordTrigger(budget, lastQuickTrigger, statistics, "RSTTELEMRSQDS_quickDpsTimeSincePreviousTriggerMinutes");
   const bool isScreenOn = readScreenState();
   statistics.set("RSTTELEMRSQDS_screenStateOn", isScreenOn);
 
@@ -169,10 +188,7 @@ void DPSQuickRecoveryRecommendationEngine::updateTimeSincePreviousTriggerForQuic
 SymptomsDnsRecovery DPSQuickRecoveryRecommendationEngine::recommendSymptomsDpsRecovery(const SymptomsEvidence& evidence,
                                                                                        Message& statistics) {
   using enum SymptomsDnsRecoveryType;
-  if (const auto minutes = budget.minutesSince(lastSymptomsTrigger)) {
-    statistics.set("RSTTELEMRSSDS_symptomsDnsTimeSincePreviousTriggerMinutes", *minutes);
-  }
-  budget.stamp(lastSymptomsTrigger);
+  recordTrigger(budget, lastSymptomsTrigger, statistics, "RSTTELEMRSSDS_symptomsDnsTimeSincePreviousTriggerMinutes");
   const bool isScreenOn = readScreenState();
   statistics.set("RSTTELEMRSSDS_symptomsDnsscreenStateOn", isScreenOn);
 
@@ -214,8 +230,8 @@ bool DPSQuickRecoveryRecommendationEngine::isPeerDiagnosticsTriggerAllowed(PeerD
   const auto minutes = isDNSStall ? preferences.minutes_between_peer_diagnostics_trigger_for_dns_stall()
                                   : preferences.minutes_between_peer_diagnostics_trigger_for_other_issues();
   if (budget.spend(key, minutes)) return true;
-  logger.log("PeerDiagnostics: Trigger Not Allowed for type:{} - Last trigger was {} minutes ago", rawValue(type),
-             budget.minutesSince(key).value_or(0));
+  logger.log("PeerDiagnostics: Trigger Not Allowed for type:{} - Last trigger was {} minutes ago at {}", rawValue(type),
+             budget.minutesSince(key).value_or(0), budget.get(key));
   return false;
 }
 

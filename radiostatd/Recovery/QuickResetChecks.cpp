@@ -57,10 +57,11 @@ bool isTriggerDisconnect(SamplePair peer) {
   const auto completions = peer.sub("NWAPS_completions");
   const auto unacknowledged = completions.growth("NWATC_noack");
   logger.log("noACK errors: {}", unacknowledged);
-  const bool isWeak =
-      computeBin(peer, "NWAPS_rssis") <= RecommendationPreferences::sharedObject().reset_rssi_bin_threshold();
+  const auto threshold = RecommendationPreferences::sharedObject().reset_rssi_bin_threshold();
+  const bool isWeak = computeBin(peer, "NWAPS_rssis") <= threshold;
   const auto hasGrown = [&](NumberKey counter) { return completions.growth(counter) != 0; };
   if (!isWeak || unacknowledged == 0 || std::ranges::any_of(localTxFailures, hasGrown)) return false;
+  logger.log("rssi-bin threshold: {}", threshold);
   logger.log("Trigger Disconnect suspected!");
   return true;
 }
@@ -68,8 +69,8 @@ bool isTriggerDisconnect(SamplePair peer) {
 /// With simultaneous dual band (SDB), Fennel takes no time from the infrastructure link.
 bool isHighFennelActivity(const Message& snapshot) {
   const auto threshold = RecommendationPreferences::sharedObject().reset_fennel_activity_threshold();
-  if (recentFennelUse(snapshot) <= threshold || snapshot.sub("DPSS_fennelSnapshot").flag("DPSFENNELS_sdb"))
-    return false;
+  const auto use = recentFennelUse(snapshot, fmt::format("fennel activity threshold: {}", threshold));
+  if (use <= threshold || snapshot.sub("DPSS_fennelSnapshot").flag("DPSFENNELS_sdb")) return false;
   logger.log("High Fennel Activity suspected!");
   return true;
 }
@@ -88,6 +89,7 @@ std::optional<QuickDpsSuppression> checkDpsStatus(SamplePair samples) {
     return std::nullopt;
   }
 
+  logger.logDebug("DPS Fast Reset Recovery Enabled, Validation Starts...");
   const auto peer = samples.sub("DPSCS_peerStats");
   const auto categories = peer.list("NWAPS_acCompletions");
   const bool areSamplesFresh = peer.firstChangedBin("NWAPS_ccas").has_value();
@@ -110,11 +112,11 @@ std::optional<QuickDpsSuppression> checkParameterThresholds(const StallEvidence&
   return std::nullopt;
 }
 
-std::uint32_t recentFennelUse(const Message& snapshot) {
+std::uint32_t recentFennelUse(const Message& snapshot, std::string_view logPrefix) {
   constexpr std::uint64_t oldestInSeconds = 15;
   const auto& fennel = snapshot.sub("DPSS_fennelSnapshot");
   const auto age = getTelemTimestamp() / std::milli::den - fennel.u64("DPSFENNELS_ts") / std::milli::den;
-  logger.log("fennel usage: {}, sdb: {}, updated before:{} seconds", fennel.u32("DPSFENNELS_use"),
+  logger.log("{}, fennel usage: {}, sdb: {}, updated before:{} seconds", logPrefix, fennel.u32("DPSFENNELS_use"),
              fennel.u32("DPSFENNELS_sdb"), age);
   return age <= oldestInSeconds ? fennel.u32("DPSFENNELS_use") : 0;
 }

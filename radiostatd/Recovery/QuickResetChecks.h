@@ -24,6 +24,7 @@ std::optional<QuickDpsSuppression> checkDpsStatus(SamplePair samples);
 std::optional<QuickDpsSuppression> checkParameterThresholds(const StallEvidence& evidence, Message& statistics);
 
 /// The use of the Fennel link that a snapshot "DPSS" reports; 0 when that figure is older than 15 seconds.
-std::uint32_t recentFennelUse(const Message& snapshot);
+/// Its line in the log begins with `logPrefix`.
+std::uint32_t recentFennelUse(const Message& snapshot, std::string_view logPrefix);
 
 }  // namespace radiostatd

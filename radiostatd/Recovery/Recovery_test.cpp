@@ -196,6 +196,16 @@ TEST_F(RecoveryTest, WithoutAUsableModelThereIsNoQuickReset) {
   EXPECT_FALSE(quick.dpsStats.entries().empty());
 }
 
+TEST_F(RecoveryTest, TheModelBesideTheProgramStandsInForADamagedOneOnly) {
+  const Path program = Process::current().identity().executable;
+  Files::current().replace(program.parent_path() / installedStallModel().filename(),
+                           Files::current().read(installedStallModel()).value());
+  Files::current().remove(installedStallModel());
+  EXPECT_EQ(decideQuickly(), kQuickResetNone);
+  Files::current().replace(installedStallModel(), asBytes("{"));
+  EXPECT_EQ(decideQuickly(), kQuickResetRecommended);
+}
+
 TEST_F(RecoveryTest, QuickResetsUseTheBudgetsOfBothScreenStates) {
   EXPECT_EQ(decideQuickly(), kQuickResetRecommended);
   simulation->runFor(100min);

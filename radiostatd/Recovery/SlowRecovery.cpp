@@ -12,12 +12,18 @@ namespace {
 using Verdict = SlowRecommendation::Verdict;
 
 constexpr auto lastTrap = "dps_lastWD";
+constexpr auto lastCapture = "dps_lastCapture";
 
 /// A category is stuck when it has had packets queued all along, and has neither completed nor taken any for long.
-bool isStuck(std::size_t index, SamplePair category) {
+bool isStuck(std::size_t index, SamplePair category, std::size_t lastSample) {
+  for (const auto counter : {NumberKey{"NWAPACTC_success"}, NumberKey{"NWAPACTC_qeuedPackets"}}) {
+    logger.log("NWAPACTC_{0}[{1}] {2} NWAPACTC_{0}[0] {3} ", counter.field().name, lastSample,
+               category.after.u32(counter), category.before.u32(counter));
+  }
   const auto successes = category.growth("NWAPACTC_success");
   const bool hasQueued = category.before.flag("NWAPACTC_qeuedPackets") && category.after.flag("NWAPACTC_qeuedPackets");
   const std::uint64_t idle = category.after.u32("NWAPACTC_durSinceLastEnqueueAtLastCheck");
+  logger.log("NWAPACTC_durSinceLastEnqueueAtLastCheck[{}] {}", lastSample, idle);
   logger.log(
       "Evaluating deltaSuccessPerAC[{0}] {1} queuedPendingAtBeginningAndEnd[{0}] {2:d} "
       "durSinceLastEnqueueAtLastCheck[{0}] {3}",
@@ -26,7 +32,8 @@ bool isStuck(std::size_t index, SamplePair category) {
          idle / std::milli::den >= RecommendationPreferences::sharedObject().dps_stall_dur_for_wd();
 }
 
-bool isDatapathStudyShowingDPS(SamplePair peer) {
+bool isDatapathStudyShowingDPS(SamplePair peer, std::size_t sampleCount) {
+  logger.log("Called with countOfSamples {}", sampleCount);
   if (RecommendationPreferences::sharedObject().force_dps_recommend_always()) {
     logger.logError("force_dps_recommend_always is true, faking 0 success, pending data, and a long stall");
     return true;
@@ -35,10 +42,11 @@ bool isDatapathStudyShowingDPS(SamplePair peer) {
   if (categories.size() > accessCategoryCount) {
     logger.logFault("Out of range acCount found in NWAPS_acCompletions: {}", categories.size());
   }
+  bool isAnyStuck = false;
   for (std::size_t index = 0; index < std::min(categories.size(), accessCategoryCount); ++index) {
-    if (isStuck(index, categories[index])) return true;
+    isAnyStuck |= isStuck(index, categories[index], sampleCount - 1);
   }
-  return false;
+  return isAnyStuck;
 }
 
 /// The CCA at which the link has spent most of the study, which is the first number in the name of that bin. Gives a
@@ -63,10 +71,10 @@ bool isAboveCCALimit(float cca) {
   return cca >= static_cast<float>(RecommendationPreferences::sharedObject().dps_wd_cca());
 }
 
-/// A stall on a channel above the limit, which would be "High CCA", leads to no action.
 std::string_view classificationOf(float cca) {
   constexpr float lowestMediumCCA = 35;
-  return cca < lowestMediumCCA ? "Data Path Stuck~Low CCA" : "Data Path Stuck~Med CCA";
+  if (cca < lowestMediumCCA) return "Data Path Stuck~Low CCA";
+  return isAboveCCALimit(cca) ? "Data Path Stuck~High CCA" : "Data Path Stuck~Med CCA";
 }
 
 }  // namespace
@@ -85,12 +93,14 @@ std::optional<SlowRecommendation> RecommendationEngine::recommendActionFromData(
   }
 
   const auto peer = SamplePair{samples.front(), samples.back()}.sub("DPSCS_peerStats");
-  if (!isDatapathStudyShowingDPS(peer)) {
+  if (!isDatapathStudyShowingDPS(peer, samples.size())) {
     logger.log("sDPS: Recommending RSRecommendNull");
     return {{Verdict::notStalled}};
   }
+  const auto cca = medianCCA(peer);
+  logger.log("{}", classificationOf(cca));
   logger.log("sDPS: Recommending {}", isCaptureDue ? "RSRecommendFullCapture" : "RSRecommendTrapWatchdog");
-  return isCaptureDue ? recommendCapture(medianCCA(peer)) : recommendTrap(medianCCA(peer));
+  return isCaptureDue ? recommendCapture(cca) : recommendTrap(cca);
 }
 
 SlowRecommendation RecommendationEngine::recommendCapture(float cca) {
@@ -98,9 +108,16 @@ SlowRecommendation RecommendationEngine::recommendCapture(float cca) {
   if (isAboveCCALimit(cca)) {
     budget.bump("dps_numSuppressedCapture");
     logger.log("sDPS: aborting FullCapture since cca > limit ({:f})", cca);
+    logger.log("RSRecommendFullCapture RSRecommendNull dps_wd_cca");
     return {Verdict::channelBusy};
   }
-  budget.stamp("dps_lastCapture");
+  if (const auto seconds = budget.secondsSince(lastCapture)) {
+    logger.logError("Capture Allowed - Last DPS WD was {:f} seconds ago at {}", *seconds, budget.get(lastCapture));
+  } else {
+    logger.log("kDPSLastCapture not yet populated");
+  }
+  budget.stamp(lastCapture);
+  logger.log("dpsWDBudgetDict {}", budget.entries());
   logger.log("RSRecommendFullCapture classification {}", classificationOf(cca));
   return {Verdict::fullCapture, classificationOf(cca)};
 }
@@ -110,6 +127,7 @@ SlowRecommendation RecommendationEngine::recommendTrap(float cca) {
   if (isAboveCCALimit(cca)) {
     budget.bump("dps_numSuppressedWD");
     logger.log("sDPS: aborting watchdog since cca > limit ({:f})", cca);
+    logger.log("RSRecommendTrapWatchdog RSRecommendNull dps_wd_cca");
     return {Verdict::channelBusy};
   }
   if (!canWDforDPS()) {
@@ -118,17 +136,22 @@ SlowRecommendation RecommendationEngine::recommendTrap(float cca) {
     return {Verdict::noWatchdogBudget};
   }
   budget.stamp(lastTrap);
+  logger.log("dpsWDBudgetDict {}", budget.entries());
   logger.log("RSRecommendTrapWatchdog classification: {}", classificationOf(cca));
   return {Verdict::trapWatchdog, classificationOf(cca)};
 }
 
 bool RecommendationEngine::canWDforDPS() const {
   const auto seconds = budget.secondsSince(lastTrap);
-  if (!seconds) return true;
+  if (!seconds) {
+    logger.log("kDPSLastWD not yet populated");
+    return true;
+  }
   const std::chrono::duration<double, std::chrono::minutes::period> pause{
       RecommendationPreferences::sharedObject().minutes_between_dps_wd()};
   const bool isAllowed = std::chrono::duration<double>{*seconds} > pause;
-  logger.log("DPS {} - Last DPS WD was {:f} seconds ago", isAllowed ? "Allowed" : "Not Allowed", *seconds);
+  logger.log("DPS {} - Last DPS WD was {:f} seconds ago at {}", isAllowed ? "Allowed" : "Not Allowed", *seconds,
+             budget.get(lastTrap));
   return isAllowed;
 }
 

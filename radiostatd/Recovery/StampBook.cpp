@@ -31,6 +31,11 @@ void StampBook::restore(Dictionary entries) {
   entries_ = std::move(entries);
 }
 
+Value StampBook::get(std::string_view key) const {
+  const std::lock_guard lock{mutex_};
+  return entries_[key];
+}
+
 void StampBook::set(std::string_view key, std::int32_t number) {
   const std::lock_guard lock{mutex_};
   entries_.set(key, number);
@@ -48,15 +53,9 @@ void StampBook::stamp(std::string_view key) {
   entries_.set(key, Date{referenceTime()});
 }
 
-std::optional<double> StampBook::secondsSince(std::string_view key) const {
-  const std::lock_guard lock{mutex_};
-  return ageInSeconds(entries_[key]);
-}
+std::optional<double> StampBook::secondsSince(std::string_view key) const { return ageInSeconds(get(key)); }
 
-std::optional<std::uint64_t> StampBook::minutesSince(std::string_view key) const {
-  const std::lock_guard lock{mutex_};
-  return ageInMinutes(entries_[key]);
-}
+std::optional<std::uint64_t> StampBook::minutesSince(std::string_view key) const { return ageInMinutes(get(key)); }
 
 bool StampBook::spend(std::string_view key, std::uint64_t minutes) {
   const Date present{referenceTime()};

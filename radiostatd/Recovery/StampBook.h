@@ -15,6 +15,7 @@ class StampBook {
   Dictionary entries() const;
   void restore(Dictionary entries);
 
+  Value get(std::string_view key) const;
   void set(std::string_view key, std::int32_t number);
   /// Adds one to a counter, and gives its former value.
   std::int32_t bump(std::string_view key);

@@ -28,8 +28,18 @@ bool isSufferingPeer(const Value& device) {
   if (!device.get<Dictionary>()) return false;
   logger.log("PeerDiagnostics: parsing results...peer:{}", device);
   const auto& linkQuality = device["LQMSummary"];
-  return device["LocalDevice"] != Value{"YES"} && isGoodWiFiCondition(linkQuality) &&
-         isScoreBelowThreshold(linkQuality);
+  if (device["LocalDevice"] == Value{"YES"}) {
+    logger.log("PeerDiagnostics: self...");
+    isScoreBelowThreshold(linkQuality);  // This device's own scores are only logged.
+    return false;
+  }
+  logger.log("PeerDiagnostics: peer...");
+  return isGoodWiFiCondition(linkQuality) && isScoreBelowThreshold(linkQuality);
+}
+
+bool hasSufferingPeer(const Array& devices) {
+  logger.log("PeerDiagnostics: all:{}", Value{devices});
+  return std::ranges::any_of(devices, isSufferingPeer);
 }
 
 }  // namespace
@@ -50,7 +60,7 @@ std::optional<SymptomsDnsSuppression> checkSymptoms(const SymptomsEvidence& evid
   }
   if (!evidence.peerDiagnostics) {
     logger.log("PeerDiagnostics: Data not received from peerDiagnostics");
-  } else if (std::ranges::any_of(*evidence.peerDiagnostics, isSufferingPeer)) {
+  } else if (hasSufferingPeer(*evidence.peerDiagnostics)) {
     logger.log("PeerDiagnostics: Peer Devices are also experiencing issues");
     return kSymptomsDnsPeerDiagnosticsStudy;
   }
@@ -62,7 +72,7 @@ std::optional<SymptomsDnsSuppression> checkSymptoms(const SymptomsEvidence& evid
 }
 
 bool checkFennelActivity(const Message& snapshot, Message& statistics) {
-  if (recentFennelUse(snapshot) == 0) return false;
+  if (recentFennelUse(snapshot, "fennel activity detected") == 0) return false;
   statistics.set("RSTTELEMRSSDS_suppressedReason", SymptomsDnsSuppression::kSymptomsDnsFennelActivitySuspected);
   logger.log("Fennel Activity suspected!");
   return true;

@@ -25,6 +25,7 @@ Path ManagedConfiguration::profileFile() {
 }
 
 ManagedConfiguration::ManagedConfiguration() {
+  logger.log("starting id {}", daemonIdentifier);
   queue_.async([this] { readProfile(); });
 }
 
@@ -32,7 +33,10 @@ void ManagedConfiguration::observe(std::function<void()> observer) {
   queue_.async([this, observer = std::move(observer)] { observers_.emplace_back(observer)(); });
 }
 
+void ManagedConfiguration::logWakeUp() { logger.log("Woken up by noticehub."); }
+
 void ManagedConfiguration::readProfile() {
+  logger.log("Managed notification received");
   const auto content = profileContent();
   if (!content) {
     logger.log("profileLoaded false, assigning defaults");

@@ -40,11 +40,13 @@ class ManagedConfiguration {
   Preference<bool> deepwatch_diagnostic_metrics_while_unassoc{all_, "deepwatch_diagnostic_metrics_while_unassoc", true};
 
  private:
+  static void logWakeUp();
   void readProfile();
   void tellObservers() const;
 
   const NoticeObserver managementObserver_{managementNotice, queue_, [this] { readProfile(); }};
   const NoticeObserver profileObserver_{profileNotice, queue_, [this] { readProfile(); }};
+  const NoticeObserver wakeObserver_{"morvanesys.noticehub.matching", queue_, &ManagedConfiguration::logWakeUp};
 };
 
 }  // namespace radiostatd

@@ -28,9 +28,12 @@ DatapathMetricStream::DatapathMetricStream(Getter getter, Forwarder forwarder)
 void DatapathMetricStream::updateTimerConfiguration() {
   const std::chrono::milliseconds period{configuration_.deepwatch_diagnostic_metrics_period_ms()};
   const bool isEnabled = configuration_.deepwatch_diagnostic_metrics_enabled() && period != 0ms;
-  if (!isEnabled) {
+  if (!isEnabled && timer_) {
+    logger.log("Timer exists and is valid, Suspending: Enabled {:d} Period(ms) {}",
+               configuration_.deepwatch_diagnostic_metrics_enabled(), period.count());
     timer_ = {};
-  } else if (!timer_) {  // A running stream keeps its period until it is started again.
+  } else if (isEnabled && !timer_) {  // A running stream keeps its period until it is started again.
+    logger.log("Starting timer_set_deadline fire in {} ns", period / 1ns);
     timer_ = Timer{0s, configuration_.queue(), period, weakly(weak_from_this(), &DatapathMetricStream::fetchMetrics)};
   }
   logger.log("Timer State : Enabled {:d} Period(ms) {}", isEnabled, period.count());
@@ -60,7 +63,11 @@ void DatapathMetricStream::takeSample(const Outcome<Message>& sample) {
   } else {
     logger.logError("Failed to cache lastPB - len {}", data.size());
   }
-  if (configuration_.objstore_diagnostic_metrics_enabled()) forwarder_(data, message);
+  const bool isForwarded = configuration_.objstore_diagnostic_metrics_enabled();
+  logger.logInfo("Checking _objstore_diagnostic_metrics_enabled {:d}", isForwarded);
+  if (!isForwarded) return;
+  logger.logInfo("Sending to _analyticsProcessor");
+  forwarder_(data, message);
 }
 
 }  // namespace radiostatd

@@ -79,7 +79,7 @@ std::optional<RSError> RSDatapathDiagnosticsMessageSubmitter::deliver(const Mess
   logger.logDebug("[WiFi {} - {} {}] Faultgrab snapshot response = {}",
                   message.is("DPSR") ? "DatapathStall" : "Slow WiFi", signature->subType, signature->subtypeContext,
                   isTaken ? "taken" : "refused");
-  logger.log("Submit complete: {}", message.key());
+  if (message.is("DPSR")) logger.log("Submit complete: {}", message.key());
   return std::nullopt;
 }
 

@@ -65,16 +65,21 @@ bool RSMessageTelemStore::restore(const Value& stored) {
 
 void RSMessageTelemStore::insert(const Message& message, Date lastModified) {
   remove(message.uuid());
-  const auto entry = entries_.insert(entries_.end(), {message.uuid(), archiveOf(message), lastModified});
+  auto kind = fmt::format("key: {} and original class name: {}", message.key(), message.originalClassName());
+  const auto entry =
+      entries_.insert(entries_.end(), {message.uuid(), std::move(kind), archiveOf(message), lastModified});
   entryByUUID_.emplace(entry->uuid, entry);
   storeSize_ += entry->payload.size();
 
+  if (storeSize_ <= capacity) {
+    logger.logDebug("Won't purge message store, store total size ({}) <= limit: {}", storeSize_, capacity);
+  }
   while (storeSize_ > capacity) {
     const auto& oldest = entries_.front();
     logger.logDebug(
-        "Removing message with UUID:{} (that was last modified at {}) as the message store is too big ({}). If this "
-        "message was intended for submission, data loss has occurred.",
-        oldest.uuid, oldest.lastModified, storeSize_);
+        "Removing message with UUID:{} {} (that was last modified at {}) as the message store is too big ({}). If "
+        "this message was intended for submission, data loss has occurred.",
+        oldest.uuid, oldest.kind, oldest.lastModified, storeSize_);
     remove(oldest.uuid);
   }
 }

@@ -33,6 +33,7 @@ class RSMessageTelemStore {
  private:
   struct Entry {
     std::string uuid;
+    std::string kind;    ///< The key and the class name, for the log.
     ByteString payload;  ///< The message's archive.
     Date lastModified;
   };

@@ -73,7 +73,7 @@ void RSTelemQueryableMessageRegistration::restore(const Value& stored) {
       pending.push_back(std::min(Date{referenceTime()}, date.as<Date>().value_or(Date{})));
     }
   }
-  if (hasPendingQueries()) restoreDelay_ = Timer{delayAfterRestore, queue_, [this] { armTick(); }};
+  if (!pendingMetrics().empty()) restoreDelay_ = Timer{delayAfterRestore, queue_, [this] { armTick(); }};
 }
 
 void RSTelemQueryableMessageRegistration::sendMetricQuery(std::uint32_t metricID,
@@ -110,17 +110,22 @@ void RSTelemQueryableMessageRegistration::timeOutOldestQuery(std::uint32_t metri
       metricID);
 }
 
-bool RSTelemQueryableMessageRegistration::hasPendingQueries() const {
-  return std::ranges::any_of(metrics_, [](const auto& metric) { return !metric.second.pendingQueries.empty(); });
+std::vector<std::uint32_t> RSTelemQueryableMessageRegistration::pendingMetrics() const {
+  std::vector<std::uint32_t> pending;
+  for (const auto& [metricID, metric] : metrics_) {
+    if (!metric.pendingQueries.empty()) pending.push_back(metricID);
+  }
+  return pending;
 }
 
 void RSTelemQueryableMessageRegistration::armTick() {
-  if (tick_) return;
+  if (tick_) return logger.logDebug("Error handling tick block already pending, won't kick another");
   logger.logDebug("Kicking off error handling tick in: {} seconds", tickDelay.count());
   tick_ = Timer{tickDelay, queue_, [this] { errorHandlingTick(); }};
 }
 
 void RSTelemQueryableMessageRegistration::errorHandlingTick() {
+  logger.logDebug("_errorHandlingTick, pending requests: {}", pendingMetrics().size());
   const Date today{referenceTime()};
   for (auto& [metricID, metric] : metrics_) {
     auto& pending = metric.pendingQueries;
@@ -133,12 +138,17 @@ void RSTelemQueryableMessageRegistration::errorHandlingTick() {
   }
 
   tick_ = {};
-  if (!hasPendingQueries()) return;
+  const auto unanswered = pendingMetrics();
+  logger.logDebug("RSTelemQueryableMessageRegistration, error handling tick. Pending requests: {}", unanswered.size());
+  if (unanswered.empty()) return;
   armTick();
+  const auto metricIDs = fmt::format("{:#x}", fmt::join(unanswered, " "));
   if (delegate_.hasConnectionForProcessToken(token_)) {
-    logger.logDebug("Have an active RSMsgportConnection for process with token {} - won't send wakeup",
-                    trimTokenForLogging(token_));
+    logger.logDebug(
+        "Have an active RSMsgportConnection for process with token {} for processing metric ID: {} - won't send wakeup",
+        trimTokenForLogging(token_), metricIDs);
   } else {
+    logger.logDebug("added a wakeup for message id: {}", metricIDs);
     logger.logDebug("sending a wakeup to process: {}", trimTokenForLogging(token_));
     delegate_.sendWakeUpNotificationForProcessWithName(token_);
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <vector>
 
 #include "platform/queue/Timer.h"
 #include "platform/sinks/TelemServerConnection.h"
@@ -55,7 +56,7 @@ class RSTelemQueryableMessageRegistration : public std::enable_shared_from_this<
   void sendMetricQuery(std::uint32_t metricID, const std::function<void()>& didFail);
   void startErrorHandling(std::uint32_t metricID);
   void timeOutOldestQuery(std::uint32_t metricID);
-  bool hasPendingQueries() const;
+  std::vector<std::uint32_t> pendingMetrics() const;
   void armTick();
   void errorHandlingTick();
 
