@@ -21,6 +21,15 @@ TEST_P(EventSinkTest, StoresOnlyWhatIsAskedFor) {
             (std::vector<AnalyticsEvent>{{"wanted", {{"name", "two\nlines"}}}, {"other", {{"count", 2}}}}));
 }
 
+TEST_P(EventSinkTest, ATornLineCostsNoOtherRecord) {
+  collect();
+  for (const auto* name : {"first", "second"}) {
+    Files::current().append(stateDirectory() / "analytics/tester.jsonl", asBytes(R"({"event":"to)"));
+    EXPECT_TRUE(send(name, {}));
+  }
+  EXPECT_EQ(storedEvents("tester"), (std::vector<AnalyticsEvent>{{"first", {}}, {"second", {}}}));
+}
+
 TEST_P(EventSinkTest, AFullFileMakesRoom) {
   collect();
   const auto file = stateDirectory() / "analytics/tester.jsonl";

@@ -1,5 +1,7 @@
 #include "platform/sinks/Spool.h"
 
+#include <map>
+#include <mutex>
 #include <sstream>
 
 #include "platform/log/LogHandle.h"
@@ -11,6 +13,24 @@ namespace platform {
 namespace {
 
 constexpr LogHandle spoolLogger{"morvanesys.platform", "sinks"};
+
+/// The size at which this process has left each spool, whose file then ended with a whole line.
+class SpoolEnds {
+ public:
+  bool isKnown(const Path& path, std::uint64_t size) {
+    const std::lock_guard lock{mutex_};
+    return size == 0 || sizes_[path] == size;
+  }
+
+  void note(const Path& path, std::uint64_t size) {
+    const std::lock_guard lock{mutex_};
+    sizes_[path] = size;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::map<Path, std::uint64_t> sizes_;
+};
 
 }  // namespace
 
@@ -28,12 +48,21 @@ bool Spool::append(Dictionary record) const {
   }
   try {
     auto& files = Files::current();
+    auto& ends = Process::current().the<SpoolEnds>();
     const auto lock = files.lock(path_.string() + ".lock");
-    if (files.status(path_).value_or(FileStatus{}).size + line.size() > fullFile) {
+    auto size = files.status(path_).value_or(FileStatus{}).size;
+    // A full disk or a power cut may have torn the last line, which would spoil this one too.
+    if (!ends.isKnown(path_, size) && !asText(files.read(path_).value_or(ByteString{})).ends_with('\n')) {
+      files.append(path_, asBytes("\n"), Files::privateFile);
+      ++size;
+    }
+    if (size + line.size() > fullFile) {
       files.replace(path_.string() + ".old", files.read(path_).value_or(ByteString{}), Files::privateFile);
       files.remove(path_);
+      size = 0;
     }
     files.append(path_, asBytes(line), Files::privateFile);
+    ends.note(path_, size + line.size());
     return true;
   } catch (const FileError& error) {
     spoolLogger.logError("Failed to store a record in {}", error.what());
