@@ -8,11 +8,7 @@ namespace {
 void storeNumber(std::string_view key, const Value& value, const auto& store) {
   const auto* flag = value.get<bool>();
   const auto bits = flag ? std::optional<std::uint64_t>{*flag} : value.number<std::uint64_t>();
-  if (bits) {
-    logger.log("{} Preference is {}", key, store(*bits));
-  } else if (!value.isNull()) {
-    logger.logError("Ignoring the preference {}, which is neither a number nor a Boolean", key);
-  }
+  if (bits) logger.log("{} Preference is {}", key, store(*bits));
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ class PreferenceGroup {
   std::vector<std::shared_ptr<void>> observations_;
 };
 
-/// One switch or number, which any thread may read. A stored value of another kind is logged and ignored.
+/// One switch or number, which any thread may read. A stored value of another kind leaves it as it was.
 template <class T>
 class Preference {
  public:

@@ -1,6 +1,5 @@
 #include "radiostatd/Recovery/Tunables.h"
 
-#include "platform/log/Log.h"
 #include "platform/settings/UserDefaults.h"
 #include "testing/BothWorlds.h"
 
@@ -9,7 +8,6 @@ namespace {
 
 TEST(Tunables, FollowStoredNumbersAndIgnoreAllElse) {
   TestMachine machine{true};
-  const LogCapture log;
   auto& defaults = standardUserDefaults();
   defaults.set("dps_wd_cca", 45);
   const auto& preferences = RecommendationPreferences::sharedObject();
@@ -29,7 +27,6 @@ TEST(Tunables, FollowStoredNumbersAndIgnoreAllElse) {
   defaults.set("dps_wd_cca", {});
   machine.simulation->settle();
   EXPECT_EQ(preferences.dps_wd_cca(), 50);
-  EXPECT_EQ(log.count("Ignoring the preference"), 1);
 }
 
 }  // namespace
