@@ -83,6 +83,18 @@ class LiveProgram {
     return residentPages * getpagesize();
   }
 
+  /// Counts how often any of its threads has gone to sleep, which each wake-up ends in.
+  std::size_t wakeUps() const {
+    std::size_t total = 0;
+    for (const auto& thread : std::filesystem::directory_iterator{"/proc/" + std::to_string(processID_) + "/task"}) {
+      std::ifstream status{thread.path() / "status"};
+      for (std::string word; status >> word;) {
+        if (std::size_t count = 0; word == "voluntary_ctxt_switches:" && status >> count) total += count;
+      }
+    }
+    return total;
+  }
+
  private:
   const Path logFile_;
   pid_t processID_ = 0;

@@ -1,3 +1,5 @@
+#include <list>
+
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
