@@ -115,9 +115,9 @@ TEST_F(MenuIcon, TheAverageRateLiftsAWeakSignalUntilTheAccessPointChanges) {
   EXPECT_EQ(shown(), "1bar");
 
   // Of two samples the larger counts, and of three their mean.
-  for (const auto& [rate, expected] : {std::pair{150, "4bars"}, {150, "3bars"}, {150, "2bars"}}) {
+  for (const auto& [rate, expected] : {std::pair{150, "4bars"}, {160, "3bars"}, {170, "2bars"}}) {
     interface.transmitRate = rate;
-    daemon.send({.interface = interface, .event = Event{EventType::linkQuality}});
+    daemon.report(interface);
     EXPECT_EQ(shown(), expected);
   }
   interface.network->bssid = cafe().bssid;
