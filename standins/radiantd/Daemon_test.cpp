@@ -341,6 +341,24 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   EXPECT_EQ(joinedAfter(6min), "Attic");
 }
 
+TEST_F(Radiantd, OutlastsADriverThatRefusesRequests) {
+  ASSERT_EQ(join("Attic"), 0);
+  radio.unplug();
+  radio.refuse({.status = errors::inputOutput});
+  radio.plugIn();
+  simulation.runFor(10s);
+  radio.stopRefusing();
+  EXPECT_EQ(joinedAfter(5s), "Attic");
+
+  radio.refuse({.status = errors::busy});
+  radio.removeNetwork(attic.bssid);
+  simulation.runFor(10s);
+  radio.stopRefusing();
+  radio.putNetwork(attic);
+  radio.reset();
+  EXPECT_EQ(joinedAfter(1min), "Attic");
+}
+
 TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
   ASSERT_EQ(join("Attic"), 0);
   const auto profiles = user.wifi.allNetworkProfiles();

@@ -14,6 +14,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   (join.origin == Join::Origin::autoJoin ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
+  // The radio knows whether the network hides its name, so the client's guess is not needed.
   profile.isHidden = link.details.isHidden;
   profile.isPossiblyHidden = false;
   profile.wasCaptive |= link.details.isCaptive;

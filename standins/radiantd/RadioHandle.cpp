@@ -25,15 +25,15 @@ Value RadioHandle::copyValue(std::int32_t request) const {
 }
 
 void RadioHandle::monitor(MonitoringCall start, const SerialQueue& queue, std::initializer_list<drvbus::Event> events,
-                          EventHandler handler) const {
+                          EventHandler handler) {
   const MorvaneQueue wrapped{queue};
   const Morvane80211EventBlock block{
       .invoke = [](void* context, std::uint32_t code, void* data,
                    std::uint32_t) { (*static_cast<EventHandler*>(context))(static_cast<drvbus::Event>(code), data); },
       .release = [](void* context) { delete static_cast<EventHandler*>(context); },
       .context = new EventHandler{std::move(handler)}};
-  if (const auto status = start(get(), &wrapped, block)) return logger.logError("Cannot monitor {}: {}", name_, status);
-  for (const auto event : events) Morvane80211StartMonitoringEvent(get(), rawValue(event));
+  const auto subscribes = [&](auto event) { return Morvane80211StartMonitoringEvent(get(), rawValue(event)) == 0; };
+  if (start(get(), &wrapped, block) != 0 || !std::ranges::all_of(events, subscribes)) handle_.reset();
 }
 
 }  // namespace standins::radiantd

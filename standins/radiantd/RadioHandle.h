@@ -27,8 +27,9 @@ class RadioHandle {
 
   /// Returns null if the driver does not answer.
   Value copyValue(std::int32_t request) const;
+  /// If this fails, the handle is unbound until the next `follow`.
   void monitor(MonitoringCall start, const SerialQueue& queue, std::initializer_list<drvbus::Event> events,
-               EventHandler handler) const;
+               EventHandler handler);
 
  private:
   struct Close {

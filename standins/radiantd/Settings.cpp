@@ -32,6 +32,8 @@ Settings::Account accountIn(const Setting& entry) {
   return {profile, profile.isSystemMode ? std::optional{credentials} : std::nullopt};
 }
 
+bool hasCredentials(const Settings::Account& account) { return account.credentials.has_value(); }
+
 }  // namespace
 
 Path Settings::path() { return configurationDirectory() / "radiantd.json"; }
@@ -45,6 +47,10 @@ std::optional<Settings> Settings::read() {
                       .isServiceActive = file["ServiceActive"].boolean().value_or(true),
                       .joinsAutomatically = file["AutoJoin"].boolean().value_or(true)};
     for (const auto& entry : file["Accounts"].elements()) settings.accounts.push_back(accountIn(entry));
+    const auto status = Files::current().status(path());
+    if (status && (status->mode & ~Files::privateFile) != 0 && std::ranges::any_of(settings.accounts, hasCredentials)) {
+      logger.logError("{} holds credentials and should have the mode 0600", path().string());
+    }
     return settings;
   });
 }
