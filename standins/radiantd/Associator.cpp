@@ -147,10 +147,15 @@ void Associator::leave() {
   worker_.run([this] { return disassociate(); }, [](std::int32_t) {});
 }
 
+/// A driver that refuses this once would otherwise keep a link that a client has been told is gone.
 std::int32_t Associator::disassociate() {
+  constexpr int mostTries = 3;
   linkOwner_.reset();
-  handle_.follow();
-  return Morvane80211Disassociate(handle_.get());
+  for (int tries = 1;; ++tries, sleepFor(interruptionInterval)) {
+    handle_.follow();
+    const auto status = Morvane80211Disassociate(handle_.get());
+    if (status == 0 || tries == mostTries) return status;
+  }
 }
 
 void Associator::startIBSS(SSID ssid, std::uint8_t channel, Done done) {

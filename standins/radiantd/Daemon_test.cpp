@@ -6,6 +6,7 @@
 #include "platform/desktop/Authorization.h"
 #include "platform/desktop/SimulatedDesktop.h"
 #include "platform/msgport/Entitlements.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/queue/SignalSource.h"
 #include "platform/queue/Simulation.h"
 #include "platform/radioport/RadioPort.h"
@@ -15,6 +16,7 @@
 #include "standins/radiantd/Launch.h"
 #include "standins/radiantd/Settings.h"
 #include "standins/radio/VirtualRadio.h"
+#include "testing/Seeds.h"
 
 namespace standins::radiantd {
 namespace {
@@ -108,7 +110,7 @@ struct Program {
 };
 
 struct Radiantd : testing::Test {
-  Radiantd() {
+  explicit Radiantd(std::uint64_t seed = 1) : simulation{seed} {
     administer([] {
       addSimulatedUserToGroup(administrator, authorization::administratorGroup);
       const Dictionary entry{{"Program", agentProgram}, {"Entitlements", Dictionary{{userAgentEntitlement, true}}}};
@@ -503,6 +505,62 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   report();
   EXPECT_EQ(joinedAfter(5s), "Phone");
 }
+
+struct RadiantdUnderFaults : Radiantd, testing::WithParamInterface<std::uint64_t> {
+  RadiantdUnderFaults() : Radiantd{GetParam()} {}
+
+  static void setFaultRate(std::uint32_t opportunities) {
+    using enum EdgeFault;
+    for (const auto fault : {fileWriteFails, driverRequestIsRefused, driverRequestIsLate, connectionIsDropped}) {
+      EdgeFaults::current().setRate(fault, opportunities);
+    }
+  }
+};
+
+TEST_P(RadiantdUnderFaults, AnswersEachAssociationOnceAndComesToRest) {
+  const Network networks[] = {attic, accessPoint("Cellar", Kind::open), accessPoint("Office", Kind::wpa2Enterprise)};
+  const Authentication authentications[] = {withPassword(), withPassword("thirteen lung"), authentication::System{},
+                                            authentication::Enterprise{ada()}, authentication::WPS{}};
+  std::vector<Codes> answers;
+  AssociationID last{};
+  const auto associate = [&] {
+    last = user.ask(&RdWiFiClient::associate, requestFor(anyOf(networks).ssid, anyOf(authentications)),
+                    answers.emplace_back().handler());
+  };
+  const std::function<void()> steps[] = {
+      associate,
+      associate,
+      associate,
+      [&] { user.ask(&RdWiFiClient::cancelAssociation, last); },
+      [&] { user.ask(&RdWiFiClient::disassociate); },
+      [&] { user.ask(&RdWiFiClient::performAutoJoin, 1); },
+      [&] { radio.putNetwork(anyOf(networks)); },
+      [&] { radio.removeNetwork(anyOf(networks).bssid); },
+      [&] { radio.setPower(randomBelow(4) != 0); },
+      [&] { radio.unplug(), radio.plugIn(); },
+      [&] { radio.reset(); },
+      [&] { startDaemon(); },
+  };
+  for (const auto& network : networks) radio.putNetwork(network);
+  ASSERT_EQ(join("Cellar"), 0);
+  setFaultRate(60);
+  for (int step = 0; step < 100; ++step) {
+    anyOf(steps)();
+    simulation.runFor(1ms * randomBelow(randomBelow(2) == 0 ? 100 : 3000));
+  }
+  setFaultRate(0);
+
+  for (const auto& network : networks) radio.putNetwork(network);
+  simulation.runFor(1min);
+  radio.setPower(true);
+  user.ask(&RdWiFiClient::performAutoJoin, 1);
+  EXPECT_NE(joinedAfter(10min), "");
+  EXPECT_TRUE(interface().ipv4.hasAddresses && !interface().isAutoJoinBusy);
+  EXPECT_EQ(simulation.pendingAlarms(), 0U);
+  for (const auto& codes : answers) EXPECT_EQ(codes.all->size(), 1U);
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RadiantdUnderFaults, seeds(4));
 
 }  // namespace
 }  // namespace standins::radiantd
