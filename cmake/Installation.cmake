@@ -43,12 +43,13 @@ function(install_headers)
 endfunction()
 
 # Installs templates `<name>.in` as `<name>`. They are filled in while installing, since only then is the prefix known:
-# @LIBEXECDIR@ and @DATADIR@ become absolute paths.
+# @BINDIR@, @LIBEXECDIR@ and @DATADIR@ become absolute paths.
 function(install_configured destination)
   foreach(template IN LISTS ARGN)
     cmake_path(ABSOLUTE_PATH template)
     cmake_path(GET template STEM LAST_ONLY name)
     install(CODE "
+      cmake_path(APPEND CMAKE_INSTALL_PREFIX ${CMAKE_INSTALL_BINDIR} OUTPUT_VARIABLE BINDIR)
       cmake_path(APPEND CMAKE_INSTALL_PREFIX ${CMAKE_INSTALL_LIBEXECDIR} OUTPUT_VARIABLE LIBEXECDIR)
       cmake_path(APPEND CMAKE_INSTALL_PREFIX ${CMAKE_INSTALL_DATADIR} OUTPUT_VARIABLE DATADIR)
       configure_file(\"${template}\" \"${CMAKE_CURRENT_BINARY_DIR}/${name}\" @ONLY)")
