@@ -56,6 +56,7 @@ void ChannelDiscovery::build() {
   const auto pipeDriver = pipe ? countertap::identityOf(*pipe) : std::nullopt;
   const auto isStale = [&](const auto& channel) { return channel.driver != radio && channel.driver != pipeDriver; };
   if (std::ranges::any_of(channels_, isStale)) {
+    logger.log("No WiFi Channels exist in cache");
     usage_.count("Fault Detection: Stale DriverID Count");
     usage_.stamp("Fault Detection: Stale DriverID Date");
     clear();
@@ -65,7 +66,12 @@ void ChannelDiscovery::build() {
   if (channels_.empty()) {
     logger.logError("No WiFi Channels found");
   } else if (isComplete) {
-    if (pipe) add(countertap::channelsOf(*pipe));
+    if (pipe) {
+      auto pipeChannels = countertap::channelsOf(*pipe);
+      if (pipeChannels.empty()) logger.logError("Couldn't get additionalChannels from LSLogPipe driver");
+      add(std::move(pipeChannels));
+    }
+    logger.log("Final channel count {}", channels_.size());
     isAvailable_ = true;
   }
   logger.log("Finished Finding Channels and Building Caches... {}", isAvailable_ ? "Success" : "Failure");
@@ -84,6 +90,7 @@ bool ChannelDiscovery::scan(Search search) {
       items = query(*predicate);
       failuresInARow = items ? 0 : failuresInARow + 1;
     }
+    if (items && !items->empty()) logger.logInfo("Found {} legends pred {}", items->size(), *predicate);
     if (items) add(countertap::channelsOfLegend(*items, *radio));
     hasFailedQueries_ |= !items;
     noteOutcome(*predicate, items && !items->empty());
@@ -105,6 +112,7 @@ bool ChannelDiscovery::runLegendTest() {
                                 {.contains = "DataPath"}};
   constexpr int repeats = 100;
   const auto findsItems = [&] { return !query(dataPaths).value_or(Array{}).empty(); };
+  logger.log("runIOLegendTest starting");
   if (!driver_.interfaceName() || !findsItems()) {
     logger.logError("runIOLegendTest failed");
     return false;

@@ -73,6 +73,9 @@ struct Populator::State {
   }
 
   void rescan(RescanBudget::Reason reason) {
+    constexpr std::string_view causes[] = {"New Phy Type in use", "CTPRescan: Max channels still not found",
+                                           "CTPRescan: Performing exploratory scan"};
+    logger.log("{} - rescanning", causes[static_cast<int>(reason)]);
     budget.count(reason);
     if (discovery.isAvailable()) {
       discovery.scan(ChannelDiscovery::Search::unfoundAndMutable);
@@ -130,7 +133,10 @@ void Populator::afterWork() {
   mostChannels_ = state_->discovery.mostChannels();
   if (!state_->discovery.takeHasSearched()) return;
   schedule(&State::persistTimer, RecommendationPreferences::sharedObject().ctp_persist_delay_seconds(),
-           [](State& state) { state.persist(); });
+           [](State& state) {
+             logger.log("Performing scheduled persist");
+             state.persist();
+           });
 }
 
 void Populator::schedule(Timer State::*timer, std::uint64_t seconds, void (*work)(State&)) {
@@ -201,6 +207,7 @@ void Populator::signalPotentialNewCTPChannels() {
     const auto reason = state.budget.request(driver_->phyMode(), areChannelsMissing);
     if (reason == RescanBudget::Reason::newPHY) {
       // The driver publishes the counters of a PHY mode only once they have been used.
+      logger.log("CTPRescan: New Phy Type in use - scheduling rescanning");
       schedule(&State::rescanTimer, RecommendationPreferences::sharedObject().ctp_rescan_new_phy_delay_seconds(),
                [](State& later) { later.rescan(RescanBudget::Reason::newPHY); });
     } else if (reason) {

@@ -24,11 +24,10 @@ std::optional<RescanBudget::Reason> RescanBudget::request(std::optional<std::uin
   usage_.stamp("Rescan Siganl Date");
   const auto reason = phyMode ? classify(*phyMode, areChannelsMissing) : std::nullopt;
   if (!reason || !isWithinBudget(*reason)) {
-    logger.log("Rescan not performed: {}", reason ? "Rescan Budget Denied" : "No reason to rescan");
+    logger.log("Rescan not performed");
     usage_.count("Rescan Denied");
     return std::nullopt;
   }
-  logger.log("Rescan Budget OK: {}", reasonKey(*reason, "- granted"));
   count(*reason);
   usage_.count(lastRescanCount);
   usage_.stamp(lastRescanDate);
@@ -46,17 +45,35 @@ std::optional<RescanBudget::Reason> RescanBudget::classify(std::uint32_t phyMode
     usage_.set(knownPHYModes, std::move(modes));
     return Reason::newPHY;
   }
+  logger.log("Already recscanned due to this phy {}", phyMode);
   if (areChannelsMissing) return Reason::missingChannels;
   const auto interval = RecommendationPreferences::sharedObject().ctp_rescan_budget_exploratory_seconds();
-  if (std::trunc(secondsSince(lastRescanDate).value_or(0)) > static_cast<double>(interval)) return Reason::exploration;
-  return std::nullopt;
+  const auto elapsed = secondsSince(lastRescanDate).value_or(0);
+  if (std::trunc(elapsed) <= static_cast<double>(interval)) {
+    logger.log("No reason to rescan");
+    return std::nullopt;
+  }
+  logger.log("Considering Exploratory Rescan: Last rescan was {:f} s ago", elapsed);
+  return Reason::exploration;
 }
 
 bool RescanBudget::isWithinBudget(Reason reason) const {
-  const auto& preferences = RecommendationPreferences::sharedObject();
+  if (reason == Reason::newPHY) {
+    logger.log("Rescan Budget OK: New Phy - granted");
+    return true;
+  }
+  const auto* name = reason == Reason::missingChannels ? "Missing Channels" : "Explore";
   const auto elapsed = secondsSince(reasonKey(reason, "Date"));
-  return reason == Reason::newPHY || !elapsed ||
-         *elapsed >= static_cast<double>(preferences.ctp_rescan_budget_less_than_previous_max_channels_seconds());
+  if (!elapsed) {
+    logger.log("Rescan Budget OK: {} - first rescan", name);
+    return true;
+  }
+  const auto& preferences = RecommendationPreferences::sharedObject();
+  const bool isDue =
+      *elapsed >= static_cast<double>(preferences.ctp_rescan_budget_less_than_previous_max_channels_seconds());
+  logger.log("Rescan Budget {}: {} - previous rescans {} - last check was {:f} s ago", isDue ? "OK" : "Denied", name,
+             usage_[reasonKey(reason, "Count")].integer<std::uint64_t>().value_or(0), *elapsed);
+  return isDue;
 }
 
 std::optional<double> RescanBudget::secondsSince(std::string_view dateKey) const {

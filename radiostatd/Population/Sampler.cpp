@@ -5,6 +5,7 @@ namespace radiostatd {
 bool Sampler::prepare(const std::vector<countertap::Channel>& channels) {
   if (prepared_) return true;
 
+  logger.log("cachedCountertapSubbedChannels nil - running and caching CountertapCreateSubscription");
   std::optional<countertap::Subscription> subscription;
   usage_.count("CreateSubscription Calls");
   if (attempt("CreateSubscription", [&] { subscription.emplace(channels); })) {

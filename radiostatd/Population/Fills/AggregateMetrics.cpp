@@ -16,7 +16,7 @@ constexpr Fill aggregateRxErrors[] = {
     {"NWAAM_kRxBadPLCP", "Rx Bad PLCP"},
     {"NWAAM_kRxBadFCS", "Rx Bad FCS"},
     {"NWAAM_kRxCRCGlitch", "Rx CRC Glitch"},
-    {"NWAAM_kRxBadOther", "Any Other Rx Errors"},
+    {"NWAAM_kRxBadOther", "Any Other Rx Errors", Fill::ifChannel},
 };
 
 constexpr Fill aggregateTx[] = {

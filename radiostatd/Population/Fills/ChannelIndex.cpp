@@ -62,7 +62,11 @@ const SampledChannel* ChannelGroup::find(std::string_view subgroup, std::string_
 }
 
 const SampledChannel* ChannelGroup::lookUp(std::string_view subgroupName, std::string_view channelName) const {
+  const auto logSearch = [](std::string_view level, std::string_view name, const auto& choices) {
+    logger.logDebug("Looking for {} {}, choices are {}", level, name, Deferred{[&] { return namesIn(choices); }});
+  };
   if (!subgroups_) {
+    logSearch("group", name_, groups_);
     for (const auto& [name, subgroups] : groups_) {
       if (!containsText(name, name_)) continue;
       if (const auto* channel = channelIn(entryOf(subgroups, subgroupName), channelName)) return channel;
@@ -71,6 +75,7 @@ const SampledChannel* ChannelGroup::lookUp(std::string_view subgroupName, std::s
   }
   const auto* exact = subgroup(subgroupName);
   if (!exact) {
+    logSearch("subgroup", subgroupName, *subgroups_);
     for (const auto& [name, other] : *subgroups_) {
       if (!containsText(name, subgroupName)) continue;
       if (const auto* channel = channelIn(&other, channelName)) return channel;
@@ -78,6 +83,7 @@ const SampledChannel* ChannelGroup::lookUp(std::string_view subgroupName, std::s
     return nullptr;
   }
   if (const auto* channel = channelIn(exact, channelName)) return channel;
+  logSearch("channel", channelName, exact->byName);
   const auto similar =
       std::ranges::find_if(exact->channels, [&](auto* each) { return containsText(each->name, channelName); });
   return similar != exact->channels.end() ? *similar : nullptr;

@@ -84,8 +84,8 @@ constexpr NamedField wci2PowerLimits[] = {
 constexpr NameTable wci2Tables[] = {
     {.subgroup = {Match::contains, "WLAN Specific Counters"}, .match = Match::contains, .rows = wci2WLANCounters},
     {.subgroup = {Match::is, "Type 4 Requests"}, .match = Match::contains, .rows = wci2Type4Requests},
-    {.match = Match::contains, .rows = wci2PowerLimits},
 };
+constexpr NameTable wci2PowerLimitTables[] = {{.match = Match::contains, .rows = wci2PowerLimits}};
 
 constexpr NamedField framesUnderLTELoad[] = {
     {"Tx Assoc Request", "LTECB_txassocreq"},      {"Tx Assoc Response", "LTECB_txassocrsp"},
@@ -140,6 +140,7 @@ void populateLTECoexTxBlanking(Message& blanking, Population& population) {
 void populateLTEWCI2Counters(Message& counters, Population& population) {
   for (const auto& channel : population.samples.channels()) {
     storeByName(counters, channel, wci2Tables);
+    storeByName(counters, channel, wci2PowerLimitTables);
     if (containsText(channel.subgroup, "Type 4 State"))
       storeBlankingTime(counters, "LTEWCI2C_type4HonouredTimeInMS", channel);
   }

@@ -81,6 +81,7 @@ void fill(Message& message, const ChannelGroup& group, std::string_view subgroup
 
 void accumulate(Message& message, const ChannelGroup& group, std::string_view subgroup, std::span<const Fill> rows) {
   for (const auto& row : rows) {
+    if (isPassedOver(row, group, subgroup)) continue;
     const NumberKey field{row.field};
     if (const auto* channel = group.find(subgroup, row.source.channel)) {
       message.set(field, message.u64(field) + channel->simpleValue());

@@ -259,6 +259,13 @@ TEST_F(Fills, SlicesStandInTheOrderInWhichTheyOccur) {
             "MSS {scanStats = [{scanObjects = [{durScans = 6, numScans = 5, scanType = 2}]}, {numScanModes = [7]}]}");
 }
 
+TEST_F(Fills, APowerLimitCountsBesideWhateverElseItsChannelFills) {
+  simple("RC1 Coex", "Type 4 Requests", "Tx Blanking Requests with Power Limit Request", 4);
+  const auto counters = filled("LTEWCI2C");
+  EXPECT_EQ(counters.u64("LTEWCI2C_type4HonouredCount"), 4);
+  EXPECT_EQ(counters.u64("LTEWCI2C_lteTxPowerLimitCount"), 4);
+}
+
 TEST_F(Fills, TheOlderMetricsPickTheirChannelsByName) {
   simple(en0, "Average", "Link Rate", 1);
   simple(en0, "Average", "Effective Link Rate", 2);
