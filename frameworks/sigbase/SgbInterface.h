@@ -7,8 +7,9 @@
 
 #include "platform/net/EventSocket.h"
 
-/// The client framework of the infrastructure link. No Wi-Fi manager stands behind it: it asks the machine's radio
-/// directly to scan, join and leave. Statuses are 0 or one of `platform::errors`.
+/// The client framework of the infrastructure link. It asks the machine's radio directly to scan, join and leave, so
+/// that the daemons need no `radiantd`, which learns of the outcome from the radio. Statuses are 0 or one of
+/// `platform::errors`.
 namespace sigbase {
 
 enum class SgbEventType : std::uint32_t { powerChanged = 1, ssidChanged = 2, bssidChanged = 3 };
@@ -32,8 +33,8 @@ struct SgbNetworkProfile {
   bool isCaptive = false;  ///< The network shows a login page before it passes traffic on.
 };
 
-/// Stands in for the link's manager. It records what the clients of this process have asked for, so that a test can
-/// read it.
+/// Keeps what the clients of this process have asked for, which a test can read. Of the activities, only
+/// `infrastructureDisabled` has an effect outside the process.
 class SgbManager {
  public:
   static SgbManager& current();

@@ -15,8 +15,6 @@ ByteString plain(const auto& secret) { return copyOf(secret.bytes()); }
 TEST(Digest, MatchesPublishedVectors) {
   const auto abc = "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad"_hex;
   EXPECT_EQ(copyOf(sha256(asBytes("abc"))), abc);
-  EXPECT_EQ(copyOf(sha384(asBytes("abc"))),
-            "cb00753f45a35e8bb5a03d699ac65007272c32ab0eded163 1a8b605a43ff5bed8086072ba1e7cc2358baeca134c825a7"_hex);
   EXPECT_EQ(crc32(asBytes("123456789")), 0xCBF43926);
 
   SHA256 parts;

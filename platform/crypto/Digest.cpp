@@ -6,16 +6,6 @@
 #include "platform/crypto/Library.h"
 
 namespace platform::crypto {
-namespace {
-
-template <class Digest>
-Digest digestOf(ByteView bytes, const EVP_MD* function) {
-  Digest digest;
-  require(EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, function, nullptr));
-  return digest;
-}
-
-}  // namespace
 
 const EVP_MD* messageDigest(HashFunction function) {
   switch (function) {
@@ -29,8 +19,11 @@ const EVP_MD* messageDigest(HashFunction function) {
   fatal("Unknown hash function");
 }
 
-SHA256Digest sha256(ByteView bytes) { return digestOf<SHA256Digest>(bytes, EVP_sha256()); }
-SHA384Digest sha384(ByteView bytes) { return digestOf<SHA384Digest>(bytes, EVP_sha384()); }
+SHA256Digest sha256(ByteView bytes) {
+  SHA256Digest digest;
+  require(EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, EVP_sha256(), nullptr));
+  return digest;
+}
 
 struct SHA256::State {
   void begin() const { require(EVP_DigestInit(context.get(), EVP_sha256())); }

@@ -10,10 +10,8 @@ namespace platform::crypto {
 enum class HashFunction { sha1, sha256, sha384 };
 
 using SHA256Digest = std::array<std::uint8_t, 32>;
-using SHA384Digest = std::array<std::uint8_t, 48>;
 
 SHA256Digest sha256(ByteView bytes);
-SHA384Digest sha384(ByteView bytes);
 
 /// SHA-256 over bytes that come in parts: `SHA256{}.update(a).update(b).finish()`.
 class SHA256 {

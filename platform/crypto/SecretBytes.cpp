@@ -18,12 +18,6 @@ SecretBytes SecretBytes::adopt(ByteString&& bytes) {
   return secret;
 }
 
-SecretBytes SecretBytes::random(std::size_t count) {
-  SecretBytes secret{count};
-  fillRandom(secret.bytes_);
-  return secret;
-}
-
 void SecretBytes::append(ByteView more) {
   constexpr std::size_t spareCapacity = 64;
   const auto oldSize = size();

@@ -63,7 +63,6 @@ class SecretBytes {
 
   /// Takes the bytes over without leaving a copy.
   static SecretBytes adopt(ByteString&& bytes);
-  static SecretBytes random(std::size_t count);
 
   SecretBytes(const SecretBytes&) = default;
   SecretBytes(SecretBytes&&) = default;

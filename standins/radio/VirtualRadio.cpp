@@ -150,10 +150,6 @@ void VirtualRadio::losePeer(const MACAddress& address) {
   chip_.locked([&] { chip_.losePeer(address); });
 }
 
-void VirtualRadio::findPeer(const MACAddress& address) {
-  chip_.locked([&] { chip_.findPeer(address); });
-}
-
 void VirtualRadio::injectEvent(Role interface, drvbus::Event code, ByteView payload) {
   chip_.locked([&] { chip_.post(interface, code, payload); });
 }

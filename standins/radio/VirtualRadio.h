@@ -76,7 +76,6 @@ class VirtualRadio {
   void plugIn();
   /// The peer with this NAN or Fennel address is out of range from now on, and the radio notices at once.
   void losePeer(const MACAddress& address);
-  void findPeer(const MACAddress& address);
 
   void injectEvent(Role interface, drvbus::Event code, ByteView payload = {});
   /// The radio takes the frame as if it had come over the air.

@@ -99,7 +99,6 @@ class Chip {
   void transmit(Frame frame);
   void hear(const Frame& frame);
   void losePeer(const MACAddress& address);
-  void findPeer(const MACAddress& address) { lostPeers_.erase(address); }
 
   // Packets
   /// Names all peers with which `link` (`nan` or `fennel`) exchanges packets from now on. No others get or send any.
