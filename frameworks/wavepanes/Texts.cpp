@@ -32,7 +32,7 @@ constexpr Text texts[] = {
     {"kWiFiLocPocketshareEnableAutomaticTitle", "Join hotspots automatically?"},
     {"kWiFiLocPocketshareEnableAutomaticBody",
      "This computer can join your phone's hotspot whenever no known network is in range."},
-    {"kWiFiLocJoinColocatedSSIDTitle", "A faster network is available"},
+    {"kWiFiLocJoinColocatedSSIDTitle", "Another network is available"},
     {"kWiFiLocJoinColocatedSSIDBody", "Your router also offers \"{}\" on another band. Do you want to join it?"},
     {"kWiFiLocInfrastructureDisconnectTitle", "Wi-Fi has been disconnected"},
     {"kWiFiLocInfrastructureDisconnectBody",

@@ -15,7 +15,8 @@ PeerlinkNotices::PeerlinkNotices(const Context& context)
           context.queue,
           {.addNotification = std::bind_front(&PeerlinkNotices::showRequest, this),
            .removeNotifications = std::bind_front(&PeerlinkNotices::remove, this),
-           .showInfrastructureDisconnect = std::bind_front(&PeerlinkNotices::showInfrastructureDisconnect, this),
+           .showInfrastructureDisconnect = [this](const auto&,
+                                                  Done done) { showInfrastructureDisconnect(std::move(done)); },
            .disconnected = [](const hopkit::Error&) { peerLogger.log("_peerlinkUIAgent is not available"); }}} {}
 
 void PeerlinkNotices::invalidate() {
@@ -32,10 +33,10 @@ void PeerlinkNotices::showRequest(const hopkit::NotificationRequest& request, Do
        std::move(done));
 }
 
-void PeerlinkNotices::showInfrastructureDisconnect(const hopkit::FennelTrafficRegistrationService& service, Done done) {
-  show({.identifier = "infrastructure-disconnect." + service,
+void PeerlinkNotices::showInfrastructureDisconnect(Done done) {
+  show({.identifier = "infrastructure-disconnect",
         .title = localized("kWiFiLocInfrastructureDisconnectTitle"),
-        .body = localized("kWiFiLocInfrastructureDisconnectBody", service),
+        .body = localized("kWiFiLocInfrastructureDisconnectBody"),
         .icon = wifiIcon},
        std::move(done));
 }

@@ -18,7 +18,7 @@ class PeerlinkNotices {
   using Done = hopkit::PeerlinkUIAgent::Done;
 
   void showRequest(const hopkit::NotificationRequest& request, Done done);
-  void showInfrastructureDisconnect(const hopkit::FennelTrafficRegistrationService& service, Done done);
+  void showInfrastructureDisconnect(Done done);
   void show(Notification notification, Done done);
   void remove(const std::vector<std::string>& identifiers);
 
