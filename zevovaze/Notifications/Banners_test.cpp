@@ -1,14 +1,14 @@
 #include <gmock/gmock.h>
 
+#include "WlanCtl/Morvane80211Logging.h"
 #include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "frameworks/wavekit/ColocatedNetworks.h"
 #include "platform/log/Log.h"
 #include "platform/system/Screen.h"
 #include "testing/AgentNode.h"
 #include "testing/FennelNode.h"
-#include "zevovaze/Clients/UIClients.h"
-#include "zevovaze/Notifications/AutoHotspot.h"
-#include "zevovaze/State/UIState.h"
+#include "zevovaze/Agent/DaemonRequests.h"
+#include "zevovaze/Agent/Subjects.h"
 
 namespace zevovaze {
 namespace {
@@ -60,20 +60,20 @@ Network hotspot() {
   return {.ssid = "Hotspot", .bssid = {2, 0, 0, 0, 0, 0xF1}, .channel = 11, .password = "sesame 123"};
 }
 
+Dictionary phoneWithBattery(int percent) {
+  const Dictionary access{{"SSID", hotspot().ssid}, {"Password", hotspot().password}, {"Channel", hotspot().channel}};
+  return {{"Phones",
+           Array{Dictionary{{"Identifier", "phone"}, {"Name", "Ada\n"}, {"Battery", percent}, {"Hotspot", access}}}}};
+}
+
 /// The machine's only known network has vanished, and a phone is near.
 class HotspotOffer : public Banners {
  protected:
   HotspotOffer() : Banners{{.files = {{"radiantd.json", {}}}, .isAdministrator = false}} {
     EXPECT_EQ(node.join(attic()), std::nullopt);
-    setBattery(80);
+    node.configure("nearby.json", phoneWithBattery(80));
     node.radio().removeNetwork(attic().bssid);
     awaitBanner();
-  }
-
-  void setBattery(int percent) {
-    const Dictionary access{{"SSID", hotspot().ssid}, {"Password", hotspot().password}, {"Channel", 11}};
-    const Dictionary phone{{"Identifier", "phone"}, {"Name", "Ada\n"}, {"Battery", percent}, {"Hotspot", access}};
-    node.configure("nearby.json", {{"Phones", Array{phone}}});
   }
 };
 
@@ -84,12 +84,15 @@ TEST_F(HotspotOffer, IsRepeatedAfterAFailedJoinAndEndsWithTheBatteryWarning) {
   EXPECT_EQ(awaitBanner().title, localized("kWiFiLocPocketshareFailureTitle"));
 
   node.radio().putNetwork(hotspot());
+  simulation.runFor(5s);  // The radio daemon's last scan grows stale, and the UI state admits the loss of the link.
+  EXPECT_FALSE(node.client.uiState() & uiState::join);
   press(hotspotActions + "join");
+  EXPECT_TRUE(node.client.uiState() & uiState::join);
   EXPECT_TRUE(joins("Hotspot"));
   simulation.runFor(5s);
   EXPECT_THAT(shown(), IsEmpty());
 
-  setBattery(10);
+  node.configure("nearby.json", phoneWithBattery(10));
   press(hotspotActions + "disconnect");
   EXPECT_TRUE(joins(""));
   EXPECT_THAT(shown(), IsEmpty());
@@ -123,21 +126,19 @@ TEST_F(HotspotOffer, DoesNotOutliveTheAgent) {
 /// The test makes the offers itself, because the radio daemon makes only one for each loss of the network.
 class HotspotRules : public Banners {
  protected:
-  struct Agent {
-    const SerialQueue queue{"agent"};
-    RdWiFiClient wifi{queue, [](const Event&) {}};
-    UserDefaults defaults{"test"};
-    const Context context{queue, queue, wifi, defaults, false};
-    const UIClients clients;
-    UIState uiState{context, clients, [] {}};
-    RdAutoHotspotNotifications notifications{context, uiState};
+  /// A second user's agent, whose subjects the test can reach.
+  struct Agent : Subjects {
+    Agent() : Subjects{SerialQueue{"agent"}, false, [](const Event&) {}, std::make_shared<DaemonRequests>(*this)} {}
   };
 
-  HotspotRules() { simulation.runFor(1s); }
+  HotspotRules() {
+    process.run([] { nrv_init("test", "test"); });
+    simulation.runFor(1s);
+  }
   ~HotspotRules() override { process.kill(); }
 
   void act(auto work) {
-    agent->queue.runAndWait([&] { work(agent->notifications); });
+    agent->context.queue.runAndWait([&] { work(agent->autoHotspotNotifications); });
     simulation.settle();
   }
   void offer(const std::string& phone, bool isRetry = false) {
@@ -147,7 +148,10 @@ class HotspotRules : public Banners {
   }
   std::vector<std::string> offered() { return shown(&Notification::identifier); }
   bool seemsToJoin() {
-    return agent->queue.runAndWait([&] { return agent->uiState.published().contains(UIStateBit::join); });
+    return agent->context.queue.runAndWait([&] {
+      agent->uiState.update();
+      return (agent->uiState.published() & uiState::join) != 0;
+    });
   }
 
   Process process{node.machine, {AgentNode::agentProgram, otherUser, otherUser}};
@@ -187,10 +191,12 @@ TEST_F(HotspotRules, OnlyRetriesFollowAJoinAnswerUntilADismissalOrTwentySeconds)
   EXPECT_TRUE(offerOnAnyInterface(false));
 }
 
-TEST_F(HotspotRules, AnAnswerThatIsRefusedLeavesNoJoinInProgress) {
-  // The daemon takes answers only from a user agent, which this program has not become.
+TEST_F(HotspotRules, AnAnswerThatIsLostOrRefusedLeavesNoJoinInProgress) {
   offer("phone");
+  node.radiantd().kill();
   press(hotspotActions + "join");
+  node.startRadiantd();
+  simulation.runFor(5s);
   EXPECT_TRUE(log.contains("Auto-hotspot response failed"));
   EXPECT_FALSE(seemsToJoin());
 
@@ -202,12 +208,18 @@ TEST_F(HotspotRules, AnAnswerThatIsRefusedLeavesNoJoinInProgress) {
   EXPECT_FALSE(seemsToJoin());
 }
 
-TEST_F(HotspotRules, TheAutomaticModeIsOfferedOnceEvenIfNobodyAnswers) {
+TEST_F(HotspotRules, TheAutomaticModeIsOfferedOnceAndThenJoinsWithoutAsking) {
   for (int time = 0; time < 2; ++time)
     act([](auto& notifications) { notifications.showTurnOnAutoHotspotNotification(); });
   EXPECT_THAT(shown(), SizeIs(1));
   press(hotspotActions + "turn_on");
-  EXPECT_TRUE(log.contains("Received 'turn on' action"));
+
+  node.configure("radiantd.json", {});
+  node.configure("nearby.json", phoneWithBattery(80));
+  node.radio().putNetwork(hotspot());
+  ASSERT_EQ(node.join(attic()), std::nullopt);
+  node.radio().removeNetwork(attic().bssid);
+  EXPECT_TRUE(joins("Hotspot"));
 }
 
 // Colocated networks
