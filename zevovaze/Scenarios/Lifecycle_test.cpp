@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
-#include "zevovaze/Scenarios/ScriptedDaemon.h"
+#include "testing/ScriptedDaemon.h"
 
 namespace zevovaze {
 namespace {

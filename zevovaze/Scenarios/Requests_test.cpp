@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
+#include "testing/ScriptedDaemon.h"
 #include "zevovaze/Agent/UIRequests.h"
 #include "zevovaze/Agent/UIService.h"
-#include "zevovaze/Scenarios/ScriptedDaemon.h"
 
 namespace zevovaze {
 namespace {

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "WlanCtl/Morvane80211Status.h"
-#include "zevovaze/Scenarios/ScriptedDaemon.h"
+#include "testing/ScriptedDaemon.h"
 
 namespace zevovaze {
 namespace {

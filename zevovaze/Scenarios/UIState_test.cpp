@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "zevovaze/Scenarios/ScriptedDaemon.h"
+#include "testing/ScriptedDaemon.h"
 
 namespace zevovaze {
 namespace {
