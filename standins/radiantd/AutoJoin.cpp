@@ -192,12 +192,11 @@ void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
   askedAbout_.insert(network.ssidData);
   invitation_ = {userID, network.ssidData};
   pause(timeForDialog);
-  parts_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(),
-                                                                          [this](const msgport::Answer<Outcome>&) {
-                                                                            invitation_.reset();
-                                                                            if (state_ == State::pausing)
-                                                                              pause(firstBackOff);
-                                                                          });
+  const auto answered = [this](const msgport::Answer<Outcome>&) {
+    invitation_.reset();
+    if (state_ == State::pausing) pause(firstBackOff);
+  };
+  parts_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);
 }
 
 }  // namespace standins::radiantd

@@ -256,6 +256,10 @@ TEST_F(Radiantd, SendsEventsAtOnceAlsoDuringAScanAndIsSilentWhenIdle) {
   simulation.settle();
   EXPECT_THAT(user.events, ElementsAre(linkQuality, realTimeModeDidStart));
   EXPECT_EQ(interface().network->rssi, -81);
+  user.events.clear();
+  radio.removeInterface(radioport::Role::fennel);
+  simulation.settle();
+  EXPECT_THAT(user.events, ElementsAre(realTimeModeDidEnd, virtualInterfaceState));
   SignalSource::send(Signal::user1, *daemon);
   EXPECT_THAT(notesAfter(2s), ElementsAre("MIC Attic", "dump", "Welcome"));
 

@@ -120,8 +120,8 @@ void Joiner::associated(std::int32_t status) {
   parts_.monitor.refresh(whileCurrent([this, status] {
     const auto& link = parts_.monitor.link();
     if (status != 0) return fail(status);
-    if (!link.network || link.network->ssidData != current_->request.network.ssidData)
-      return fail(errors::notConnected);
+    const auto& wanted = current_->request.network.ssidData;
+    if (!link.network || link.network->ssidData != wanted) return fail(errors::notConnected);
     link.isJoined() ? succeed() : askForAccount();
   }));
 }

@@ -2,6 +2,7 @@
 
 #include "WlanCtl/Morvane80211Get.h"
 #include "platform/drvbus/LinkRecords.h"
+#include "platform/drvbus/Registry.h"
 #include "platform/radioport/RadioPort.h"
 #include "platform/value/ValueRef.h"
 #include "standins/radiantd/ScanRecord.h"
@@ -85,14 +86,15 @@ std::optional<Link> LinkMonitor::read() {
       capabilities_.push_back(Capability{number.number<std::uint32_t>().value_or(0)});
     }
   }
-  MorvaneValueRef virtualInterfaces = nullptr;
-  Morvane80211GetVirtualIfListCopy(station_.get(), &virtualInterfaces);
   Link link{.interfaceName = station_.name(),
             .isPowerOn = isPowerOn != 0,
             .powerChangeCount = powerChangeCount_,
             .capabilities = capabilities_,
-            .isRealTimeMode = isRealTimeMode_,
-            .virtualInterfaces = adoptRef(virtualInterfaces)};
+            .isRealTimeMode = isRealTimeMode_};
+  for (const auto& service :
+       drvbus::Registry::current().matchingServices({.key = drvbus::keys::virtualInterfaceRole})) {
+    link.virtualInterfaces.push_back(service.id());
+  }
   if (!readNetwork(link)) return std::nullopt;
   // A program holds the station before it leaves the network, so a link that is read first is never down without it.
   link.isHeld = radioport::RadioPort::current().isStationHeld();

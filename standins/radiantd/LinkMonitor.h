@@ -16,7 +16,7 @@ struct Link {
   std::vector<Capability> capabilities;
   bool isHeld = false;  ///< Another program needs the radio away from access points, and rejoins by itself afterwards.
   bool isRealTimeMode = false;
-  Value virtualInterfaces;
+  std::vector<std::uint32_t> virtualInterfaces;  ///< Their numbers in the driver registry.
 
   std::optional<RdNetwork> network;
   radioport::JoinedNetwork details;
