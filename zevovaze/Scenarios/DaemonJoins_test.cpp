@@ -1,0 +1,101 @@
+#include "zevovaze/Scenarios/JoinScenario.h"
+
+namespace zevovaze {
+namespace {
+
+using wavepanes::RdJoinDialog, wavepanes::RdManualJoinDialog;
+
+/// The radio daemon joins by itself, and turns to the agent for what only the user has.
+class DaemonJoins : public testing::Test, protected JoinScenario {
+ protected:
+  explicit DaemonJoins(const AgentSetup& setup = {}) : JoinScenario{1, setup} {}
+
+  void startAutoJoin(Dictionary settings = {}) {
+    node.configure("radiantd.json", settings);
+    withDaemon([](RdWiFiClient& wifi) { wifi.performAutoJoin(0); });
+  }
+  bool comesOnto(std::string_view ssid) {
+    return simulation.runUntil([&] { return interface().ipv4.hasAddresses && interface().network->ssid() == ssid; });
+  }
+  void know(std::string_view ssid) { remember({.ssidData = ssidOf(ssid), .security = Security::wpa2Personal}); }
+
+  wavepanes::ScriptedPresenter& presenter = node.presenter;
+};
+
+TEST_F(DaemonJoins, AKnownNetworkWithoutAPasswordIsJoinedThroughTheDialog) {
+  know("Attic");
+  startAutoJoin();
+  EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+  presenter.perform(accept(typed(atticPassword)));
+  EXPECT_TRUE(comesOnto("Attic"));
+}
+
+TEST_F(DaemonJoins, TheListIsOfferedWhenNoKnownNetworkIsInRangeAndGoesWhenOneIsJoined) {
+  know("Elsewhere");
+  startAutoJoin();
+  EXPECT_TRUE(presenter.awaitDialog<RdManualJoinDialog>().isAutoJoinPrompt);
+  EXPECT_EQ(node.join(cafe()), std::nullopt);
+  EXPECT_FALSE(presenter.dialog);
+}
+
+TEST_F(DaemonJoins, AJoinFromTheOfferedListIsCancelledLikeAnyOther) {
+  know("Elsewhere");
+  const auto slow = put({.ssid = "Slow", .associationTime = 3s});
+  startAutoJoin();
+  presenter.awaitDialog<RdManualJoinDialog>();
+  presenter.perform({.kind = Action::Kind::select, .scanResult = rowOf(slow)});
+  ASSERT_TRUE(simulation.runUntil([&] { return isDaemonAssociating; }));
+  EXPECT_TRUE(node.client.uiState() & uiState::join);
+  node.client.ask<&UIProxyRequests::displayWiFiRecommendationUI>();
+  simulation.runFor(10s);
+  EXPECT_EQ(node.joinedSSID(), "");
+}
+
+struct UserMode8021XJoins : DaemonJoins, testing::WithParamInterface<Dictionary> {};
+INSTANTIATE_TEST_SUITE_P(Accounts, UserMode8021XJoins,
+                         testing::Values(Dictionary{{"SSID", "Campus"}}, Dictionary{{"Domain", "campus.example"}},
+                                         Dictionary{{"SSID", "Campus"}, {"ProfileID", "campus"}}));
+
+TEST_P(UserMode8021XJoins, TheUserIsAskedOnceAndOnlyWhileTheAssociationLasts) {
+  const auto campus = put({.ssid = "Campus",
+                           .security = RadioSecurity::wpa2Enterprise,
+                           .accounts = {{.userName = "ada", .password = "lovelace"}},
+                           .passpoint = standins::radio::Passpoint{.domainNames = {"campus.example"}}});
+  startAutoJoin({{"Accounts", Array{GetParam()}}});
+  ASSERT_TRUE(simulation.runUntil([&] { return !presenter.questions.empty(); }));
+  node.radio().removeNetwork(campus.bssid);
+  simulation.runFor(1s);
+  EXPECT_TRUE(presenter.questions.empty());
+
+  node.radio().putNetwork(campus);
+  node.startRadiantd();
+  presenter.answer(accept(accountOf("ada", "lovelace")));
+  EXPECT_TRUE(comesOnto("Campus"));
+
+  withDaemon([](RdWiFiClient& wifi) { wifi.disassociate(); });
+  ASSERT_EQ(node.joinedSSID(), "");
+  withDaemon([](RdWiFiClient& wifi) { wifi.performAutoJoin(0); });
+  EXPECT_TRUE(comesOnto("Campus"));
+}
+
+struct RestrictedDaemonJoins : DaemonJoins {
+  RestrictedDaemonJoins() : DaemonJoins{{.isAdministrator = false}} {}
+};
+
+TEST_F(RestrictedDaemonJoins, AUserWhoIsNoAdministratorJoinsOnlyWhatTheDaemonAsksFor) {
+  know("Elsewhere");
+  startAutoJoin({{"RequireAdministratorForAssociation", true}});
+  presenter.awaitDialog<RdManualJoinDialog>();
+  presenter.perform({.kind = Action::Kind::select, .scanResult = rowOf(cafe())});
+  simulation.runFor(3s);
+  EXPECT_EQ(node.joinedSSID(), "");
+  EXPECT_TRUE(log.contains("Failed authorization for association"));
+
+  know("Attic");
+  presenter.awaitDialog<RdJoinDialog>();
+  presenter.perform(accept(typed(atticPassword)));
+  EXPECT_TRUE(comesOnto("Attic"));
+}
+
+}  // namespace
+}  // namespace zevovaze
