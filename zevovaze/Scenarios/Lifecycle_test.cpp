@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
+#include "platform/system/Screen.h"
 #include "testing/ScriptedDaemon.h"
 
 namespace zevovaze {
@@ -112,6 +113,20 @@ TEST_F(AgentLife, AWorkingNetworkPathWithdrawsTheOffer) {
   keepUserBusy(node, daemon);
   daemon.report(ScriptedDaemon::joined());
   EXPECT_TRUE(node.desktop().banners().empty());
+}
+
+TEST_F(AgentLife, ADisplayThatGoesToSleepTriggersAnAutomaticJoin) {
+  AgentNode node{simulation, {.files = {{"radiantd.json", {}}}}};
+  ASSERT_EQ(node.join(attic()), std::nullopt);
+  node.radio().removeNetwork(attic().bssid);
+  simulation.runFor(10min);
+  node.radio().putNetwork(attic());
+  simulation.runFor(3s);
+  ASSERT_EQ(node.joinedSSID(), "");
+
+  node.administer([] { setScreenBlanked(true); });
+  simulation.runFor(3s);
+  EXPECT_EQ(node.joinedSSID(), "Attic");
 }
 
 }  // namespace

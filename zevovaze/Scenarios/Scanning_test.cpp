@@ -163,5 +163,17 @@ TEST_F(NetworkListing, TheDaemonCanEnableOnlyAPhoneThatWasFoundAndThatAnswers) {
   EXPECT_THAT(names(client.cachedScanResults()), testing::Not(testing::Contains("Phone")));
 }
 
+TEST_F(NetworkListing, APasspointNetworkOfAKnownOperatorIsListedAsKnown) {
+  auto lounge = cafe();
+  lounge.security = radioport::Security::wpa2Enterprise;
+  lounge.passpoint = {{.domainNames = {"operator.example"}}};
+  node.radio().putNetwork(lounge);
+  node.configure("radiantd.json",
+                 {{"AutoJoin", false}, {"Accounts", Array{Dictionary{{"Domain", "operator.example"}}}}});
+  client.ask<&UIProxyRequests::startScanning>();
+  simulation.runFor(3s);
+  EXPECT_EQ(client.find("Cafe").groupTag, GroupTag::known);
+}
+
 }  // namespace
 }  // namespace zevovaze
