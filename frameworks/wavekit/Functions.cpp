@@ -35,6 +35,11 @@ bool locationServicesBlockBSSIDAccess(const platform::msgport::Peer& client) {
   return client.userID != platform::rootUserID && !platform::msgport::isEntitled(client, locationEntitlement);
 }
 
+void removeBSSIDs(RdNetwork& network) {
+  network.bssid.reset();
+  network.colocatedBSSIDs.clear();
+}
+
 void traceUsage(const platform::Dictionary& attributes) {
   const auto* domain = attributes.find("morvanesys.message.domain");
   if (const auto name = domain != nullptr ? domain->as<std::string>() : std::nullopt) {

@@ -20,6 +20,7 @@ std::string generateWPSPin();
 /// A BSSID gives the machine's location away, so only root and programs with this entitlement may see one.
 inline constexpr std::string_view locationEntitlement = "morvanesys.wifi.bypass-location-services";
 bool locationServicesBlockBSSIDAccess(const platform::msgport::Peer& client);
+void removeBSSIDs(RdNetwork& network);
 
 /// Records a usage event in the event sink, under the name that its attribute "morvanesys.message.domain" gives.
 void traceUsage(const platform::Dictionary& attributes);

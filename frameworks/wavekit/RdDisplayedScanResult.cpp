@@ -5,6 +5,7 @@
 
 #include <boost/container_hash/hash.hpp>
 
+#include "frameworks/wavekit/Functions.h"
 #include "platform/text/Unicode.h"
 
 namespace wavekit {
@@ -98,10 +99,7 @@ DisplayedScanResults displayedScanResults(const Surroundings& surroundings, bool
     } else {
       row.groupTag = GroupTag::others;
     }
-    if (noBSSID) {
-      row.network->bssid.reset();
-      row.network->colocatedBSSIDs.clear();
-    }
+    if (noBSSID) removeBSSIDs(*row.network);
   }
   return sortedByGroupAndName(std::move(rows));
 }

@@ -1,5 +1,6 @@
 #include "standins/radiantd/ClientSession.h"
 
+#include "frameworks/wavekit/Functions.h"
 #include "platform/desktop/Authorization.h"
 #include "platform/sinks/TelemServerConnection.h"
 
@@ -14,6 +15,9 @@ Completion answering(Reply<> reply) {
 }
 
 }  // namespace
+
+ClientSession::ClientSession(Parts parts, std::uint64_t number, const msgport::Peer& peer)
+    : parts_{parts}, number_{number}, userID_{peer.userID}, seesBSSIDs_{!locationServicesBlockBSSIDAccess(peer)} {}
 
 Outcome ClientSession::refusal(bool needsAdministrator) const {
   if (needsAdministrator && !authorization::isAdministrator(userID_)) return statusError(authorization::denied);
@@ -32,10 +36,11 @@ void ClientSession::end() const {
 }
 
 void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) {
-  parts_.scanner.scan(std::move(request),
-                      [reply = std::move(reply)](Outcome outcome, std::vector<RdNetwork> networks) mutable {
-                        reply({std::move(outcome), std::move(networks)});
-                      });
+  auto answer = [reply = std::move(reply), seesBSSIDs = seesBSSIDs_](Outcome outcome, auto networks) mutable {
+    if (!seesBSSIDs) std::ranges::for_each(networks, removeBSSIDs);
+    reply({std::move(outcome), std::move(networks)});
+  };
+  parts_.scanner.scan(std::move(request), std::move(answer));
 }
 
 void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) {

@@ -9,6 +9,7 @@ namespace standins::radiantd {
 ///
 /// Anybody may read the state, scan and start automatic joining. Anybody may join and leave networks, and have a joined
 /// one remembered, unless the configuration requires an administrator. Only an administrator edits known networks.
+/// Only a client that may learn the machine's location sees BSSIDs.
 class ClientSession final : public DaemonRequests, public AgentReports {
  public:
   struct Parts {
@@ -23,8 +24,9 @@ class ClientSession final : public DaemonRequests, public AgentReports {
     Worker& metrics;
   };
 
-  ClientSession(Parts parts, std::uint64_t number, std::uint32_t userID)
-      : parts_{parts}, number_{number}, userID_{userID} {}
+  ClientSession(Parts parts, std::uint64_t number, const msgport::Peer& peer);
+
+  bool seesBSSIDs() const { return seesBSSIDs_; }
 
   /// The client has gone, and its association goes with it unless that has succeeded.
   void end() const;
@@ -56,6 +58,7 @@ class ClientSession final : public DaemonRequests, public AgentReports {
   const Parts parts_;
   const std::uint64_t number_;
   const std::uint32_t userID_;
+  const bool seesBSSIDs_;
 };
 
 }  // namespace standins::radiantd

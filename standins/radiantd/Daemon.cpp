@@ -40,12 +40,12 @@ void Daemon::openForClients() {
 std::shared_ptr<ClientSession> Daemon::makeSession(const Connection& connection) {
   return std::make_shared<ClientSession>(
       ClientSession::Parts{settings_, known_, scanner_, anqp_, recorder_, joiner_, offers_, autoJoin_, metrics_},
-      ++sessionCount_, connection.peer().userID);
+      ++sessionCount_, connection.peer());
 }
 
 bool Daemon::acceptClient(const std::shared_ptr<Connection>& connection) {
-  if (!published_.addClient(connection)) return false;
   const auto session = makeSession(*connection);
+  if (!published_.addClient(connection, session->seesBSSIDs())) return false;
   connection->setExportedObject(ExportedObject::as<DaemonRequests>(session));
   connection->setInvalidationHandler([this, session, client = connection.get()](msgport::Failure) {
     published_.removeClient(*client);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "WlanCtl/Morvane80211Status.h"
+#include "frameworks/wavekit/Functions.h"
 #include "frameworks/wavekit/RdWiFiClient.h"
 #include "frameworks/wavekit/UserAgent.h"
 #include "platform/desktop/Authorization.h"
@@ -113,7 +114,8 @@ struct Radiantd : testing::Test {
   explicit Radiantd(std::uint64_t seed = 1) : simulation{seed} {
     administer([] {
       addSimulatedUserToGroup(administrator, authorization::administratorGroup);
-      const Dictionary entry{{"Program", agentProgram}, {"Entitlements", Dictionary{{userAgentEntitlement, true}}}};
+      const Dictionary rights{{userAgentEntitlement, true}, {locationEntitlement, true}};
+      const Dictionary entry{{"Program", agentProgram}, {"Entitlements", rights}};
       writeConfigurationFile(msgport::entitlementTablePath(), {{"Clients", Array{Value{entry}}}});
     });
     startDaemon();
@@ -393,6 +395,12 @@ TEST_F(Radiantd, ChecksRightsItself) {
   simulation.settle();
   Program impostor{machine, guest, "/usr/bin/impostor"};
   ASSERT_EQ(join("Attic", withPassword(), &visitor), 0);
+  std::vector<RdNetwork> shown{*impostor.wifi.interface().network, *impostor.wifi.interface().lastJoinedNetwork,
+                               impostor.wifi.cachedNetworks({}).at(0)};
+  impostor.ask(&RdWiFiClient::scan, ScanRequest{}, [&](const Outcome&, auto found) { shown.push_back(found.at(0)); });
+  ASSERT_TRUE(simulation.runUntil([&] { return shown.size() == 4; }));
+  EXPECT_THAT(shown, testing::Each(testing::Field(&RdNetwork::bssid, std::nullopt)));
+
   const auto profile = user.wifi.allNetworkProfiles().at(0);
   EXPECT_EQ(perform(visitor, &RdWiFiClient::rememberWiFiProfile, profile, ProfileEvent::user), denied);
   EXPECT_EQ(perform(visitor, &RdWiFiClient::forgetWiFiProfile, profile.ssidData, ProfileEvent::user), denied);

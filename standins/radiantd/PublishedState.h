@@ -15,12 +15,19 @@ class PublishedState {
   void changeInterface(const std::function<void(RdInterface&)>& change);
 
   /// Returns false if the client's user has too many already.
-  bool addClient(const std::shared_ptr<msgport::Connection>& client);
-  void removeClient(const msgport::Connection& client);
+  bool addClient(const std::shared_ptr<msgport::Connection>& connection, bool seesBSSIDs);
+  void removeClient(const msgport::Connection& connection);
 
  private:
+  struct Client {
+    std::shared_ptr<msgport::Connection> connection;
+    bool seesBSSIDs = false;
+
+    void send(StateUpdate update) const;
+  };
+
   StateUpdate state_{.interface = RdInterface{}};
-  std::vector<std::shared_ptr<msgport::Connection>> clients_;
+  std::vector<Client> clients_;
 };
 
 }  // namespace standins::radiantd
