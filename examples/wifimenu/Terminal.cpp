@@ -7,9 +7,9 @@
 #include <csignal>
 #include <cstdio>
 
-#include "frameworks/wavekit/RdNetwork.h"
 #include "frameworks/wavepanes/Texts.h"
 #include "platform/queue/Process.h"
+#include "platform/text/Displayable.h"
 
 namespace wifimenu {
 namespace {
@@ -48,14 +48,10 @@ void print(const std::string& output, std::FILE* stream = stdout) {
   std::fflush(stream);
 }
 
-std::string printable(std::string_view hostile) {
-  return wavekit::displayName(platform::copyOf(platform::asBytes(hostile)));
-}
-
 }  // namespace
 
 std::string text(std::string_view key, std::string_view first, std::string_view second) {
-  return wavepanes::localized(key, printable(first), printable(second));
+  return wavepanes::localized(key, platform::displayable(first), platform::displayable(second));
 }
 
 void say(std::string_view key, std::string_view first, std::string_view second) {

@@ -6,6 +6,7 @@
 #include <boost/container_hash/hash.hpp>
 
 #include "frameworks/wavekit/Functions.h"
+#include "platform/text/Displayable.h"
 #include "platform/text/Unicode.h"
 
 namespace wavekit {
@@ -85,7 +86,7 @@ RdDisplayedScanResult RdDisplayedScanResult::of(const RdNetwork& network) {
 DisplayedScanResults displayedScanResults(const Surroundings& surroundings, bool noBSSID) {
   DisplayedScanResults rows;
   for (const auto& phone : surroundings.tetherDevices) {
-    rows.push_back({.displayName = displayName(platform::copyOf(platform::asBytes(phone.deviceName))),
+    rows.push_back({.displayName = platform::displayable(phone.deviceName),
                     .groupTag = GroupTag::hotspots,
                     .tetherDevice = phone});
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/text/Displayable.h"
 #include "platform/text/Unicode.h"
 
 namespace wavekit {
@@ -42,17 +43,6 @@ int barsFor(std::int64_t value, std::array<std::int64_t, 3> thresholds) {
   return 1 + static_cast<int>(std::ranges::count_if(thresholds, [&](auto threshold) { return value >= threshold; }));
 }
 
-/// The ranges of code points that steer a terminal, break a line or change the direction of writing. UTF-8 sorts as the
-/// code points do.
-constexpr std::pair<std::string_view, std::string_view> steeringCharacters[] = {
-    {{"\0", 1}, "\x1F"},
-    {"\x7F", "\xC2\x9F"},
-    {"\xD8\x9C", "\xD8\x9C"},
-    {"\xE2\x80\x8E", "\xE2\x80\x8F"},
-    {"\xE2\x80\xA8", "\xE2\x80\xAE"},
-    {"\xE2\x81\xA6", "\xE2\x81\xA9"},  // NOLINT
-};
-
 }  // namespace
 
 std::optional<std::string> RdNetwork::ssid() const { return stringFromData(ssidData); }
@@ -89,17 +79,6 @@ std::optional<std::string> stringFromData(const SSID& ssid) {
   return std::string{text};
 }
 
-std::string displayName(const SSID& ssid) {
-  const auto text = platform::ssidText(ssid);
-  std::string shown;
-  for (std::string_view rest = text; !rest.empty();) {
-    const auto character = rest.substr(0, std::max(1, std::countl_one(static_cast<std::uint8_t>(rest.front()))));
-    const bool steers = std::ranges::any_of(
-        steeringCharacters, [&](const auto& range) { return character >= range.first && character <= range.second; });
-    shown += steers ? "\uFFFD" : character;
-    rest.remove_prefix(character.size());
-  }
-  return shown;
-}
+std::string displayName(const SSID& ssid) { return platform::displayable(platform::ssidText(ssid)); }
 
 }  // namespace wavekit

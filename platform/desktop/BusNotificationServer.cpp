@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include <unicode/uchar.h>
-#include <unicode/utf8.h>
+#include "platform/text/Displayable.h"
 
 namespace platform {
 namespace {
@@ -26,22 +25,6 @@ std::vector<std::string> notificationMatchRules() {
 
 /// Translates the system's names of icons into those of the Icon Naming Specification.
 const char* themeIcon(std::string_view icon) { return icon == "Alert" ? "dialog-warning" : "network-wireless"; }
-
-/// Puts U+FFFD in place of what sd-bus would refuse, and of the control characters with which a network's name could
-/// begin a line of its own or turn the rest of the sentence round.
-std::string displayable(std::string_view text) {
-  std::string result;
-  const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
-  for (std::size_t next = 0; next < text.size();) {
-    const auto start = next;
-    UChar32 character = 0;
-    U8_NEXT(bytes, next, text.size(), character);
-    const bool isSafe = character >= 0 && U_IS_UNICODE_CHAR(character) && !u_isISOControl(character) &&
-                        !u_hasBinaryProperty(character, UCHAR_BIDI_CONTROL);
-    result += isSafe ? text.substr(start, next - start) : "\uFFFD";
-  }
-  return result;
-}
 
 std::string withMarkupEscaped(std::string_view text) {
   std::string result;

@@ -27,7 +27,7 @@ bool isInSystemAccessGroup(const msgport::Peer& client) {
 }  // namespace
 
 void storePassword(const Context& context, SSID ssid, Password password, Reply<> reply) {
-  context.withCredstore(
+  context.runBlocking(
       [ssid = std::move(ssid), password = std::move(password)] { return wifiCredstore::setPassword(ssid, password); },
       replyingWithStatus(std::move(reply)));
 }
@@ -37,20 +37,20 @@ CredstoreRequests::CredstoreRequests(const Context& context, wavepanes::DialogWi
 
 // The user is not asked about a password that does not exist.
 void CredstoreRequests::queryPassword(const SSID& ssid, Reply<std::optional<Password>> reply) {
-  context_.withCredstore([ssid] { return wifiCredstore::findPassword(ssid).status; },
-                         [weak = weak_from_this(), ssid, reply = std::move(reply)](CredentialStatus status) mutable {
-                           if (const auto failure = outcomeOf(status)) return reply({failure, std::nullopt});
-                           if (const auto self = weak.lock()) self->readPasswordIfAllowed(ssid, std::move(reply));
-                         });
+  context_.runBlocking([ssid] { return wifiCredstore::findPassword(ssid).status; },
+                       [weak = weak_from_this(), ssid, reply = std::move(reply)](CredentialStatus status) mutable {
+                         if (const auto failure = outcomeOf(status)) return reply({failure, std::nullopt});
+                         if (const auto self = weak.lock()) self->readPasswordIfAllowed(ssid, std::move(reply));
+                       });
 }
 
 void CredstoreRequests::readPasswordIfAllowed(const SSID& ssid, Reply<std::optional<Password>> reply) {
   checkAccess(ssid, [this, ssid, reply = std::move(reply)](const Outcome& refusal) mutable {
     if (refusal) return reply({refusal, std::nullopt});
-    context_.withCredstore([ssid] { return wifiCredstore::findPassword(ssid); },
-                           [reply = std::move(reply)](wifiCredstore::Found<Password> found) mutable {
-                             reply({outcomeOf(found.status), std::move(found.secret)});
-                           });
+    context_.runBlocking([ssid] { return wifiCredstore::findPassword(ssid); },
+                         [reply = std::move(reply)](wifiCredstore::Found<Password> found) mutable {
+                           reply({outcomeOf(found.status), std::move(found.secret)});
+                         });
   });
 }
 
@@ -65,8 +65,7 @@ void CredstoreRequests::setPassword(const SSID& ssid, Password password, Reply<>
 void CredstoreRequests::deletePassword(const SSID& ssid, Reply<> reply) {
   checkAccess(ssid, [this, ssid, reply = std::move(reply)](const Outcome& refusal) mutable {
     if (refusal) return reply(refusal);
-    context_.withCredstore([ssid] { return wifiCredstore::deletePassword(ssid); },
-                           replyingWithStatus(std::move(reply)));
+    context_.runBlocking([ssid] { return wifiCredstore::deletePassword(ssid); }, replyingWithStatus(std::move(reply)));
   });
 }
 

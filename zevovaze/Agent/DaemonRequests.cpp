@@ -1,5 +1,6 @@
 #include "zevovaze/Agent/DaemonRequests.h"
 
+#include "platform/text/Displayable.h"
 #include "zevovaze/Agent/CredstoreRequests.h"
 #include "zevovaze/Agent/Subjects.h"
 
@@ -44,7 +45,7 @@ void DaemonRequests::showMICError(SSID network) {
 void DaemonRequests::showDHCPMessage(std::string message, SSID network) {
   logDaemonRequest("SHOW DHCP MESSAGE");
   // The message is a stranger's text, as the name is.
-  agent_.joining.showInfoUnlessJoining(displayName(network), displayName(copyOf(asBytes(message))));
+  agent_.joining.showInfoUnlessJoining(displayName(network), displayable(message));
 }
 
 void DaemonRequests::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply) {

@@ -40,7 +40,7 @@ void RdZevovaze::invalidate(Task done) {
   subjects_.colocatedBanner.invalidate();
   subjects_.recommendationBanner.invalidate();
   subjects_.peerlinkNotices.invalidate();
-  subjects_.context.credstoreQueue.async(std::move(done));
+  subjects_.context.blockingQueue.async(std::move(done));
 }
 
 }  // namespace zevovaze

@@ -7,7 +7,7 @@ Subjects::Subjects(const SerialQueue& queue, bool isRescueimage, RdWiFiClient::E
     : window{queue},
       wifi{queue, std::move(onRadioEvent), std::move(daemonRequests)},
       context{.queue = queue,
-              .credstoreQueue = SerialQueue{"morvanesys.zevovaze.credstore"},
+              .blockingQueue = SerialQueue{"morvanesys.zevovaze.credstore"},
               .wifi = wifi,
               .defaults = defaults,
               .isRescueimage = isRescueimage} {}

@@ -18,21 +18,23 @@ using namespace platform;
 using namespace wavekit;
 using wavepanes::localized;
 
+inline constexpr char diagnosticsApplication[] = "morvanesys.wifi.diagnostics";
+
 /// What all subjects of the agent share. The agent lasts until its process's queues have stopped, so a subject's
 /// handlers may hold `this`.
 struct Context {
   /// All state belongs to the thread of this queue, and nothing on that thread blocks. Subjects call each other
   /// directly.
   const SerialQueue queue;
-  /// Calls of the credential store block, so they run here, in order.
-  const SerialQueue credstoreQueue;
+  /// Calls of the credential store and reads and writes of files block, so they run here, in order.
+  const SerialQueue blockingQueue;
   RdWiFiClient& wifi;
   UserDefaults& defaults;
   const bool isRescueimage;  ///< The agent runs in the installer or recovery environment.
 
-  /// Runs `work` on `credstoreQueue`, and then `done` with its result on `queue`.
-  void withCredstore(auto work, auto done) const {
-    credstoreQueue.async([queue = queue, work = std::move(work), done = std::move(done)]() mutable {
+  /// Runs `work` on `blockingQueue`, and then `done` with its result on `queue`.
+  void runBlocking(auto work, auto done) const {
+    blockingQueue.async([queue = queue, work = std::move(work), done = std::move(done)]() mutable {
       queue.async([result = work(), done = std::move(done)]() mutable { done(std::move(result)); });
     });
   }

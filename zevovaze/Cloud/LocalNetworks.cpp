@@ -14,16 +14,16 @@ bool LocalNetworks::resumeIfRadioIsBack() { return isRadioPresent() && std::exch
 
 bool LocalNetworks::addLocalNetwork(const SSID& ssid, const Dictionary& record) {
   const auto start = [&](const Settled& settled) {
-    context_.withCredstore([ssid] { return wifiCredstore::findPassword(ssid).secret; },
-                           [this, record, settled](const auto& password) { remember(record, password, settled); });
+    context_.runBlocking([ssid] { return wifiCredstore::findPassword(ssid).secret; },
+                         [this, record, settled](const auto& password) { remember(record, password, settled); });
   };
   return waitForResult<bool>(longestLocalChange, start).value_or(false);
 }
 
 bool LocalNetworks::removeLocalNetwork(const SSID& ssid) {
   const auto start = [&](const Settled& settled) {
-    context_.withCredstore([ssid] { return wifiCredstore::deletePassword(ssid); },
-                           [this, ssid, settled](CredentialStatus) { forget(ssid, settled); });
+    context_.runBlocking([ssid] { return wifiCredstore::deletePassword(ssid); },
+                         [this, ssid, settled](CredentialStatus) { forget(ssid, settled); });
   };
   return waitForResult<bool>(longestLocalChange, start).value_or(false);
 }

@@ -1,5 +1,6 @@
 #include "zevovaze/Joining/Dialogs.h"
 
+#include "frameworks/wavekit/Functions.h"
 #include "platform/desktop/Workspace.h"
 #include "zevovaze/Clients/UIClients.h"
 #include "zevovaze/Joining/Join.h"
@@ -47,16 +48,13 @@ struct DialogEvents {
 
   /// The agent has found the network again, with addresses that the client may not be allowed to learn.
   RdDisplayedScanResult visible(RdDisplayedScanResult scanResult) const {
-    if (scanResult.network && client.isBlockedFromBSSIDs()) {
-      scanResult.network->bssid.reset();
-      scanResult.network->colocatedBSSIDs.clear();
-    }
+    if (scanResult.network && client.isBlockedFromBSSIDs()) removeBSSIDs(*scanResult.network);
     return scanResult;
   }
 };
 
 void diagnoseIfAccepted(const Action& action) {
-  if (action.kind == Action::Kind::accept) workspace::launchApplication("morvanesys.wifi.diagnostics");
+  if (action.kind == Action::Kind::accept) workspace::launchApplication(diagnosticsApplication);
 }
 
 }  // namespace

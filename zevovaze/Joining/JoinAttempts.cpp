@@ -20,13 +20,13 @@ void associateWith(Join& join, Authentication authentication, Completion done) {
                  std::move(done));
 }
 
-/// Returns a completion that, after a join that is to be remembered has succeeded, runs `store` on the credential
-/// store's queue.
+/// Returns a completion that, after a join that is to be remembered has succeeded, runs `store` on the queue that
+/// may block.
 Completion storingOnSuccess(const Context& context, const Join& join, auto store, Completion done) {
   if (!join.details.remember) return done;
   return [&context, store = std::move(store), done = std::move(done)](Outcome outcome) {
     if (!outcome) {
-      context.withCredstore(store, [](CredentialStatus status) {
+      context.runBlocking(store, [](CredentialStatus status) {
         if (status == CredentialStatus::success) return;
         logger.log("Failed to store the credentials: {}", credentialStoreStatusDescription(status));
       });
@@ -57,11 +57,11 @@ void JoinAttempts::withGivenPassword(Join& join, Completion done) {
 }
 
 void JoinAttempts::withUserPassword(Join& join, Completion done) {
-  context_.withCredstore([ssid = join.network().ssidData] { return wifiCredstore::findPassword(ssid); },
-                         join.then([&join, done = std::move(done)](wifiCredstore::Found<Password> found) mutable {
-                           if (!found.secret) return done(credentialError());
-                           associateWith(join, authentication::Personal{std::move(found.secret)}, std::move(done));
-                         }));
+  context_.runBlocking([ssid = join.network().ssidData] { return wifiCredstore::findPassword(ssid); },
+                       join.then([&join, done = std::move(done)](wifiCredstore::Found<Password> found) mutable {
+                         if (!found.secret) return done(credentialError());
+                         associateWith(join, authentication::Personal{std::move(found.secret)}, std::move(done));
+                       }));
 }
 
 void JoinAttempts::withSystemCredentials(Join& join, Completion done) {
@@ -73,11 +73,11 @@ void JoinAttempts::withGivenAccount(Join& join, Completion done) {
 }
 
 void JoinAttempts::withUserAccount(Join& join, Completion done) {
-  context_.withCredstore([ssid = join.network().ssidData] { return wifiCredstore::findAccount(ssid); },
-                         join.then([&join, done = std::move(done)](wifiCredstore::Found<Credentials> found) mutable {
-                           if (!found.secret) return done(credentialError());
-                           associateWith(join, authentication::Enterprise{*std::move(found.secret)}, std::move(done));
-                         }));
+  context_.runBlocking([ssid = join.network().ssidData] { return wifiCredstore::findAccount(ssid); },
+                       join.then([&join, done = std::move(done)](wifiCredstore::Found<Credentials> found) mutable {
+                         if (!found.secret) return done(credentialError());
+                         associateWith(join, authentication::Enterprise{*std::move(found.secret)}, std::move(done));
+                       }));
 }
 
 void JoinAttempts::withAskedAccount(Join& join, Completion done) {

@@ -3,6 +3,7 @@
 #include "WlanCtl/Morvane80211Status.h"
 #include "frameworks/wavekit/Functions.h"
 #include "platform/desktop/Workspace.h"
+#include "platform/text/Displayable.h"
 #include "zevovaze/Joining/Dialogs.h"
 #include "zevovaze/Joining/Join.h"
 #include "zevovaze/Joining/PasswordSharing.h"
@@ -90,13 +91,13 @@ void JoinPaths::joinAgain(Join& join) {
 }
 
 void JoinPaths::borrowPassword(Join& join, const SSID& colocated, Task next) {
-  context_.withCredstore([colocated] { return wifiCredstore::findPassword(colocated).secret; },
-                         join.then([&join, colocated, next = std::move(next)](std::optional<Password> password) {
-                           if (!password)
-                             logger.log("no password found for colocated network {}", displayName(colocated));
-                           join.details.credentials.password = std::move(password);
-                           next();
-                         }));
+  context_.runBlocking([colocated] { return wifiCredstore::findPassword(colocated).secret; },
+                       join.then([&join, colocated, next = std::move(next)](std::optional<Password> password) {
+                         if (!password)
+                           logger.log("no password found for colocated network {}", displayName(colocated));
+                         join.details.credentials.password = std::move(password);
+                         next();
+                       }));
 }
 
 void JoinPaths::findProfileNetwork(const Join& join, NetworkHandler done) const {
@@ -177,7 +178,7 @@ void JoinPaths::failWithErrorDialog(Join& join, const ErrorObject& error) {
 }
 
 void JoinPaths::failWithTetherDialog(Join& join, const ErrorObject& error) {
-  const auto phone = displayName(copyOf(asBytes(join.details.scanResult.tetherDevice->deviceName)));
+  const auto phone = displayable(join.details.scanResult.tetherDevice->deviceName);
   dialogs_.tell(join, wavepanes::RdInfoDialog{localized("kWiFiPocketshareErrorTitle", phone),
                                               localized("kWiFiPocketshareErrorDescription")});
   join.finish(error);

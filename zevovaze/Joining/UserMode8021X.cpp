@@ -36,10 +36,9 @@ void UserMode8021X::startWithSSID(UserMode8021XRequest request, Reply<> reply) {
   search_ = std::make_shared<Search>(Search{.request = std::move(request), .reply = std::move(reply)});
   if (const auto& given = search_->request.credentials; isCompleteAccount(given))
     return startEAPOL(given, /*isNew=*/true);
-  context_.withCredstore([name = search_->request.ssid] { return wifiCredstore::findAccount(name).secret; },
-                         weakly(std::weak_ptr{search_}, [this](Search&, std::optional<Credentials> stored) {
-                           didReadStore(std::move(stored));
-                         }));
+  context_.runBlocking([name = search_->request.ssid] { return wifiCredstore::findAccount(name).secret; },
+                       weakly(std::weak_ptr{search_},
+                              [this](Search&, std::optional<Credentials> stored) { didReadStore(std::move(stored)); }));
 }
 
 void UserMode8021X::startWithPasspointDomainName(const std::string& domainName, const std::string& interfaceName,
@@ -84,7 +83,7 @@ void UserMode8021X::startEAPOL(Credentials account, bool isNew) {
       eapolLogger.log("Failed to start EAPOL on interface {}, returned error {}", search->request.interfaceName,
                       outcome->description);
     } else if (shouldStore) {
-      context_.credstoreQueue.async(
+      context_.blockingQueue.async(
           [name = search->request.ssid, account] { wifiCredstore::setAccount(name, account); });
     }
     search->reply(outcome);

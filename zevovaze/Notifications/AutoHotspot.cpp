@@ -2,6 +2,7 @@
 
 #include "platform/desktop/Authorization.h"
 #include "platform/settings/UserDefaults.h"
+#include "platform/text/Displayable.h"
 #include "platform/value/UUID.h"
 #include "zevovaze/Notifications/Banners.h"
 #include "zevovaze/State/UIState.h"
@@ -23,9 +24,6 @@ constexpr char suppressTurnOnKey[] = "morvanesys.wifi.usernoticiations.autohotsp
 /// After the user has chosen to join, no hotspot is offered for this long.
 constexpr TimeInterval quietAfterJoin = 20s;
 
-/// A phone's name is chosen by its owner, like that of a network.
-std::string shownName(const RdTetherDevice& device) { return displayName(copyOf(asBytes(device.deviceName))); }
-
 }  // namespace
 
 RdAutoHotspotNotifications::RdAutoHotspotNotifications(const Context& context, UIState& uiState)
@@ -43,7 +41,7 @@ void RdAutoHotspotNotifications::showAutoHotspotNotification(const RdTetherDevic
         {.category = askToJoinCategory,
          .title = localized(isRetry ? "kWiFiLocPocketshareFailureTitle" : "kWiFiLocPocketshareAvailableTitle"),
          .body = localized(isRetry ? "kWiFiLocPocketshareFailureBody" : "kWiFiLocPocketshareAvailableBody",
-                           shownName(device)),
+                           displayable(device.deviceName)),
          .actions = {{joinHotspotAction, localized("kWiFiLocJoinButton")}}});
 }
 
@@ -52,7 +50,7 @@ void RdAutoHotspotNotifications::showLowBatteryNotification(const RdTetherDevice
   offer(device, interfaceName,
         {.category = lowBatteryCategory,
          .title = localized("kWiFiLocPocketshareLowBatteryTitle"),
-         .body = localized("kWiFiLocPocketshareLowBatteryBody", shownName(device)),
+         .body = localized("kWiFiLocPocketshareLowBatteryBody", displayable(device.deviceName)),
          .actions = {{disconnectAction, localized("kWiFiLocDisconnectButton")}}});
 }
 

@@ -12,7 +12,6 @@ namespace {
 constexpr char diagnosticsBundle[] = "morvanesys.wifi.usernotifications.diagnostics";
 constexpr char recommendationCategory[] = "morvanesys.wifi.usernotifications.diagnostics.category.recommendation";
 constexpr char ignoredFindingsKey[] = "morvanesys.wifi_health.ignore";
-constexpr char diagnosticsApplication[] = "morvanesys.wifi.diagnostics";
 
 // The misspelling in these names is known outside this program.
 constexpr char moreAction[] = "morvanesys.wifi.usernoticiations.diagnostics.actions.more";

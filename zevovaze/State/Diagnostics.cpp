@@ -50,14 +50,14 @@ void Diagnostics::createReport(Reply<std::optional<std::string>> reply) {
 
 // The level lives in a file, so both calls run on the queue that may block.
 void Diagnostics::queryDebugLogging(Reply<bool> reply) {
-  context_.credstoreQueue.async([reply = std::move(reply)]() mutable {
+  context_.blockingQueue.async([reply = std::move(reply)]() mutable {
     reply({std::nullopt, tracewise::TqClient{}.queryDebugConfiguration().wifi == tracewise::DebugLevel::on});
   });
 }
 
 void Diagnostics::setDebugLogging(bool isEnabled, Reply<> reply) {
   const auto level = isEnabled ? tracewise::DebugLevel::on : tracewise::DebugLevel::off;
-  context_.credstoreQueue.async([level, reply = std::move(reply)]() mutable {
+  context_.blockingQueue.async([level, reply = std::move(reply)]() mutable {
     reply(tracewise::TqClient{}.setDebugConfiguration({.wifi = level}));
   });
 }

@@ -30,8 +30,7 @@ Health::Health(const Context& context, const UIClients& clients, const UIState& 
 
 void Health::runWiFiDiagnostics() {
   diagnosticsTimestamp_ = now();
-  // Reading the asset may block.
-  context_.withCredstore(isHealthDisabledByAsset, [this](bool isDisabled) {
+  context_.runBlocking(isHealthDisabledByAsset, [this](bool isDisabled) {
     if (isDisabled || !context_.wifi.interface().network) return;
     tracewise::TqClient{}.runDiagnostics(healthTests(), [this](const Outcome&, const auto& results) {
       std::vector<IssueType> issues;
