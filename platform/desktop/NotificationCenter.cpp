@@ -106,9 +106,7 @@ class NotificationCenter::State : public std::enable_shared_from_this<State> {
   /// After an action some servers leave the banner up, and others report a dismissal as well. The first answer counts.
   void actionInvoked(Number number, const std::string& action) {
     const auto entry = find(number);
-    if (entry == entries_.end()) return;
-    if (std::ranges::count(entry->second.notification.actions, action, &Notification::Action::identifier) == 0) return;
-    handler_(withdraw(entry), action);
+    if (entry != entries_.end()) handler_(withdraw(entry), action);
   }
 
   void closed(Number number, bool byUser) {

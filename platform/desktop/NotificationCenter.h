@@ -17,8 +17,8 @@ namespace platform {
 /// none may destroy the center.
 class NotificationCenter {
  public:
-  /// Gets the identifier of the chosen action, or none if the user dismissed the banner. A notification is answered at
-  /// most once, and has left the center by then.
+  /// Gets the identifier of the chosen action, or none if the user dismissed the banner. A server may also name an
+  /// action that the banner did not offer. A notification is answered at most once, and has left the center by then.
   using ResponseHandler = std::function<void(const Notification&, const std::optional<std::string>& action)>;
   /// Gets none if the server has taken the notification, and otherwise the reason why it has not.
   using Completion = UniqueFunction<void(const std::optional<std::string>& error)>;

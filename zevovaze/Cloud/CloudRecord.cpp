@@ -31,9 +31,12 @@ constexpr std::pair<const char*, Attribute RdNetworkProfile::*> attributeFields[
 
 bool isSyncableName(const SSID& ssid) { return ssid.size() <= longestSSID && stringFromData(ssid); }
 
-/// A record without security keys reads as open, so it changes no other kind, not even an unknown one.
 bool wouldWeaken(Security known, Security proposed) {
-  return proposed == Security::none ? known != Security::none : compareSecurity(proposed, known) < 0;
+  // A record without security keys reads as open, so it changes no other kind, not even an unknown one.
+  if (proposed == Security::none) return known != Security::none;
+  // With a shared password in place of 802.1X, anybody who knows that password could pose as the network.
+  if (familyOf(known) == SecurityFamily::enterprise && familyOf(proposed) != SecurityFamily::enterprise) return true;
+  return compareSecurity(proposed, known) < 0;
 }
 
 /// Reads what a machine takes from the cloud only once, and decides by itself from then on.

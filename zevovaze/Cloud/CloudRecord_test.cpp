@@ -63,6 +63,8 @@ TEST(CloudRecordTest, ARecordStrengthensAKnownNetworkButNeverWeakensIt) {
       {wpa3Personal, wpa3Transition, wpa3Personal},
       {wpa3Enterprise, wpa2Enterprise, wpa3Enterprise},
       {wpa2Enterprise, wpa2Personal, wpa2Enterprise},
+      {wpa2Enterprise, wpa3Personal, wpa2Enterprise},
+      {wpa2Personal, wpa2Enterprise, wpa2Enterprise},
       {owe, owe, owe},
       {unknown, none, unknown},
   };
@@ -70,7 +72,7 @@ TEST(CloudRecordTest, ARecordStrengthensAKnownNetworkButNeverWeakensIt) {
     const RdNetworkProfile profiles[] = {{.ssidData = attic, .security = known}};
     const auto profile = profileOf(recordWith(recorded), profiles).value();
     EXPECT_EQ(profile.security, result);
-    EXPECT_EQ(profile.isSystemMode, result != known);
+    EXPECT_EQ(profile.isSystemMode, result != known && familyOf(result) != SecurityFamily::enterprise);
   }
 }
 

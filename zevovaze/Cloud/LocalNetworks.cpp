@@ -58,10 +58,12 @@ void LocalNetworks::remember(const Dictionary& record, const std::optional<Passw
   if (!profile || (profile->security == Security::wpa3Personal && !wifi.interface().has(Capability::wpa3))) {
     return settled(true);
   }
-  // Storing "no password" would remove the one that the machine has.
-  if (!password) return wifi.rememberWiFiProfile(*profile, ProfileEvent::addedInCloud, settling(settled));
-  wifi.rememberWiFiProfile(*profile, ProfileEvent::addedInCloud);
-  wifi.setWiFiPasswordInSystemCredstore(profile->ssidData, password, settling(settled));
+  // Passwords do not travel with the records, so the user's may be older than the one with which the machine joins.
+  const auto* known = RdFindNetworkProfile(wifi.allNetworkProfiles(), profile->ssidData);
+  const bool keepsPassword = known != nullptr && familyOf(known->security) == SecurityFamily::personal;
+  // The password goes first, because a change that is repeated after an interruption may find the network known.
+  if (password && !keepsPassword) wifi.setWiFiPasswordInSystemCredstore(profile->ssidData, password);
+  wifi.rememberWiFiProfile(*profile, ProfileEvent::addedInCloud, settling(settled));
 }
 
 void LocalNetworks::forget(const SSID& ssid, const Settled& settled) {

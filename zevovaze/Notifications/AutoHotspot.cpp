@@ -1,5 +1,6 @@
 #include "zevovaze/Notifications/AutoHotspot.h"
 
+#include "platform/base/Enumeration.h"
 #include "platform/desktop/Authorization.h"
 #include "platform/settings/UserDefaults.h"
 #include "platform/text/Displayable.h"
@@ -17,12 +18,35 @@ constexpr char turnOnCategory[] = "morvanesys.wifi.usernotifications.autohotspot
 
 // The misspelling in these names is known outside this program.
 constexpr char joinHotspotAction[] = "morvanesys.wifi.usernoticiations.autohotspot.actions.join";
+constexpr char automaticAction[] = "morvanesys.wifi.usernoticiations.autohotspot.actions.automatic";
+constexpr char neverAction[] = "morvanesys.wifi.usernoticiations.autohotspot.actions.never";
 constexpr char disconnectAction[] = "morvanesys.wifi.usernoticiations.autohotspot.actions.disconnect";
 constexpr char turnOnAction[] = "morvanesys.wifi.usernoticiations.autohotspot.actions.turn_on";
 constexpr char suppressTurnOnKey[] = "morvanesys.wifi.usernoticiations.autohotspot.suppress_auto";
 
 /// After the user has chosen to join, no hotspot is offered for this long.
 constexpr TimeInterval quietAfterJoin = 20s;
+
+/// The log gives these numbers. No banner has a button for `automatic` or `never`, because neither has an effect.
+enum class ResponseAction { other = 0, dismiss = 1, join = 2, automatic = 3, never = 4, disconnect = 5, turnOn = 6 };
+
+ResponseAction responseActionOf(const std::optional<std::string>& identifier) {
+  using enum ResponseAction;
+  constexpr std::pair<std::string_view, ResponseAction> actions[] = {{joinHotspotAction, join},
+                                                                     {automaticAction, automatic},
+                                                                     {neverAction, never},
+                                                                     {disconnectAction, disconnect},
+                                                                     {turnOnAction, turnOn}};
+  if (!identifier) return dismiss;
+  for (const auto& [name, action] : actions) {
+    if (name == *identifier) return action;
+  }
+  return other;
+}
+
+void logUnhandled(ResponseAction action) {
+  logger.log("Unhandled RdAutoHotspotNotificationResponseAction ({})", rawValue(action));
+}
 
 }  // namespace
 
@@ -103,9 +127,10 @@ void RdAutoHotspotNotifications::purgeAll() {
 }
 
 void RdAutoHotspotNotifications::didReceiveResponse(const Notification& notification,
-                                                    const std::optional<std::string>& action) {
+                                                    const std::optional<std::string>& actionIdentifier) {
+  const auto action = responseActionOf(actionIdentifier);
   if (notification.category == turnOnCategory) {
-    if (action != turnOnAction) return;
+    if (action != ResponseAction::turnOn) return logUnhandled(action);
     logger.log("Received 'turn on' action");
     return context_.wifi.receivedAutoHotspotNotificationResponse({.mode = AutoHotspotMode::automatic});
   }
@@ -118,14 +143,16 @@ void RdAutoHotspotNotifications::didReceiveResponse(const Notification& notifica
   const auto [interfaceName, device] = *offer;
   offers_.erase(offer);
 
-  if (notification.category == askToJoinCategory) {
-    const bool shouldConnect = action == joinHotspotAction;
+  const bool shouldConnect = action == ResponseAction::join;
+  if (notification.category == askToJoinCategory && (shouldConnect || action == ResponseAction::dismiss)) {
     logger.log("Received {} action for {}", shouldConnect ? "join" : "dismiss", device);
     lastTetherDeviceJoinedAt_ = shouldConnect ? std::optional{now()} : std::nullopt;
     passOnResponse(shouldConnect, device, interfaceName);
-  } else if (action == disconnectAction) {
+  } else if (notification.category == lowBatteryCategory && action == ResponseAction::disconnect) {
     logger.log("Received disconnect action for tether device {}", device);
     disconnect(interfaceName);
+  } else {
+    logUnhandled(action);
   }
 }
 

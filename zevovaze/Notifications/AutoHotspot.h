@@ -35,7 +35,7 @@ class RdAutoHotspotNotifications {
   void purge(const std::string& interfaceName);
   void purgeAll();
 
-  void didReceiveResponse(const Notification& notification, const std::optional<std::string>& action);
+  void didReceiveResponse(const Notification& notification, const std::optional<std::string>& actionIdentifier);
   void passOnResponse(bool shouldConnect, const RdTetherDevice& device, const std::string& interfaceName);
   void disconnect(const std::string& interfaceName);
 

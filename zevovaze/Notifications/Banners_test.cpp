@@ -172,6 +172,21 @@ TEST_F(HotspotRules, OnePhoneIsOfferedAtATimeAndAgainOnceItsBannerIsLost) {
   EXPECT_THAT(offered(), ElementsAre("second"));
 }
 
+TEST_F(HotspotRules, AnAnswerThatDoesNotFitItsBannerOnlyEndsTheOffer) {
+  for (const auto& [action, number] : {std::pair{"automatic", 3}, {"never", 4}, {"disconnect", 5}, {"unheard of", 0}}) {
+    offer("phone");
+    auto banner = awaitBanner();
+    banner.actions = {{hotspotActions + action, "A button that the server has made up"}};
+    node.desktop().answer(banner, hotspotActions + action);
+    EXPECT_THAT(offered(), IsEmpty());
+    EXPECT_TRUE(log.contains(fmt::format("Unhandled RdAutoHotspotNotificationResponseAction ({})", number)));
+  }
+  act([](auto& notifications) { notifications.showLowBatteryNotification({"phone"}, "en0"); });
+  dismiss();
+  EXPECT_TRUE(log.contains("Unhandled RdAutoHotspotNotificationResponseAction (1)"));
+  EXPECT_FALSE(log.contains("Auto-hotspot response"));
+}
+
 TEST_F(HotspotRules, OnlyRetriesFollowAJoinAnswerUntilADismissalOrTwentySeconds) {
   node.radiantd().kill();
   const auto offerOnAnyInterface = [&](bool isRetry) {
@@ -300,6 +315,8 @@ TEST(ColocatedNetworks, AreOnlyThoseThatTheJoinedAccessPointAnnouncesAndThatAreW
   hear("", Band::ghz5);
   hear("same band", Band::ghz2);
   hear("open", Band::ghz5, Security::none);
+  hear("WEP", Band::ghz5, Security::wep);
+  hear("WPA", Band::ghz5, Security::wpaPersonal);
   hear("known", Band::ghz5);
   hear("stranger", Band::ghz6);
   joined.colocatedBSSIDs.pop_back();

@@ -82,6 +82,7 @@ bool ColocatedBanner::show(const RdNetwork& candidate) {
 
 void ColocatedBanner::didReceiveResponse(const std::optional<std::string>& action) {
   const bool shouldJoin = action == joinColocatedAction;
+  if (action && !shouldJoin) return;
   const auto signature = signatureOf(suggested_);
   logger.log("Join banner is dismissed {}with signature: {}, action: {}", shouldJoin ? "due to join " : "", signature,
              action.value_or("dismiss"));

@@ -14,7 +14,6 @@ PeerlinkNotices::PeerlinkNotices(const Context& context)
       peerlinkUIAgent_{
           context.queue,
           {.addNotification = std::bind_front(&PeerlinkNotices::showRequest, this),
-           .removeNotifications = std::bind_front(&PeerlinkNotices::remove, this),
            .showInfrastructureDisconnect = [this](const auto&,
                                                   Done done) { showInfrastructureDisconnect(std::move(done)); },
            .disconnected = [](const hopkit::Error&) { peerLogger.log("_peerlinkUIAgent is not available"); }}} {}
@@ -45,10 +44,6 @@ void PeerlinkNotices::show(Notification notification, Done done) {
   center_.add(std::move(notification), [done = std::move(done)](const std::optional<std::string>& error) mutable {
     done(error ? Outcome{{std::string{posixErrorDomain}, errors::notSupported, *error}} : std::nullopt);
   });
-}
-
-void PeerlinkNotices::remove(const std::vector<std::string>& identifiers) {
-  for (const auto& identifier : identifiers) center_.remove(identifier);
 }
 
 }  // namespace zevovaze

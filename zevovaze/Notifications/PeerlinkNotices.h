@@ -6,7 +6,8 @@
 
 namespace zevovaze {
 
-/// Shows the notices of the peer-to-peer daemon, which has no desktop of its own. They have no buttons.
+/// Shows the notices of the peer-to-peer daemon, which has no desktop of its own. They have no buttons, and the daemon
+/// never takes one back.
 class PeerlinkNotices {
  public:
   explicit PeerlinkNotices(const Context& context);
@@ -20,7 +21,6 @@ class PeerlinkNotices {
   void showRequest(const hopkit::NotificationRequest& request, Done done);
   void showInfrastructureDisconnect(Done done);
   void show(Notification notification, Done done);
-  void remove(const std::vector<std::string>& identifiers);
 
   NotificationCenter center_;
   hopkit::PeerlinkUIAgent peerlinkUIAgent_;

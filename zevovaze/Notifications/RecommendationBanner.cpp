@@ -85,10 +85,12 @@ void RecommendationBanner::didReceiveResponse(const Notification& notification,
   const auto& key = notification.identifier;
   if (!action) {
     dismissedRecommendations_[key] = wallClock();
+    showNextFinding();
   } else if (action == ignoreAction) {
     auto ignored = ignoredKeys();
     if (std::ranges::count(ignored, Value{key}) == 0) ignored.emplace_back(key);
     context_.defaults.set(ignoredFindingsKey, std::move(ignored));
+    showNextFinding();
   } else if (action == moreAction) {
     hideAllRecommendationsUntilNextJoin_ = true;
     if (auto items = health_.recommendationItems(); !items.empty())
@@ -97,7 +99,6 @@ void RecommendationBanner::didReceiveResponse(const Notification& notification,
     hideAllRecommendationsUntilNextJoin_ = true;
     workspace::launchApplication(diagnosticsApplication);
   }
-  showNextFinding();
 }
 
 }  // namespace zevovaze

@@ -86,6 +86,15 @@ TEST_F(CloudSyncTest, AKnownNetworkKeepsItsSecurityAndItsPasswordEvenIfTheDaemon
   EXPECT_TRUE(deskJoinsAtticWithSystemPassword());
 }
 
+TEST_F(CloudSyncTest, AnOldPasswordOfTheUserDoesNotReplaceThatOfTheMachine) {
+  ASSERT_EQ(desk.join(attic()), std::nullopt);
+  simulation.runFor(2s);
+  desk.asUser([] { wifiCredstore::setPassword(ssidOf("Attic"), passwordOf("last year's")); });
+  addInCloud({.ssidData = ssidOf("Attic"), .security = Security::wpa2Personal, .preferredAt = 1});
+  EXPECT_EQ(knownAtDesk("Attic")->preferredAt, 1);
+  EXPECT_TRUE(deskJoinsAtticWithSystemPassword());
+}
+
 TEST_F(CloudSyncTest, SynchronizingUploadsWhatWasKnownBefore) {
   deskWiFi.rememberWiFiProfile({.ssidData = ssidOf("Cafe")}, ProfileEvent::addedInCloud);
   simulation.runFor(1s);
