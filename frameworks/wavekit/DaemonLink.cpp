@@ -45,8 +45,9 @@ void DaemonLink::daemonStarted() {
 
 void DaemonLink::ended(Failure reason) {
   if (state_ == State::invalidated) return;
-  // A daemon that still runs hangs up on a client that has fallen behind, and posts no notice afterwards.
-  const bool triesAgain = state_ == State::outdated || reason == Failure::peerGone || reason == Failure::overrun;
+  // A daemon that still runs posts no notice after either side has hung up.
+  const bool triesAgain = state_ == State::outdated || reason == Failure::peerGone || reason == Failure::overrun ||
+                          reason == Failure::invalidated;
   state_ = State::closed;
   lost_();
   if (triesAgain) connection();

@@ -4,6 +4,7 @@
 #include "frameworks/wavekit/RadiantdMsgport.h"
 #include "frameworks/wavekit/StateEvents.h"
 #include "platform/errors/ErrorNumber.h"
+#include "platform/queue/Timer.h"
 
 namespace wavekit {
 
@@ -17,7 +18,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
     const std::weak_ptr<State> state;
   };
 
-  explicit State(EventHandler onEvent) : onEvent{std::move(onEvent)} {}
+  State(platform::SerialQueue queue, EventHandler onEvent) : queue{std::move(queue)}, onEvent{std::move(onEvent)} {}
 
   void apply(StateUpdate update) {
     isConnected = true;
@@ -46,11 +47,23 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
     isConnected = false;
   }
 
+  /// A reply handler holds this timer. The daemon ends any join in less time, so one that is still silent then hangs.
+  platform::Timer answerLimit() {
+    constexpr std::chrono::seconds longestWait{200};
+    return {longestWait, queue, weakly(weak_from_this(), &State::hangUp)};
+  }
+
+  void hangUp() const {
+    requests->hangUp();
+    if (reports) reports->hangUp();
+  }
+
   Reply<> replyTo(Completion done) {
-    return weakly(weak_from_this(), [done = std::move(done)](State& self, const Answer<Outcome>& answer) {
-      const auto* outcome = std::get_if<Outcome>(&answer);
-      if (self.isValid && done) done(outcome != nullptr ? *outcome : noAnswer());
-    });
+    return weakly(weak_from_this(),
+                  [done = std::move(done), limit = answerLimit()](State& self, const Answer<Outcome>& answer) {
+                    const auto* outcome = std::get_if<Outcome>(&answer);
+                    if (self.isValid && done) done(outcome != nullptr ? *outcome : noAnswer());
+                  });
   }
 
   template <auto method, class... Argument>
@@ -67,6 +80,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
   AssociationID newAssociation() { return AssociationID{++associationCount}; }
   static Outcome noAnswer() { return posixError(platform::errors::notConnected); }
 
+  const platform::SerialQueue queue;
   const EventHandler onEvent;
   std::shared_ptr<DaemonLink> requests;
   std::shared_ptr<DaemonLink> reports;
@@ -82,7 +96,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
 
 RdWiFiClient::RdWiFiClient(const platform::SerialQueue& queue, EventHandler onEvent,
                            std::shared_ptr<UserAgent> userAgent)
-    : state_{std::make_shared<State>(std::move(onEvent))} {
+    : state_{std::make_shared<State>(queue, std::move(onEvent))} {
   state_->requests = DaemonLink::open(daemonServiceName, queue,
                                       ExportedObject::as<DaemonObserver>(std::make_shared<State::Observer>(state_)),
                                       weakly(state_->weak_from_this(), &State::loseDaemon));
@@ -108,13 +122,12 @@ std::vector<RdNetwork> RdWiFiClient::cachedNetworks(const CacheQuery& query) con
 
 void RdWiFiClient::scan(ScanRequest request, ScanCompletion done) {
   using Result = std::tuple<Outcome, std::vector<RdNetwork>>;
-  state_->request<&DaemonRequests::scan>(
-      std::move(request),
-      weakly(state_->weak_from_this(), [done = std::move(done)](State& self, Answer<Result> answer) {
-        if (!self.isValid || !done) return;
-        auto* result = std::get_if<Result>(&answer);
-        std::apply(done, result != nullptr ? std::move(*result) : Result{State::noAnswer(), {}});
-      }));
+  auto answered = [done = std::move(done), limit = state_->answerLimit()](State& self, Answer<Result> answer) {
+    if (!self.isValid || !done) return;
+    auto* result = std::get_if<Result>(&answer);
+    std::apply(done, result != nullptr ? std::move(*result) : Result{State::noAnswer(), {}});
+  };
+  state_->request<&DaemonRequests::scan>(std::move(request), weakly(state_->weak_from_this(), std::move(answered)));
 }
 
 void RdWiFiClient::queryANQPElements(RdNetwork network, platform::TimeInterval maxAge, Completion done) {

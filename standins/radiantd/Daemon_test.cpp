@@ -2,11 +2,13 @@
 
 #include "WlanCtl/Morvane80211Status.h"
 #include "frameworks/wavekit/Functions.h"
+#include "frameworks/wavekit/RadiantdMsgport.h"
 #include "frameworks/wavekit/RdWiFiClient.h"
 #include "frameworks/wavekit/UserAgent.h"
 #include "platform/desktop/Authorization.h"
 #include "platform/desktop/SimulatedDesktop.h"
 #include "platform/msgport/Entitlements.h"
+#include "platform/msgport/Listener.h"
 #include "platform/queue/EdgeFaults.h"
 #include "platform/queue/SignalSource.h"
 #include "platform/queue/Simulation.h"
@@ -386,6 +388,20 @@ TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
   administer([] { Files::current().replace(stateDirectory() / "radiantd.known-networks", asBytes("damaged")); });
   startDaemon();
   EXPECT_THAT(user.wifi.allNetworkProfiles(), IsEmpty());
+  EXPECT_EQ(join("Attic"), 0);
+}
+
+TEST_F(Radiantd, CountsAsGoneIfItHangs) {
+  daemon.emplace(machine, Process::Identity{"/usr/libexec/radiantd"});
+  daemon->run([&] {
+    daemon->keep(std::make_shared<msgport::Listener>(
+        msgport::Listener::named(daemonServiceName, SerialQueue{"never resumed"}, [](const auto&) { return true; })));
+  });
+  simulation.settle();
+  const auto began = now();
+  EXPECT_EQ(join("Attic"), errors::notConnected);
+  EXPECT_GT(now() - began, TimeInterval{180s});
+  startDaemon();
   EXPECT_EQ(join("Attic"), 0);
 }
 
