@@ -32,9 +32,17 @@ static void printText(MorvaneValueRef value) {
   }
 }
 
+// The first kind of key management (AKM) that the network offers tells the generations apart.
+static const char* generationOf(MorvaneValueRef rsn) {
+  enum { enterpriseSHA256 = 5, sae = 8, owe = 18 };
+  int64_t first = 0;
+  MorvaneValueGetInteger(MorvaneArrayGet(entry(rsn, "IE_KEY_RSN_AUTHSELS"), 0), &first);
+  return first == owe ? "OWE" : first == sae || first == enterpriseSHA256 ? "WPA3" : "WPA2";
+}
+
 // Null for an open network.
 static const char* securityOf(MorvaneValueRef network) {
-  if (entry(network, "RSN_IE")) return "WPA2";
+  if (entry(network, "RSN_IE")) return generationOf(entry(network, "RSN_IE"));
   if (entry(network, "WPA_IE")) return "WPA";
   if (entry(network, "WEP")) return "WEP";
   const int64_t privacyBit = 0x10;

@@ -6,6 +6,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <mutex>
 
 #include "frameworks/wavepanes/Texts.h"
 #include "platform/queue/Process.h"
@@ -19,20 +20,22 @@ using platform::crypto::SecretBytes;
 constexpr std::size_t longestLine = 1024;  // The rest of a longer one is dropped.
 
 std::atomic<bool> isReadingSecret = false;
+std::mutex ending;  // Both queues may notice the same failure. The first tells it.
 
+/// This also drops what has been typed and not read, or half a password could appear at the shell's prompt.
 void setEcho(bool isOn) {
   termios mode{};
   if (tcgetattr(STDIN_FILENO, &mode) != 0) return;
   mode.c_lflag = isOn ? mode.c_lflag | ECHO : mode.c_lflag & ~ECHO;
-  tcsetattr(STDIN_FILENO, TCSANOW, &mode);
+  tcsetattr(STDIN_FILENO, TCSAFLUSH, &mode);
 }
 
 void hideTyping(bool isHidden) {
   isReadingSecret = isHidden;
   setEcho(!isHidden);
-  for (const int ending : {SIGINT, SIGTERM, SIGQUIT}) {
-    std::signal(ending, [](int number) {
-      setEcho(true);
+  for (const int fatal : {SIGINT, SIGTERM, SIGQUIT}) {
+    std::signal(fatal, [](int number) {
+      if (isReadingSecret) setEcho(true);
       std::signal(number, SIG_DFL);
       std::raise(number);
     });
@@ -59,7 +62,11 @@ void say(std::string_view key, std::string_view first, std::string_view second) 
 }
 
 void fail(std::string_view key, std::string_view argument, int status) {
-  if (isReadingSecret) hideTyping(false);
+  ending.lock();
+  if (isReadingSecret) {
+    hideTyping(false);
+    print("\n");
+  }
   print(text(key, argument) + '\n', stderr);
   platform::Process::current().exit(status);
 }
@@ -95,7 +102,6 @@ std::optional<SecretBytes> LineReader::readLine(const std::string& prompt, bool 
   }
   if (!isTerminal || !isEchoed || !byte) print("\n");
   if (byte) return line;
-  tcflush(STDIN_FILENO, TCIFLUSH);  // Half a password would otherwise appear at the shell's prompt.
   return isInterrupted_ || line.empty() ? std::nullopt : std::optional{std::move(line)};
 }
 

@@ -13,7 +13,7 @@ namespace {
 using platform::msgport::Connection;
 using ConnectionRef = std::shared_ptr<Connection>;
 
-constexpr std::size_t presenterLimit = 8;  // The oldest makes room.
+constexpr std::size_t presenterLimit = 64;  // The oldest makes room.
 constexpr std::size_t questionLimit = 8;
 
 bool isAnswer(const Action& action) {
