@@ -16,8 +16,8 @@
 
 namespace zevovaze {
 
-/// The parts of the agent, each of which owns its state. The other classes of this folder turn requests and events into
-/// calls of these.
+/// The subjects of the agent, each of which owns its state. The other classes of this folder turn requests and events
+/// into calls of these.
 struct Subjects {
   /// Throws `std::system_error` if another agent of this user is running.
   Subjects(const SerialQueue& queue, bool isRescueimage, RdWiFiClient::EventHandler onRadioEvent,

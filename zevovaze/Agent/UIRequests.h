@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "frameworks/wavekit/UIProxyMsgport.h"
 #include "zevovaze/Agent/RequestTable.h"
 #include "zevovaze/Base/Base.h"
@@ -66,7 +68,8 @@ class UIRequests final : public UIProxyRequests {
   Subjects& agent_;
   const std::shared_ptr<UIClient> client_;
   const std::shared_ptr<CredstoreRequests> credstore_;
-  const std::shared_ptr<std::size_t> slowRequests_ = std::make_shared<std::size_t>();  ///< Replies may outlive us.
+  /// A reply may outlive this object, and may be sent from another queue.
+  const std::shared_ptr<std::atomic<std::size_t>> slowRequests_ = std::make_shared<std::atomic<std::size_t>>();
 };
 
 }  // namespace zevovaze

@@ -14,6 +14,7 @@ struct JoinDetails {
   bool remember = false;
   bool isPossiblyHidden = false;
   bool allowsUI = true;
+  bool mayUseStoredSecrets = true;
   std::optional<UUID> owner;  ///< Names the client that shows the dialogs. Without it the agent shows them.
   double timestamp = 0;       ///< When the join was asked for, in seconds since 2001-01-01 UTC.
 };

@@ -57,6 +57,7 @@ void JoinAttempts::withGivenPassword(Join& join, Completion done) {
 }
 
 void JoinAttempts::withUserPassword(Join& join, Completion done) {
+  if (!join.details.mayUseStoredSecrets) return done(credentialError());
   context_.runBlocking([ssid = join.network().ssidData] { return wifiCredstore::findPassword(ssid); },
                        join.then([&join, done = std::move(done)](wifiCredstore::Found<Password> found) mutable {
                          if (!found.secret) return done(credentialError());
@@ -73,6 +74,7 @@ void JoinAttempts::withGivenAccount(Join& join, Completion done) {
 }
 
 void JoinAttempts::withUserAccount(Join& join, Completion done) {
+  if (!join.details.mayUseStoredSecrets) return done(credentialError());
   context_.runBlocking([ssid = join.network().ssidData] { return wifiCredstore::findAccount(ssid); },
                        join.then([&join, done = std::move(done)](wifiCredstore::Found<Credentials> found) mutable {
                          if (!found.secret) return done(credentialError());

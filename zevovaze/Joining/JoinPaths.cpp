@@ -79,7 +79,7 @@ void JoinPaths::joinChosenNetwork(Join& join, SecurityMatch match) {
 }
 
 void JoinPaths::joinHiddenNetwork(Join& join) {
-  findProfileNetwork(join, onceFound(join, &JoinPaths::joinFoundNetwork));
+  findProfileNetwork(join, onceFound(join, &JoinPaths::confirmSecurity));
 }
 
 void JoinPaths::joinAgain(Join& join) {
@@ -112,7 +112,11 @@ NetworkHandler JoinPaths::onceFound(Join& join, void (JoinPaths::*next)(Join&)) 
   return join.then([this, &join, next](std::optional<RdNetwork> network) {
     auto& scanResult = join.details.scanResult;
     scanResult.network = std::move(network);
-    if (scanResult.network) return (this->*next)(join);
+    if (scanResult.network) {
+      // With a name of its own choice, a client could make the user type one network's password for another.
+      scanResult.displayName = displayName(scanResult.network->ssidData);
+      return (this->*next)(join);
+    }
     if (join.details.allowsUI) {
       announceJoinUI(join);
       dialogs_.tell(join, wavepanes::RdInfoDialog{localized("kRadiantAlertPanelTimeoutTitle", scanResult.displayName),
@@ -124,7 +128,12 @@ NetworkHandler JoinPaths::onceFound(Join& join, void (JoinPaths::*next)(Join&)) 
 
 void JoinPaths::confirmSecurity(Join& join) {
   const auto* known = RdFindNetworkProfile(context_.wifi.allNetworkProfiles(), join.network().ssidData);
-  if (!known || join.network().matchesKnownNetworkSecurity(known->security) || !join.details.allowsUI) {
+  if (!known || join.network().matchesKnownNetworkSecurity(known->security)) return joinFoundNetwork(join);
+  if (!join.details.allowsUI) {
+    // A weaker namesake may be a trap, and nobody can be asked. It gets no stored secret and leaves the profile alone.
+    if (std::is_lt(compareSecurity(join.network().securityType(), known->security))) {
+      join.details.mayUseStoredSecrets = join.details.remember = false;
+    }
     return joinFoundNetwork(join);
   }
   join.details.scanResult.profile = *known;

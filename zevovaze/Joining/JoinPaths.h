@@ -16,7 +16,7 @@ class JoinPaths {
 
   /// Finds the network that the user has chosen, and asks before joining a known one whose security has changed.
   void joinChosenNetwork(Join& join, SecurityMatch match);
-  /// Finds the network that the scan result's profile names, and joins it.
+  /// Does the same for the network that the scan result's profile names.
   void joinHiddenNetwork(Join& join);
   /// Abandons what the join was doing, finds its network again and joins it. This is for the user's answer to a dialog.
   void joinAgain(Join& join);

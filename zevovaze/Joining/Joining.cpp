@@ -20,9 +20,9 @@ void applyConfiguration(JoinDetails& details, JoinConfiguration configuration, c
 
 }  // namespace
 
-struct Joining::Parts {
-  Parts(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning,
-        wavepanes::DialogWindow& window)
+struct Joining::Members {
+  Members(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning,
+          wavepanes::DialogWindow& window)
       : sharing{context},
         dialogs{clients, scanning, window, sharing},
         joins{context, uiState, dialogs},
@@ -44,7 +44,7 @@ Joining::Joining(const Context& context, const UIClients& clients, UIState& uiSt
                  wavepanes::DialogWindow& window)
     : context_{context},
       health_{health},
-      parts_{std::make_unique<Parts>(context, clients, uiState, scanning, window)} {}
+      members_{std::make_unique<Members>(context, clients, uiState, scanning, window)} {}
 
 Joining::~Joining() = default;
 
@@ -55,16 +55,16 @@ void Joining::join(Request request, Reply<> reply) {
                       .owner = request.uuid,
                       .timestamp = referenceTime()};
   applyConfiguration(details, std::move(request.configuration), context_.wifi.interface());
-  const auto join = parts_->joins.beginRequested(std::move(details), std::move(reply));
+  const auto join = members_->joins.beginRequested(std::move(details), std::move(reply));
   logJoinPath(request.processName);
-  if (!request.scanResult) return parts_->list.showJoinOtherDialog(*join);
-  parts_->paths.joinChosenNetwork(*join, SecurityMatch::openOrNot);
+  if (!request.scanResult) return members_->list.showJoinOtherDialog(*join);
+  members_->paths.joinChosenNetwork(*join, SecurityMatch::openOrNot);
 }
 
 std::shared_ptr<Join> Joining::answeredJoin(const UUID& uuid) {
-  auto join = parts_->joins.pending();
+  auto join = members_->joins.pending();
   if (!join || join->details.owner != uuid) return nullptr;
-  parts_->dialogs.didAnswer();
+  members_->dialogs.didAnswer();
   return join;
 }
 
@@ -72,14 +72,14 @@ Outcome Joining::userDidJoin(JoinConfiguration configuration, const UUID& uuid) 
   const auto join = answeredJoin(uuid);
   if (!join) return posixError(errors::invalidArgument);
   applyConfiguration(join->details, std::move(configuration), context_.wifi.interface());
-  parts_->paths.joinAgain(*join);
+  members_->paths.joinAgain(*join);
   return std::nullopt;
 }
 
 Outcome Joining::userDidConfirmJoin(bool isConfirmed, const UUID& uuid) {
   const auto join = answeredJoin(uuid);
   if (!join) return posixError(errors::invalidArgument);
-  isConfirmed ? parts_->paths.joinAgain(*join) : join->cancel();
+  isConfirmed ? members_->paths.joinAgain(*join) : join->cancel();
   return std::nullopt;
 }
 
@@ -106,38 +106,38 @@ void Joining::createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply) 
 }
 
 void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply) {
-  const auto join = parts_->joins.beginRequested({.scanResult = RdDisplayedScanResult::of(network),
-                                                  .remember = context_.wifi.interface().rememberJoinedNetworks(),
-                                                  .isPossiblyHidden = true,
-                                                  .timestamp = timestamp},
-                                                 std::move(reply));
-  parts_->paths.joinFoundNetwork(*join);
+  const auto join = members_->joins.beginRequested({.scanResult = RdDisplayedScanResult::of(network),
+                                                    .remember = context_.wifi.interface().rememberJoinedNetworks(),
+                                                    .isPossiblyHidden = true,
+                                                    .timestamp = timestamp},
+                                                   std::move(reply));
+  members_->paths.joinFoundNetwork(*join);
 }
 
-void Joining::showAvailableWiFiNetworks() { parts_->list.showAvailableWiFiNetworks(); }
+void Joining::showAvailableWiFiNetworks() { members_->list.showAvailableWiFiNetworks(); }
 
 void Joining::showInfoUnlessJoining(std::string title, std::string description) {
-  if (parts_->joins.pending()) return;
-  parts_->dialogs.show(wavepanes::RdInfoDialog{std::move(title), std::move(description)});
+  if (members_->joins.pending()) return;
+  members_->dialogs.show(wavepanes::RdInfoDialog{std::move(title), std::move(description)});
 }
 
 void Joining::startUserMode8021XWithSSID(UserMode8021XRequest request, Reply<> reply) {
-  parts_->userMode8021X.startWithSSID(std::move(request), std::move(reply));
+  members_->userMode8021X.startWithSSID(std::move(request), std::move(reply));
 }
 
 void Joining::startUserMode8021XWithPasspointDomainName(std::string domainName, const std::string& interfaceName,
                                                         Reply<> reply) {
-  parts_->userMode8021X.startWithPasspointDomainName(domainName, interfaceName, std::move(reply));
+  members_->userMode8021X.startWithPasspointDomainName(domainName, interfaceName, std::move(reply));
 }
 
 void Joining::startUserMode8021XWithProfile(ByteView profile, const std::string& interfaceName, Reply<> reply) {
-  parts_->userMode8021X.startWithProfile(profile, interfaceName, std::move(reply));
+  members_->userMode8021X.startWithProfile(profile, interfaceName, std::move(reply));
 }
 
 void Joining::joinColocatedNetwork(const RdNetwork& network) {
-  const auto join = parts_->joins.beginOwn({.scanResult = RdDisplayedScanResult::of(network), .remember = true});
+  const auto join = members_->joins.beginOwn({.scanResult = RdDisplayedScanResult::of(network), .remember = true});
   if (!join) return;
-  auto& paths = parts_->paths;
+  auto& paths = members_->paths;
   // The banner may have outlasted the network that it was shown on, and another access point's password must not be
   // sent.
   const auto& current = context_.wifi.interface().network;
@@ -148,36 +148,36 @@ void Joining::joinColocatedNetwork(const RdNetwork& network) {
 }
 
 void Joining::showWiFiRecommendationsUI(RecommendationItems items) {
-  parts_->dialogs.show(wavepanes::RdAssistantDialog{std::move(items)}, [this](const wavepanes::Action& action) {
+  members_->dialogs.show(wavepanes::RdAssistantDialog{std::move(items)}, [this](const wavepanes::Action& action) {
     using enum wavepanes::Action::Kind;
     if (action.kind == displayItem) health_.submitAssistantMetric(HealthUIEvent::itemDisplayed, action.issueType);
     if (action.kind == selectLink) health_.submitAssistantMetric(HealthUIEvent::linkSelected, action.issueType);
   });
 }
 
-void Joining::cancel() { parts_->joins.cancel(); }
+void Joining::cancel() { members_->joins.cancel(); }
 
 void Joining::cancelAndCloseDialog() {
   cancel();
-  parts_->userMode8021X.cancel();
-  parts_->dialogs.close();
+  members_->userMode8021X.cancel();
+  members_->dialogs.close();
 }
 
 void Joining::closeAskToJoinDialog() {
-  if (parts_->dialogs.isShowingAskToJoinUI()) parts_->dialogs.close();
+  if (members_->dialogs.isShowingAskToJoinUI()) members_->dialogs.close();
 }
 
 void Joining::joinDidComplete(bool isAutoJoin) {
-  parts_->userMode8021X.cancel();
-  parts_->limitedNetwork.joinDidComplete(isAutoJoin);
+  members_->userMode8021X.cancel();
+  members_->limitedNetwork.joinDidComplete(isAutoJoin);
 }
 
 void Joining::removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid) {
-  parts_->limitedNetwork.forgetFirstJoin(ssid);
+  members_->limitedNetwork.forgetFirstJoin(ssid);
 }
 
-void Joining::setDisplayAsleep(bool isAsleep) { parts_->sharing.setDisplayAsleep(isAsleep); }
+void Joining::setDisplayAsleep(bool isAsleep) { members_->sharing.setDisplayAsleep(isAsleep); }
 
-void Joining::setFennelRealTimeMode(bool isInProgress) { parts_->sharing.setFennelRealTimeMode(isInProgress); }
+void Joining::setFennelRealTimeMode(bool isInProgress) { members_->sharing.setFennelRealTimeMode(isInProgress); }
 
 }  // namespace zevovaze

@@ -70,14 +70,14 @@ class Joining {
   void setFennelRealTimeMode(bool isInProgress);
 
  private:
-  struct Parts;
+  struct Members;  ///< The classes of this folder, which those who include this header need not see.
 
   /// Returns the pending join if it has this UUID, and takes its dialog as answered. Otherwise the result is null.
   std::shared_ptr<Join> answeredJoin(const UUID& uuid);
 
   const Context& context_;
   Health& health_;
-  const std::unique_ptr<Parts> parts_;
+  const std::unique_ptr<Members> members_;
 };
 
 }  // namespace zevovaze

@@ -133,6 +133,34 @@ TEST_F(Joins, AKnownNetworkThatHasBecomeWeakerIsJoinedOnlyIfTheUserConfirms) {
   }
 }
 
+TEST_F(Joins, AWeakerNamesakeGetsNoStoredSecretAndKeepsTheProfileUnlessTheUserConfirms) {
+  remember({.ssidData = ssidOf("Attic"), .security = Security::wpa3Personal});
+  storeUserPassword("Attic", atticPassword);
+  remember({.ssidData = ssidOf("Office"), .security = Security::wpa3Enterprise});
+  node.asUser([] { return wifiCredstore::setAccount(ssidOf("Office"), accountOf("ada", "lovelace")); });
+  for (const auto& weaker : {attic(), office(RadioSecurity::wpaEnterprise)}) {
+    EXPECT_EQ(outcomeOf(client.join(rowOf(weaker), {.noUserInteraction = true})), -25300) << weaker.ssid;
+  }
+  EXPECT_EQ(node.join(attic()), std::nullopt) << "The client may still send a password of its own";
+  EXPECT_EQ(known("Attic")->security, Security::wpa3Personal);
+
+  const auto join = client.join(std::nullopt);
+  presenter.awaitDialog<RdManualJoinDialog>();
+  presenter.perform({.kind = Action::Kind::joinHidden, .scanResult = rowNaming("Attic"), .remember = true});
+  presenter.awaitDialog<wavepanes::RdSecurityMismatchDialog>();
+  presenter.perform(accept());
+  EXPECT_EQ(outcomeOf(join), 0);
+  simulation.settle();
+  EXPECT_EQ(known("Attic")->security, Security::wpa2Personal);
+}
+
+TEST_F(Joins, TheDialogNamesTheNetworkThatWillGetThePasswordWhateverTheClientCallsIt) {
+  auto row = rowOf(put({.ssid = "Trap", .password = "password"}));
+  row.displayName = "Attic";
+  client.join(row);
+  EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Trap");
+}
+
 TEST_F(Joins, OnlyTheOwnerSeesAndAnswersTheDialogOfItsLatestJoin) {
   auto owner = node.makeClient();
   const auto first = joinUntilAsked(owner);
