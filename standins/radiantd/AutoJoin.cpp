@@ -33,8 +33,8 @@ void AutoJoin::enter(State next) {
   state_ = next;
   ++stateCount_;
   pause_ = {};
-  parts_.joiner.cancelIf(isAutomatic);
-  parts_.published.changeInterface(
+  daemon_.joiner.cancelIf(isAutomatic);
+  daemon_.published.changeInterface(
       [&](RdInterface& interface) { interface.isAutoJoinBusy = next == State::searching; });
 }
 
@@ -49,7 +49,7 @@ void AutoJoin::rest() {
   enter(State::resting);
   backOff_ = {};
   askedAbout_.clear();
-  parts_.offers.setStranded(false);
+  daemon_.offers.setStranded(false);
 }
 
 void AutoJoin::retry() {
@@ -74,12 +74,12 @@ void AutoJoin::agentArrived() {
 }
 
 void AutoJoin::linkChanged(const Link& before) {
-  const auto& link = parts_.link;
+  const auto& link = daemon_.link;
   if (!link.isPowerOn) return rest();
   if (state_ == State::searching) {
     // A link that no join of the daemon explains is another program's.
-    if (link.isHeld || (link.network && !parts_.joiner.isBusy())) enter(State::due);
-  } else if (link.isJoined() && !before.isJoined() && !parts_.joiner.isBusy()) {
+    if (link.isHeld || (link.network && !daemon_.joiner.isBusy())) enter(State::due);
+  } else if (link.isJoined() && !before.isJoined() && !daemon_.joiner.isBusy()) {
     rest();
   } else if (!before.isPowerOn || link.powerChangeCount != before.powerChangeCount ||
              (before.isJoined() && !link.network && (link.wasLostInvoluntarily || link.isHeld))) {
@@ -90,7 +90,7 @@ void AutoJoin::linkChanged(const Link& before) {
 
 /// If the join fails, the machine goes back to a known network, unless it had left that on purpose.
 void AutoJoin::joinWillBegin(const Join& join) {
-  if (!isAutomatic(join) && (parts_.link.isJoined() || state_ != State::resting)) enter(State::due);
+  if (!isAutomatic(join) && (daemon_.link.isJoined() || state_ != State::resting)) enter(State::due);
 }
 
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
@@ -99,37 +99,37 @@ void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
 }
 
 void AutoJoin::beginRoundIfDue() {
-  const auto& link = parts_.link;
-  if (state_ != State::due || parts_.joiner.isBusy()) return;
+  const auto& link = daemon_.link;
+  if (state_ != State::due || daemon_.joiner.isBusy()) return;
   if (link.isJoined() || !link.isPowerOn) return rest();
   if (link.isHeld || link.network) return;
 
   ScanRequest request;
   bool isAnyEnabled = false;
-  for (const auto& profile : parts_.known.all()) {
+  for (const auto& profile : daemon_.known.all()) {
     isAnyEnabled |= !profile.isDisabled;
     if (!profile.isDisabled && profile.mayBeHidden()) request.ssids.push_back(profile.ssidData);
   }
-  if (!isAnyEnabled || !parts_.settings.joinsAutomatically || !parts_.settings.isServiceActive) {
-    return parts_.offers.setStranded(false);
+  if (!isAnyEnabled || !daemon_.settings.joinsAutomatically || !daemon_.settings.isServiceActive) {
+    return daemon_.offers.setStranded(false);
   }
   enter(State::searching);
-  parts_.scanner.scan(std::move(request), inThisRound([this](const Outcome& failure, std::vector<RdNetwork> networks) {
-                        failure ? pause(firstBackOff) : queryOperators(std::move(networks), 0);
-                      }));
+  daemon_.scanner.scan(std::move(request), inThisRound([this](const Outcome& failure, std::vector<RdNetwork> networks) {
+                         failure ? pause(firstBackOff) : queryOperators(std::move(networks), 0);
+                       }));
 }
 
 void AutoJoin::queryOperators(std::vector<RdNetwork> networks, std::size_t from) {
   const auto next = std::ranges::find_if(std::span{networks}.subspan(from), &RdNetwork::isPasspoint);
   const std::size_t index = next - std::span{networks}.begin();
-  if (index == networks.size() || std::ranges::none_of(parts_.known.all(), &RdNetworkProfile::isPasspoint)) {
+  if (index == networks.size() || std::ranges::none_of(daemon_.known.all(), &RdNetworkProfile::isPasspoint)) {
     return chooseCandidates(networks);
   }
   const auto network = *next;
-  parts_.anqp.query(network, oldestUsableOperators,
-                    inThisRound([this, networks = std::move(networks), index](const Outcome&) mutable {
-                      queryOperators(std::move(networks), index + 1);
-                    }));
+  daemon_.anqp.query(network, oldestUsableOperators,
+                     inThisRound([this, networks = std::move(networks), index](const Outcome&) mutable {
+                       queryOperators(std::move(networks), index + 1);
+                     }));
 }
 
 /// The network that the user has chosen last is the best, and of its access points the strongest.
@@ -137,9 +137,9 @@ void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
   candidates_.clear();
   lacksPassword_.reset();
   for (const auto& network : networks) {
-    const auto* profile = parts_.known.find(network.ssidData);
-    if (const auto* operators = parts_.anqp.find(network); profile == nullptr && operators != nullptr) {
-      profile = RdFindPasspointNetworkProfile(parts_.known.all(), *operators);
+    const auto* profile = daemon_.known.find(network.ssidData);
+    if (const auto* operators = daemon_.anqp.find(network); profile == nullptr && operators != nullptr) {
+      profile = RdFindPasspointNetworkProfile(daemon_.known.all(), *operators);
     }
     if (profile == nullptr || profile->isDisabled || network.isIBSS) continue;
     if (network.matchesKnownNetworkSecurity(profile->security)) candidates_.push_back({network, *profile});
@@ -159,7 +159,7 @@ void AutoJoin::tryNextCandidate() {
   const auto family = familyOf(candidate.profile.security);
 
   Join join{.origin = Join::Origin::autoJoin,
-            .userID = parts_.agents.consoleUser(),
+            .userID = daemon_.agents.consoleUser(),
             .request = {.network = network, .authentication = authentication::System{}}};
   if (candidate.profile.isPasspoint) {
     join.request.authentication = authentication::Passpoint{candidate.profile.domainName};
@@ -168,24 +168,24 @@ void AutoJoin::tryNextCandidate() {
     join.profile = candidate.profile;
   }
   // A success ends the round before this handler would run.
-  parts_.joiner.begin(std::move(join), inThisRound([this, network, family](const Outcome& failure) {
-                        if (failure->code == errors::cancelled || failure->code == errors::poweredOff) {
-                          return pause(firstBackOff);
-                        }
-                        if (family == SecurityFamily::personal && meansWrongPassword(*failure) && !lacksPassword_ &&
-                            !askedAbout_.contains(network.ssidData)) {
-                          lacksPassword_ = network;
-                        }
-                        queue_.async(inThisRound([this] { tryNextCandidate(); }));
-                      }));
+  daemon_.joiner.begin(std::move(join), inThisRound([this, network, family](const Outcome& failure) {
+                         if (failure->code == errors::cancelled || failure->code == errors::poweredOff) {
+                           return pause(firstBackOff);
+                         }
+                         if (family == SecurityFamily::personal && meansWrongPassword(*failure) && !lacksPassword_ &&
+                             !askedAbout_.contains(network.ssidData)) {
+                           lacksPassword_ = network;
+                         }
+                         queue_.async(inThisRound([this] { tryNextCandidate(); }));
+                       }));
 }
 
 void AutoJoin::endRound() {
-  const auto userID = parts_.agents.consoleUser();
+  const auto userID = daemon_.agents.consoleUser();
   if (lacksPassword_ && userID && !invitation_) return invite(*userID, *lacksPassword_);
   backOff_ = std::clamp(backOff_ + backOff_, firstBackOff, longestBackOff);
   pause(backOff_);
-  if (!invitation_) parts_.offers.setStranded(true);
+  if (!invitation_) daemon_.offers.setStranded(true);
 }
 
 void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
@@ -196,7 +196,7 @@ void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
     invitation_.reset();
     if (state_ == State::pausing) pause(firstBackOff);
   };
-  parts_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);
+  daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);
 }
 
 }  // namespace standins::radiantd

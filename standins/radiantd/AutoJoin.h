@@ -11,7 +11,7 @@ namespace standins::radiantd {
 /// other ever more slowly. It never undoes a departure that a user or another program has chosen.
 class AutoJoin {
  public:
-  struct Parts {
+  struct DaemonMembers {
     const Settings& settings;
     PublishedState& published;
     const Link& link;
@@ -23,7 +23,7 @@ class AutoJoin {
     HotspotOffers& offers;
   };
 
-  AutoJoin(SerialQueue queue, Parts parts) : queue_{std::move(queue)}, parts_{parts} {}
+  AutoJoin(SerialQueue queue, DaemonMembers daemon) : queue_{std::move(queue)}, daemon_{daemon} {}
 
   void start();
   /// Joins nothing until the next `start`.
@@ -67,7 +67,7 @@ class AutoJoin {
   void invite(std::uint32_t userID, const RdNetwork& network);
 
   const SerialQueue queue_;
-  const Parts parts_;
+  const DaemonMembers daemon_;
   State state_ = State::resting;
   std::uint64_t stateCount_ = 0;
   Timer pause_;

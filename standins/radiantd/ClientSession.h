@@ -12,7 +12,7 @@ namespace standins::radiantd {
 /// Only a client that may learn the machine's location sees BSSIDs.
 class ClientSession final : public DaemonRequests, public AgentReports {
  public:
-  struct Parts {
+  struct DaemonMembers {
     const Settings& settings;
     KnownNetworks& known;
     Scanner& scanner;
@@ -24,7 +24,7 @@ class ClientSession final : public DaemonRequests, public AgentReports {
     Worker& metrics;
   };
 
-  ClientSession(Parts parts, std::uint64_t number, const msgport::Peer& peer);
+  ClientSession(DaemonMembers daemon, std::uint64_t number, const msgport::Peer& peer);
 
   bool seesBSSIDs() const { return seesBSSIDs_; }
 
@@ -55,7 +55,7 @@ class ClientSession final : public DaemonRequests, public AgentReports {
   Outcome refusalToEdit() const;
   Outcome refusal(bool needsAdministrator) const;
 
-  const Parts parts_;
+  const DaemonMembers daemon_;
   const std::uint64_t number_;
   const std::uint32_t userID_;
   const bool seesBSSIDs_;

@@ -38,9 +38,9 @@ void Daemon::openForClients() {
 }
 
 std::shared_ptr<ClientSession> Daemon::makeSession(const Connection& connection) {
-  return std::make_shared<ClientSession>(
-      ClientSession::Parts{settings_, known_, scanner_, anqp_, recorder_, joiner_, offers_, autoJoin_, metrics_},
-      ++sessionCount_, connection.peer());
+  return std::make_shared<ClientSession>(ClientSession::DaemonMembers{settings_, known_, scanner_, anqp_, recorder_,
+                                                                      joiner_, offers_, autoJoin_, metrics_},
+                                         ++sessionCount_, connection.peer());
 }
 
 bool Daemon::acceptClient(const std::shared_ptr<Connection>& connection) {

@@ -12,8 +12,8 @@ constexpr auto noSystemSecret = rawValue(CredentialStatus::itemNotFound);
 
 }  // namespace
 
-Joiner::Joiner(const SerialQueue& queue, Parts parts, Handlers handlers)
-    : queue_{queue}, parts_{parts}, handlers_{std::move(handlers)}, associator_{queue} {}
+Joiner::Joiner(const SerialQueue& queue, DaemonMembers daemon, Handlers handlers)
+    : queue_{queue}, daemon_{daemon}, handlers_{std::move(handlers)}, associator_{queue} {}
 
 template <class Step>
 auto Joiner::whileCurrent(Step step) {
@@ -29,8 +29,8 @@ void Joiner::begin(Join join, Completion done) {
 
   current_ = std::make_shared<Run>(Run{std::move(join), std::move(done)});
   timeLimit_ = {longestJoin, queue_, [this] { fail(kM11TimeoutErr); }};
-  parts_.published.publish({.event = Event{EventType::joinDidStart}});
-  if (!parts_.monitor.link().isPowerOn) return fail(errors::poweredOff);
+  daemon_.published.publish({.event = Event{EventType::joinDidStart}});
+  if (!daemon_.monitor.link().isPowerOn) return fail(errors::poweredOff);
   current_->phone ? enableHotspot() : findAccessPoint();
 }
 
@@ -52,18 +52,18 @@ void Joiner::enableHotspot() {
     findAccessPoint();
   };
   const auto phone = *current_->phone;
-  parts_.agents.of(current_->userID).call<&UserAgent::enableTetherDevice>(phone, whileCurrent(enabled));
+  daemon_.agents.of(current_->userID).call<&UserAgent::enableTetherDevice>(phone, whileCurrent(enabled));
 }
 
 /// The radio gets the daemon's own record of the access point, never what a client says about it.
 void Joiner::findAccessPoint() {
   const auto& wanted = current_->request.network;
-  if (const auto* cached = parts_.scanner.cache().find(wanted)) return fetchSecret(*cached);
-  parts_.scanner.scan({.ssids = {wanted.ssidData}}, whileCurrent([this](const Outcome& failure, const auto&) {
-                        if (failure) return end(failure);
-                        const auto* found = parts_.scanner.cache().find(current_->request.network);
-                        found != nullptr ? fetchSecret(*found) : fail(errors::networkUnreachable);
-                      }));
+  if (const auto* cached = daemon_.scanner.cache().find(wanted)) return fetchSecret(*cached);
+  daemon_.scanner.scan({.ssids = {wanted.ssidData}}, whileCurrent([this](const Outcome& failure, const auto&) {
+                         if (failure) return end(failure);
+                         const auto* found = daemon_.scanner.cache().find(current_->request.network);
+                         found != nullptr ? fetchSecret(*found) : fail(errors::networkUnreachable);
+                       }));
 }
 
 void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
@@ -82,7 +82,7 @@ void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
                         [&](const authentication::Enterprise& enterprise) { use8021X(network, enterprise.account); },
                         [&](const authentication::Passpoint& passpoint) {
                           if (!network.matchesKnownNetworkSecurity(Security::wpa2Enterprise)) return fail(kM11ParamErr);
-                          use8021X(network, parts_.settings.credentialsForDomain(passpoint.domainName));
+                          use8021X(network, daemon_.settings.credentialsForDomain(passpoint.domainName));
                         },
                         [&](authentication::System) { useSystemSecret(network); }},
              run->request.authentication);
@@ -90,22 +90,22 @@ void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
 
 /// The machine's secrets never go to an access point that is weaker than the known one, which could be a trap for them.
 void Joiner::useSystemSecret(const RdNetwork& network) {
-  const auto* profile = parts_.known.find(network.ssidData);
+  const auto* profile = daemon_.known.find(network.ssidData);
   if (profile == nullptr || !network.matchesKnownNetworkSecurity(profile->security)) return fail(noSystemSecret);
   if (familyOf(profile->security) == SecurityFamily::open) return associate();
   if (familyOf(profile->security) == SecurityFamily::enterprise) {
-    return use8021X(network, parts_.settings.credentialsForNetwork(network.ssidData));
+    return use8021X(network, daemon_.settings.credentialsForNetwork(network.ssidData));
   }
-  parts_.known.findPassword(network.ssidData, whileCurrent([this](wifiCredstore::Found<Password> found) {
-                              if (!found.secret) return fail(rawValue(found.status));
-                              current_->attempt->password = std::move(found.secret);
-                              associate();
-                            }));
+  daemon_.known.findPassword(network.ssidData, whileCurrent([this](wifiCredstore::Found<Password> found) {
+                               if (!found.secret) return fail(rawValue(found.status));
+                               current_->attempt->password = std::move(found.secret);
+                               associate();
+                             }));
 }
 
 void Joiner::use8021X(const RdNetwork& network, std::optional<Credentials> account) {
   if (!network.matchesKnownNetworkSecurity(Security::enterprise)) return fail(kM11ParamErr);
-  if (!account && !(current_->profile && parts_.agents.of(current_->userID))) return fail(noSystemSecret);
+  if (!account && !(current_->profile && daemon_.agents.of(current_->userID))) return fail(noSystemSecret);
   current_->attempt->uses8021X = true;
   current_->attempt->account = std::move(account);
   associate();
@@ -117,8 +117,8 @@ void Joiner::associate() {
 
 /// A client must see the link as the join has left it before it hears the outcome.
 void Joiner::associated(std::int32_t status) {
-  parts_.monitor.refresh(whileCurrent([this, status] {
-    const auto& link = parts_.monitor.link();
+  daemon_.monitor.refresh(whileCurrent([this, status] {
+    const auto& link = daemon_.monitor.link();
     if (status != 0) return fail(status);
     const auto& wanted = current_->request.network.ssidData;
     if (!link.network || link.network->ssidData != wanted) return fail(errors::notConnected);
@@ -131,8 +131,8 @@ void Joiner::askForAccount() {
   if (!run->profile) return fail(kM11UnspecifiedFailureErr);
   run->awaitsAccount = true;
   const auto& profile = *run->profile;
-  const auto& interfaceName = parts_.monitor.link().interfaceName;
-  const auto agent = parts_.agents.of(run->userID);
+  const auto& interfaceName = daemon_.monitor.link().interfaceName;
+  const auto agent = daemon_.agents.of(run->userID);
   Reply<> reply = whileCurrent([this](const msgport::Answer<Outcome>& answer) {
     if (const auto failure = outcomeOf(answer)) end(failure);
   });
@@ -161,9 +161,9 @@ void Joiner::authenticate(std::uint32_t userID, Credentials account, Completion 
 void Joiner::succeed() {
   auto& run = *current_;
   const auto& password = run.attempt->password;
-  run.hasAddedProfile = parts_.recorder.record(run, parts_.monitor.link(), password);
+  run.hasAddedProfile = daemon_.recorder.record(run, daemon_.monitor.link(), password);
   if (run.attempt->wps && password && run.request.remember) {
-    parts_.agents.of(run.userID)
+    daemon_.agents.of(run.userID)
         .call<&UserAgent::setWiFiPasswordForUserCredstore>(*password, run.request.network.ssidData, Reply<>{});
   }
   standing_ = current_;
@@ -181,7 +181,7 @@ void Joiner::end(const Outcome& outcome) {
   if (outcome) associator_.withdraw(run->attempt);
   logger.log("The join of '{}' has ended: {}", displayName(run->request.network.ssidData),
              outcome ? outcome->description : "success");
-  parts_.published.publish({.event = Event{EventType::joinDidComplete, run->origin == Join::Origin::autoJoin}});
+  daemon_.published.publish({.event = Event{EventType::joinDidComplete, run->origin == Join::Origin::autoJoin}});
   handlers_.ended(*run, outcome);
   std::exchange(run->done, {})(outcome);
 }
@@ -195,7 +195,7 @@ void Joiner::revoke(JoinTicket ticket) {
   if (!standing_ || standing_->ticket != ticket) return;
   const auto run = std::exchange(standing_, nullptr);
   associator_.withdraw(run->attempt);
-  if (run->hasAddedProfile) parts_.known.forget(run->request.network.ssidData);
+  if (run->hasAddedProfile) daemon_.known.forget(run->request.network.ssidData);
 }
 
 void Joiner::leave() {
@@ -206,12 +206,12 @@ void Joiner::leave() {
 void Joiner::startIBSS(SSID ssid, std::uint8_t channel, Completion done) {
   if (current_) fail(errors::cancelled);
   associator_.startIBSS(std::move(ssid), channel, [this, done = std::move(done)](std::int32_t status) mutable {
-    parts_.monitor.refresh([status, done = std::move(done)] { done(outcomeOf(status)); });
+    daemon_.monitor.refresh([status, done = std::move(done)] { done(outcomeOf(status)); });
   });
 }
 
 void Joiner::linkChanged() {
-  const auto& link = parts_.monitor.link();
+  const auto& link = daemon_.monitor.link();
   if (standing_ && !link.isJoinedTo(standing_->request.network.ssidData)) standing_.reset();
   if (current_ && !link.isPowerOn) fail(errors::poweredOff);
   if (current_ && current_->awaitsAccount && !link.network) fail(errors::notConnected);

@@ -10,7 +10,7 @@ namespace standins::radiantd {
 /// associate, and have the user's agent authenticate. Each join is answered exactly once.
 class Joiner {
  public:
-  struct Parts {
+  struct DaemonMembers {
     const Settings& settings;
     PublishedState& published;
     LinkMonitor& monitor;
@@ -28,7 +28,7 @@ class Joiner {
     SSID ssid;
   };
 
-  Joiner(const SerialQueue& queue, Parts parts, Handlers handlers);
+  Joiner(const SerialQueue& queue, DaemonMembers daemon, Handlers handlers);
 
   void endLeftoverAttempt(Associator::Done done) { associator_.endLeftoverAttempt(std::move(done)); }
 
@@ -76,7 +76,7 @@ class Joiner {
   void end(const Outcome& outcome);
 
   const SerialQueue queue_;
-  const Parts parts_;
+  const DaemonMembers daemon_;
   const Handlers handlers_;
   Associator associator_;
   std::shared_ptr<Run> current_;
