@@ -163,9 +163,10 @@ class Sender final : End {
   }
 
   void send(const sockaddr_in6& peer) const {
+    const Descriptor source{checked(open(file.c_str(), O_RDONLY), file)};
     const auto connection = newTCPSocket();
     checked(connect(connection.get(), reinterpret_cast<const sockaddr*>(&peer), sizeof peer), "connect");
-    copyAll(Descriptor{checked(open(file.c_str(), O_RDONLY), file)}, connection);
+    copyAll(source, connection);
     // The datapath ends with this program, so it waits until the receiver has everything and closes.
     checked(shutdown(connection.get(), SHUT_WR), "shutdown");
     char unused = 0;

@@ -41,6 +41,34 @@ stop() {
 # crash MACHINE PROGRAM: sends SIGKILL and waits until the program is gone.
 crash() { { kill -KILL "${pid[$1.$2]}" && wait "${pid[$1.$2]}"; } 2>/dev/null || true; }
 
+# waitFor DESCRIPTION COMMAND...: repeats the command, whose output is dropped, until it succeeds or a minute has passed.
+waitFor() {
+  local deadline=$((SECONDS + 60))
+  until "${@:2}" &>/dev/null; do
+    ((SECONDS < deadline)) || { echo "Waited in vain for $1." >&2 && return 1; }
+    sleep 0.05
+  done
+}
+
+# shown MACHINE COMMAND...: shows a command and what it prints, which also goes to the file $output.
+output=$stage/output
+shown() {
+  echo "  \$ ${*:2}"
+  on "$@" | tee "$output" | sed 's/^/  /'
+}
+
+# expect TEXT [FILE]: fails unless the file, or else the output that was shown last, has the text.
+expect() { grep -q "$1" "${2:-$output}" || { echo "Expected: $1" >&2 && false; }; }
+
+# said MACHINE PROGRAM TEXT...: shows the program's latest log line with each text, and waits for it if there is none.
+said() {
+  local text log=$stage/$1.$2.log
+  for text in "${@:3}"; do
+    waitFor "\"$text\" in the log of $2" grep -F "$text" "$log"
+    grep -F "$text" "$log" | tail -n 1 | sed -E "s/^[^]]*\] ([A-Za-z:]*::[0-9]+:)?/  $1 $2  /; s/ \[[^]]*\]$//"
+  done
+}
+
 # configure MACHINE FILE: writes standard input to a file below the machine's /etc/morvanesys.
 configure() (
   umask 022 # The programs do not trust a file that others can write.
@@ -75,5 +103,19 @@ machine() {
   printf -v writable ', "%s"' "$MORVANE_AIR" "${@:2}"
   configure "$1" sandbox/morvanesys.radio.json <<<"{\"Write\": [${writable#, }], $confinement}"
   configure "$1" sandbox/morvanesys.peerlinkd.json <<<"{$confinement}"
+  configure "$1" sandbox/morvanesys.radiostatd.json <<<"{$confinement}"
+  (umask 022 && mkdir -p "$stage/$1/usr/share" && cp -rL "$bin/../share/morvane" "$stage/$1/usr/share")
   startRadio "$1"
+}
+
+# startRadiostatd MACHINE: starts the daemon with the home that its unit gives it.
+startRadiostatd() {
+  local home=$stage/$1/var/lib/morvanesys/radiostatd
+  mkdir -p "$home"
+  HOME=$home start "$1" radiostatd
+}
+
+# stall MACHINE NETWORK: the machine's link to the network sends nothing more until its chip is reset.
+stall() {
+  on "$1" radioctl network '{"SSID": "'"$2"'", "Fault": {"Stalled": ["BE", "BK", "VI", "VO"], "CuredBy": ["Reset"]}}'
 }

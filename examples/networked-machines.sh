@@ -7,7 +7,7 @@ PATH=$PATH:/usr/sbin
 hasPackets=${PEERLINK_HAS_NAMESPACE:-false}
 if ! $hasPackets; then
   isolate=(unshare --net)
-  ((EUID == 0)) || isolate+=(--map-root-user)
+  ((EUID == 0)) || isolate+=(--map-current-user --keep-caps)
   if "${isolate[@]}" ip tuntap add probe mode tap &>/dev/null; then
     PEERLINK_HAS_NAMESPACE=true exec "${isolate[@]}" "$BASH" "$0" "$@"
   fi
@@ -29,13 +29,4 @@ networkedMachine() {
   entitle "$1" morvanesys.peerlinkd "${@:2}"
   start "$1" peerlinkd
   waitFor "the daemon of $1" test -S "$stage/$1/run/morvanesys/morvanesys.peerlinkd"
-}
-
-# waitFor DESCRIPTION COMMAND...: repeats the command until it succeeds, and fails after a minute.
-waitFor() {
-  local deadline=$((SECONDS + 60))
-  until "${@:2}"; do
-    ((SECONDS < deadline)) || { echo "Waited in vain for $1." >&2 && return 1; }
-    sleep 0.02
-  done
 }

@@ -1,5 +1,5 @@
-# Adds the system radio daemon and users with their agents to what machines.sh has; source it in place of that.
-source "$(dirname "${BASH_SOURCE[0]}")/machines.sh"
+# Adds the system radio daemon and users with their agents to machines. Source it after machines.sh or
+# networked-machines.sh.
 examples=$(realpath "$(dirname "${BASH_SOURCE[0]}")")
 umask 022
 
@@ -11,27 +11,16 @@ realpath "$bin"/{zevovaze,wifimenu} | xargs -d "\n" ldd |
   awk '$2 == "=>" && $3 !~ "^(/usr)?/lib" { print $1, $3 }' | sort -u -k 1,1 |
   while read -r name library; do cp "$library" "$stage/lib/$name"; done
 
-# await COMMAND...: repeats the command until it succeeds, for a minute at most.
-await() {
-  local deadline=$((SECONDS + 60))
-  until "$@" &>/dev/null; do
-    ((SECONDS < deadline)) || { echo "Waited in vain for: $*" >&2 && return 1; }
-    sleep 0.05
-  done
-}
-
-# desk NAME: sets a machine up for users, and starts its radio and radiantd. Configure its radio.json first.
+# desk MACHINE: prepares a running machine for users, and starts its radiantd.
 desk() {
   local right
   for right in wifi.agent wifi.bypass-location-services radio.observe; do
     bin=$stage/bin entitle "$1" "morvanesys.$right" zevovaze
   done
+  bin=$stage/bin entitle "$1" morvanesys.peerlinkd zevovaze
   bin=$stage/bin entitle "$1" morvanesys.private.wifi-ui.join-delegate wifimenu
   configure "$1" sandbox/radiantd.json \
     <<<"{\"Read\": [\"/etc/nsswitch.conf\", \"/etc/passwd\", \"/etc/group\"], \"Unconfined\": ${UNCONFINED:-false}}"
-  mkdir -p "$stage/$1/usr/share"
-  cp -rL "$bin/../share/morvane" "$stage/$1/usr/share"
-  machine "$1"
   start "$1" radiantd
 }
 
@@ -46,7 +35,7 @@ user() {
   chmod 700 "$home" "$folder"
   ln -s "$2" "$stage/$1"
   session[$1]=$folder
-  enter[$1]="env -C / HOME=$home PATH=$stage/bin:/usr/bin:/bin LD_LIBRARY_PATH=$stage/lib
+  enter[$1]="${enter[$2]:-} env -C / HOME=$home PATH=$stage/bin:/usr/bin:/bin LD_LIBRARY_PATH=$stage/lib
              DBUS_SESSION_BUS_ADDRESS=unix:path=$folder/bus DBUS_SYSTEM_BUS_ADDRESS=unix:path=$folder/system-bus"
   ((EUID != 0)) || enter[$1]+=" setpriv --reuid=$number --regid=$number --clear-groups"
 }
@@ -57,5 +46,5 @@ tells() { on "$1" wifimenu status | grep -E "$2"; }
 # startAgent USER: returns when the user's agent has heard from radiantd.
 startAgent() {
   start "$1" zevovaze
-  await tells "$1" "No network is joined|bars"
+  waitFor "the agent of $1" tells "$1" "No network is joined|bars"
 }
