@@ -1,4 +1,5 @@
-#include "zevovaze/Scenarios/JoinScenario.h"
+#include "testing/JoinScenario.h"
+#include "testing/ScriptedDaemon.h"
 
 namespace zevovaze {
 namespace {
@@ -49,6 +50,33 @@ TEST_F(DaemonJoins, AJoinFromTheOfferedListIsCancelledLikeAnyOther) {
   node.client.ask<&UIProxyRequests::displayWiFiRecommendationUI>();
   simulation.runFor(10s);
   EXPECT_EQ(node.joinedSSID(), "");
+}
+
+TEST_F(DaemonJoins, APendingJoinKeepsTheDaemonsNoticesAwayAndGivesWayToItsJoin) {
+  ScriptedDaemon daemon{simulation, node};
+  const auto join = node.client.join(std::nullopt);
+  presenter.awaitDialog<RdManualJoinDialog>();
+  daemon.agent->call<&UserAgent::showAvailableWiFiNetworks>();
+  daemon.agent->call<&UserAgent::showMICError>(ssidOf("Attic"));
+  simulation.settle();
+  EXPECT_EQ(presenter.shown.size(), 1U);
+
+  // This daemon answers no association.
+  EXPECT_EQ(codeOf(daemon.ask<&UserAgent::joinWiFiNetworkWithUserAgent>(*rowOf(cafe()).network, 0.0)),
+            errors::notConnected);
+  EXPECT_EQ(codeOf(node.client.await(join)), errors::cancelled);
+}
+
+TEST_F(DaemonJoins, AFaultyRequestForUserMode8021XIsRefusedWithoutAQuestion) {
+  ScriptedDaemon daemon{simulation, node};
+  const auto start = [&](UserMode8021XRequest request) {
+    return codeOf(daemon.ask<&UserAgent::startUserMode8021XWithSSID>(std::move(request)));
+  };
+  EXPECT_EQ(start({}), -3900);
+  EXPECT_EQ(start({.interfaceName = "en7"}), -3900);
+  EXPECT_EQ(start({.interfaceName = "en0", .credentials = {.identity = Password{}}}), -3900);
+  EXPECT_EQ(start({.interfaceName = "en0", .ssid = ssidOf("Campus"), .disableUserInteraction = true}), -25300);
+  EXPECT_EQ(codeOf(daemon.ask<&UserAgent::startUserMode8021XWithProfile>(ssidOf("<plist"), std::string{"en0"})), -3900);
 }
 
 struct UserMode8021XJoins : DaemonJoins, testing::WithParamInterface<Dictionary> {};

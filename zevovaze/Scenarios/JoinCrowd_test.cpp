@@ -1,8 +1,10 @@
 #include <deque>
 #include <set>
 
+#include <fmt/format.h>
+
+#include "testing/JoinScenario.h"
 #include "testing/Seeds.h"
-#include "zevovaze/Scenarios/JoinScenario.h"
 
 namespace zevovaze {
 namespace {
@@ -48,7 +50,7 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     if (pending == nullptr) {
       if (dice < 40) request();
     } else if (dice < 15) {
-      interrupt(static_cast<Interruption>(randomBelow(interruptionCount)), *pending);
+      interrupt(*pending);
     } else if (dice < 35 && isAskingClient(*pending)) {
       answerAsClient(*pending);
     }
@@ -183,11 +185,15 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     }
   }
 
-  void interrupt(Interruption interruption, CrowdJoin& join) {
+  void interrupt(CrowdJoin& join) {
     const bool isAsking = isAskingUser(join);
     const auto phase = isDaemonAssociating ? JoinPhase::associating
                        : isAsking          ? JoinPhase::askingUser
                                            : JoinPhase::searching;
+    // Further draws favour what has not happened in this phase yet.
+    const auto draw = [] { return static_cast<Interruption>(randomBelow(interruptionCount)); };
+    auto interruption = draw();
+    for (int i = 0; i < 3 && reached.contains({interruption, phase}); ++i) interruption = draw();
     if (repairs.empty()) reached.emplace(interruption, phase);
     const auto repairAt = now() + 1ms * randomBelow(std::size_t{4} << randomBelow(10));
     const auto repair = [&](Task task) { repairs.emplace(repairAt, std::move(task)); };
@@ -298,7 +304,10 @@ TEST_P(JoinCrowd, EveryJoinIsAnsweredOnceAndACancelledOneNeverJoins) {
   for (const auto* client : {clients[0].get(), clients[1].get(), clients[2].get(), &snoop, &node.client})
     judge(*client);
   EXPECT_FALSE(log.contains(passwordMark));
-  EXPECT_FALSE(log.contains(hexString(asBytes(passwordMark))));
+  for (const auto& digits :
+       {hexString(asBytes(passwordMark)), fmt::format("{:02x}", fmt::join(asBytes(passwordMark), ""))}) {
+    EXPECT_FALSE(log.contains(digits));
+  }
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
 #include "platform/system/Screen.h"
-#include "zevovaze/Scenarios/JoinScenario.h"
+#include "testing/JoinScenario.h"
 
 namespace zevovaze {
 namespace {

@@ -1,5 +1,5 @@
+#include "testing/JoinScenario.h"
 #include "zevovaze/Joining/SetupMetrics.h"
-#include "zevovaze/Scenarios/JoinScenario.h"
 
 namespace zevovaze {
 namespace {
@@ -76,6 +76,17 @@ TEST_F(LimitedNetworkOption, DoesNotUndoTheJoinThatBringsItUpWhenNobodyPresentsI
   joinSix();
   EXPECT_EQ(node.joinedSSID(), "Six");
   EXPECT_EQ(events("morvanesys.wifi.6eNotification").size(), 1U);
+}
+
+TEST_F(LimitedNetworkOption, CancelsTheJoinWhoseDialogItReplaces) {
+  const auto network = node.client.find("Six").network.value();
+  const auto join = node.client.join(rowOf(attic()));
+  node.presenter.awaitDialog<wavepanes::RdJoinDialog>();
+  withDaemon([&](RdWiFiClient& wifi) {
+    wifi.associate({.network = network, .authentication = authentication::Personal{passwordOf("password")}}, {});
+  });
+  node.presenter.awaitDialog<RdLimitedNetworkOptionDialog>();
+  EXPECT_EQ(codeOf(node.client.await(join)), errors::cancelled);
 }
 
 struct LimitedNetworkInSetup : LimitedNetworkOption {
