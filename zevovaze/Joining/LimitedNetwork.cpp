@@ -24,7 +24,9 @@ LimitedNetwork::LimitedNetwork(const Context& context, Dialogs& dialogs, JoinCon
     : context_{context}, dialogs_{dialogs}, joins_{joins}, paths_{paths} {}
 
 void LimitedNetwork::joinDidComplete(bool isAutoJoin) {
-  const auto current = context_.wifi.interface().network;
+  const auto& interface = context_.wifi.interface();
+  // A join that has failed during 802.1X or WPS leaves its link up for a moment, and must not count as the first.
+  const auto current = interface.isAuthenticating8021X ? std::nullopt : interface.network;
   if (const auto join = joins_.pending(); current && !isAutoJoin && join && join->isAssociating()) {
     // The event has overtaken the outcome of the agent's own join, which the option's dialog must not cancel.
     return joins_.afterSuccess([this] { joinDidComplete(/*isAutoJoin=*/false); });

@@ -134,7 +134,7 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     const auto isMine = [&](const RdDisplayedScanResult& row) { return row.displayName == join.network.ssid; };
     const std::size_t asked = std::ranges::count_if(client.joinPrompts, isMine, &JoinPrompt::scanResult) +
                               std::ranges::count_if(client.securityMismatches, isMine) +
-                              (join.kind == JoinKind::wps && client.wpsPins.size() > join.earlierPins ? 1 : 0);
+                              (join.kind == JoinKind::wps ? client.wpsPins.size() - join.earlierPins : 0);
     return asked > join.answeredDialogs;
   }
 

@@ -236,6 +236,7 @@ TEST_F(Joins, WPSUsesTheButtonOrShowsAPinUnlessAPasswordIsGiven) {
   EXPECT_EQ(outcomeOf(join), errors::cancelled);
   simulation.runFor(1s);
   EXPECT_EQ(node.joinedSSID(), "");
+  EXPECT_TRUE(node.userDefault("UserDismissedLimitedNetworkFirstJoins")["Router"].isNull());
 
   join = client.join(rowOf(router));
   router.wpsPIN = presenter.awaitDialog<wavepanes::RdWPSDialog>().pin;
