@@ -91,13 +91,13 @@ void JoinPaths::joinAgain(Join& join) {
 }
 
 void JoinPaths::borrowPassword(Join& join, const SSID& colocated, Task next) {
+  auto onFound = [&join, colocated, next = std::move(next)](std::optional<Password> password) {
+    if (!password) logger.log("no password found for colocated network {}", displayName(colocated));
+    join.details.credentials.password = std::move(password);
+    next();
+  };
   context_.runBlocking([colocated] { return wifiCredstore::findPassword(colocated).secret; },
-                       join.then([&join, colocated, next = std::move(next)](std::optional<Password> password) {
-                         if (!password)
-                           logger.log("no password found for colocated network {}", displayName(colocated));
-                         join.details.credentials.password = std::move(password);
-                         next();
-                       }));
+                       join.then(std::move(onFound)));
 }
 
 void JoinPaths::findProfileNetwork(const Join& join, NetworkHandler done) const {

@@ -7,6 +7,7 @@ namespace zevovaze {
 
 class Dialogs;
 class PasswordSharing;
+struct JoinDetails;
 
 /// Takes a join from a scan result to its end. The network's kind selects a path: a list of attempts, which are tried
 /// in order, and what the user is shown if they all fail.

@@ -52,8 +52,14 @@ TEST_F(DaemonJoins, AJoinFromTheOfferedListIsCancelledLikeAnyOther) {
   EXPECT_EQ(node.joinedSSID(), "");
 }
 
-TEST_F(DaemonJoins, APendingJoinKeepsTheDaemonsNoticesAwayAndGivesWayToItsJoin) {
+struct ScriptedDaemonJoins : testing::Test {
+  Simulation simulation;
+  AgentNode node{simulation};
   ScriptedDaemon daemon{simulation, node};
+  wavepanes::ScriptedPresenter& presenter = node.presenter;
+};
+
+TEST_F(ScriptedDaemonJoins, APendingJoinKeepsTheDaemonsNoticesAwayAndGivesWayToItsJoin) {
   const auto join = node.client.join(std::nullopt);
   presenter.awaitDialog<RdManualJoinDialog>();
   daemon.agent->call<&UserAgent::showAvailableWiFiNetworks>();
@@ -61,14 +67,13 @@ TEST_F(DaemonJoins, APendingJoinKeepsTheDaemonsNoticesAwayAndGivesWayToItsJoin) 
   simulation.settle();
   EXPECT_EQ(presenter.shown.size(), 1U);
 
+  const RdNetwork open{.ssidData = ssidOf("Cafe"), .securities = {Security::none}};
   // This daemon answers no association.
-  EXPECT_EQ(codeOf(daemon.ask<&UserAgent::joinWiFiNetworkWithUserAgent>(*rowOf(cafe()).network, 0.0)),
-            errors::notConnected);
+  EXPECT_EQ(codeOf(daemon.ask<&UserAgent::joinWiFiNetworkWithUserAgent>(open, 0.0)), errors::notConnected);
   EXPECT_EQ(codeOf(node.client.await(join)), errors::cancelled);
 }
 
-TEST_F(DaemonJoins, AFaultyRequestForUserMode8021XIsRefusedWithoutAQuestion) {
-  ScriptedDaemon daemon{simulation, node};
+TEST_F(ScriptedDaemonJoins, AFaultyRequestForUserMode8021XIsRefusedWithoutAQuestion) {
   const auto start = [&](UserMode8021XRequest request) {
     return codeOf(daemon.ask<&UserAgent::startUserMode8021XWithSSID>(std::move(request)));
   };

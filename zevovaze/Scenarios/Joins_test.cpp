@@ -339,6 +339,7 @@ TEST_F(Joins, ARequestWithoutANetworkShowsTheListWhichScansOnlyWhileItIsUp) {
                        .remember = true});
     EXPECT_EQ(outcomeOf(join), outcome);
   }
+  simulation.settle();
   ASSERT_NE(known("Cellar"), nullptr);
   EXPECT_TRUE(known("Cellar")->mayBeHidden());
 }

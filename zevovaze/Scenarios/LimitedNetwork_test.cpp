@@ -71,7 +71,7 @@ TEST_F(LimitedNetworkOption, GoesOnToTheNextBandAfterAFailure) {
   EXPECT_EQ(node.joinedSSID(), "Two");
 }
 
-TEST_F(LimitedNetworkOption, DoesNotUndoTheJoinThatBringsItUpWhenNobodyPresentsIt) {
+TEST_F(LimitedNetworkOption, CountsAsDeclinedWhenNobodyPresentsIt) {
   node.presenter.disconnect();
   joinSix();
   EXPECT_EQ(node.joinedSSID(), "Six");
