@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "peerlinkdCore/NANLink/NANPeerTable.h"
+#include "platform/drvbus/InterfaceRecords.h"
+#include "platform/drvbus/NANRequestRecords.h"
 #include "platform/log/Log.h"
 #include "testing/Node.h"
 
@@ -31,6 +33,17 @@ struct Datapaths : testing::Test {
     auto link = std::make_unique<DataLink>(std::move(wish), bob.client.queue);
     simulation.runFor(1s);
     return link;
+  }
+
+  /// Returns the records of the requests with this number that the node's radio has accepted.
+  template <class Record>
+  static std::vector<Record> accepted(Node& node, platform::drvbus::Request number) {
+    std::vector<Record> records;
+    for (const auto& request : node.radio().requests()) {
+      if (request.number == number && request.status == 0)
+        records.push_back(platform::loadPrefix<Record>(request.data).value());
+    }
+    return records;
   }
 
   void expectNoDatapath() {
@@ -163,6 +176,57 @@ TEST_F(Datapaths, EveryRequestOfThePublisherToEndItIsAnswered) {
   simulation.runFor(1s);
   EXPECT_TRUE(answers == (decltype(answers){std::nullopt, hopkit::Error{PeerlinkError::invalidHandle}}));
   EXPECT_EQ(link->ending, hopkit::Error{Reason::userRequested});
+}
+
+TEST_F(Datapaths, TellsTheInitiatorThePortThatThePublisherGaveLast) {
+  meet({.serviceSpecificInfo = PortInfo{.servicePort = 8080}});
+  const PortInfo moved{.servicePort = 9090, .hostname = "alice"};
+  std::vector<std::optional<hopkit::Error>> answers;
+  chat->publisher.updateDatapathServiceSpecificInfo(moved, [&](auto error) { answers.push_back(error); });
+  simulation.runFor(1s);
+  EXPECT_TRUE(answers == decltype(answers){std::nullopt});
+  EXPECT_EQ(connect()->peerInfo, moved);
+}
+
+TEST_F(Datapaths, PassesEachEndsLinkStatusToItsDriver) {
+  using Status = hopkit::WiFiAwareDataSessionLinkStatus;
+  using platform::drvbus::morvane80211_nan_dp_link_status, platform::drvbus::Request;
+  meet();
+  const auto link = connect();
+  for (auto* node : {&alice, &bob}) node->radio().recordRequests();
+  chat->publisher.updateLinkStatus({7, *link->ownAddress}, Status::idle);  // There is no such session.
+  chat->publisher.updateLinkStatus(*chat->dataSessions.begin(), Status::active);
+  link->datapath.updateLinkStatus(Status::idle);
+  simulation.runFor(1s);
+
+  for (auto* node : {&alice, &bob}) {
+    SCOPED_TRACE(node->machine.name);
+    const auto records = accepted<morvane80211_nan_dp_link_status>(*node, Request::nanDatapathLinkStatus);
+    ASSERT_EQ(records.size(), 1U);
+    EXPECT_EQ(records[0].dp_id, link->instanceID);
+    EXPECT_EQ(WiFiAddress{records[0].initiator_data_address},
+              WiFiAddress{bob.radio().address(standins::radio::Role::nan)});
+    EXPECT_EQ(records[0].link_status, node == &alice ? 1U : 0U);
+  }
+}
+
+TEST_F(Datapaths, WritesIssueReportsToTheDriversLogAtMostOnceInFiveSeconds) {
+  using platform::drvbus::morvane80211_debug_info, platform::drvbus::Request, testing::EndsWith;
+  meet();
+  const auto link = connect();
+  for (auto* node : {&alice, &bob}) node->radio().recordRequests();
+  for (std::uint64_t packet : {100, 101, 102}) {
+    chat->publisher.reportIssue(*chat->dataSessions.begin(), {packet});
+    link->datapath.reportIssue({packet});
+    simulation.runFor(3s);
+  }
+
+  for (auto* node : {&alice, &bob}) {
+    std::vector<std::string> lines;
+    for (const auto& record : accepted<morvane80211_debug_info>(*node, Request::debugInfo))
+      lines.emplace_back(record.command);
+    EXPECT_THAT(lines, testing::ElementsAre(EndsWith("Glitch 100"), EndsWith("Glitch 102"))) << node->machine.name;
+  }
 }
 
 TEST_F(Datapaths, OutlivesThePublishAndTheSubscribe) {
