@@ -67,6 +67,8 @@ struct AssociationRequest {
   RdNetwork network;
   Authentication authentication;
   bool remember = false;  ///< After a success the network is known, and its personal password is the machine's.
+  /// Our daemon does not need this hint: it scans by name for any network that it has not just heard, and the radio
+  /// tells it whether the joined one is hidden.
   bool isPossiblyHidden = false;
 };
 BOOST_DESCRIBE_STRUCT(AssociationRequest, (), (network, authentication, remember, isPossiblyHidden))

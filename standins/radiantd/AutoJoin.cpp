@@ -8,6 +8,7 @@ namespace {
 constexpr TimeInterval firstBackOff = 5s;
 constexpr TimeInterval longestBackOff = 300s;
 constexpr TimeInterval pauseAfterFailedJoin = 30s;
+constexpr TimeInterval shortestStableLink = 60s;
 constexpr TimeInterval timeForDialog = 120s;
 constexpr TimeInterval oldestUsableOperators = 300s;
 
@@ -17,6 +18,8 @@ bool meansWrongPassword(const ErrorObject& failure) {
       kM11InvalidPMKErr, kM11SupplicantTimeoutErr,  rawValue(CredentialStatus::itemNotFound)};
   return std::ranges::count(statuses, failure.code) > 0;
 }
+
+TimeInterval backOffAfter(TimeInterval last) { return std::clamp(last + last, firstBackOff, longestBackOff); }
 
 bool isAutomatic(const Join& join) { return join.origin == Join::Origin::autoJoin; }
 
@@ -64,6 +67,18 @@ void AutoJoin::pause(TimeInterval duration) {
             }};
 }
 
+void AutoJoin::backOff() {
+  backOff_ = backOffAfter(backOff_);
+  pause(backOff_);
+}
+
+/// An access point that admits the station and drops it again must not keep the machine joining without a pause.
+void AutoJoin::recoverLostLink() {
+  if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
+  const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
+  duration == TimeInterval{} ? start() : pause(duration);
+}
+
 void AutoJoin::pauseForDialog() {
   if (state_ != State::resting) pause(timeForDialog);
 }
@@ -76,14 +91,17 @@ void AutoJoin::agentArrived() {
 void AutoJoin::linkChanged(const Link& before) {
   const auto& link = daemon_.link;
   if (!link.isPowerOn) return rest();
+  if (link.isJoined() && !before.isJoined()) joinedAt_ = now();
+  const bool hasLeft = before.isJoined() && !link.network;
   if (state_ == State::searching) {
     // A link that no join of the daemon explains is another program's.
     if (link.isHeld || (link.network && !daemon_.joiner.isBusy())) enter(State::due);
   } else if (link.isJoined() && !before.isJoined() && !daemon_.joiner.isBusy()) {
     rest();
-  } else if (!before.isPowerOn || link.powerChangeCount != before.powerChangeCount ||
-             (before.isJoined() && !link.network && (link.wasLostInvoluntarily || link.isHeld))) {
+  } else if (!before.isPowerOn || link.powerChangeCount != before.powerChangeCount || (hasLeft && link.isHeld)) {
     start();
+  } else if (hasLeft && link.wasLostInvoluntarily) {
+    recoverLostLink();
   }
   beginRoundIfDue();
 }
@@ -94,6 +112,7 @@ void AutoJoin::joinWillBegin(const Join& join) {
 }
 
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
+  if (!isAutomatic(join)) pauseAfterLoss_ = {};
   if (!outcome) return rest();
   if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin);
 }
@@ -115,7 +134,7 @@ void AutoJoin::beginRoundIfDue() {
   }
   enter(State::searching);
   daemon_.scanner.scan(std::move(request), inThisRound([this](const Outcome& failure, std::vector<RdNetwork> networks) {
-                         failure ? pause(firstBackOff) : queryOperators(std::move(networks), 0);
+                         failure ? backOff() : queryOperators(std::move(networks), 0);
                        }));
 }
 
@@ -164,7 +183,9 @@ void AutoJoin::tryNextCandidate() {
   if (candidate.profile.isPasspoint) {
     join.request.authentication = authentication::Passpoint{candidate.profile.domainName};
   }
-  if (family == SecurityFamily::enterprise && join.userID && askedAbout_.insert(network.ssidData).second) {
+  // Any number of network names may claim one Passpoint domain.
+  const auto subject = candidate.profile.isPasspoint ? copyOf(asBytes(candidate.profile.domainName)) : network.ssidData;
+  if (family == SecurityFamily::enterprise && join.userID && askedAbout_.insert(subject).second) {
     join.profile = candidate.profile;
   }
   // A success ends the round before this handler would run.
@@ -183,8 +204,7 @@ void AutoJoin::tryNextCandidate() {
 void AutoJoin::endRound() {
   const auto userID = daemon_.agents.consoleUser();
   if (lacksPassword_ && userID && !invitation_) return invite(*userID, *lacksPassword_);
-  backOff_ = std::clamp(backOff_ + backOff_, firstBackOff, longestBackOff);
-  pause(backOff_);
+  backOff();
   if (!invitation_) daemon_.offers.setStranded(true);
 }
 

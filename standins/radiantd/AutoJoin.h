@@ -55,6 +55,8 @@ class AutoJoin {
 
   void enter(State next);
   void pause(TimeInterval duration);
+  void backOff();
+  void recoverLostLink();
   /// Returns a handler that calls `step` only while the present round lasts.
   template <class Step>
   auto inThisRound(Step step);
@@ -72,10 +74,12 @@ class AutoJoin {
   std::uint64_t stateCount_ = 0;
   Timer pause_;
   TimeInterval backOff_;
+  TimePoint joinedAt_;
+  TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::optional<RdNetwork> lacksPassword_;  ///< The best network of this round that the user could unlock.
-  std::set<SSID> askedAbout_;               ///< The user is asked only once for each network's secret.
+  std::set<SSID> askedAbout_;               ///< The user is asked only once for each known network's secret.
   std::optional<std::pair<std::uint32_t, SSID>> invitation_;
 };
 

@@ -44,12 +44,18 @@ void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> repl
 }
 
 void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) {
+  // Whether an access point answers tells where the machine is.
+  if (!seesBSSIDs_) return reply(outcomeOf(errors::notPermitted));
   daemon_.anqp.query(network, std::chrono::nanoseconds{maxAgeInNanoseconds}, answering(std::move(reply)));
 }
 
 void ClientSession::associate(AssociationID association, AssociationRequest request, Reply<> reply) {
   if (const auto failure = refusalToAssociate(request.network.ssidData)) return reply(failure);
-  daemon_.joiner.begin({.ticket = {number_, association}, .userID = userID_, .request = std::move(request)},
+  daemon_.joiner.begin({.ticket = {number_, association},
+                        .userID = userID_,
+                        .isByAdministrator = authorization::isAdministrator(userID_),
+                        .isInvited = daemon_.autoJoin.hasInvited(userID_, request.network.ssidData),
+                        .request = std::move(request)},
                        answering(std::move(reply)));
 }
 
@@ -58,6 +64,7 @@ void ClientSession::connectToTetherDevice(AssociationID association, RdTetherDev
   if (const auto failure = refusalToAssociate()) return reply(failure);
   daemon_.joiner.begin({.ticket = {number_, association},
                         .userID = userID_,
+                        .isByAdministrator = authorization::isAdministrator(userID_),
                         .request = {.remember = remember},
                         .phone = std::move(device)},
                        answering(std::move(reply)));

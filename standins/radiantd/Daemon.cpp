@@ -1,9 +1,19 @@
 #include "standins/radiantd/Daemon.h"
 
+#include "WlanCtl/WlanCtlAPI/Bridge/RadiantdMsgport.h"
 #include "platform/notices/Notices.h"
 #include "platform/text/Unicode.h"
 
 namespace standins::radiantd {
+namespace {
+
+struct UnknownCommands final : wlanctl::RadiantdMsgport {
+  void command(Dictionary /*message*/, msgport::Reply<Dictionary> reply) override {
+    reply(Dictionary{{"Msgport Reply", posixError(errors::notSupported)}});
+  }
+};
+
+}  // namespace
 
 using msgport::Connection, msgport::ExportedObject, msgport::Listener;
 
@@ -11,6 +21,8 @@ Daemon::Daemon(const SerialQueue& queue)
     : queue_{queue},
       clientListener_{Listener::named(daemonServiceName, queue, std::bind_front(&Daemon::acceptClient, this))},
       agentListener_{Listener::named(daemonAgentServiceName, queue, std::bind_front(&Daemon::acceptAgent, this))},
+      commandListener_{
+          Listener::named(wlanctl::radiantdServiceName, queue, std::bind_front(&Daemon::acceptCommands, this))},
       known_{queue, [this] { knownNetworksChanged(); }},
       settingsWatch_{Files::current().watch(Settings::path(), queue, [this] { readSettings(); })},
       monitor_{
@@ -33,6 +45,7 @@ Daemon::Daemon(const SerialQueue& queue)
 void Daemon::openForClients() {
   clientListener_.resume();
   agentListener_.resume();
+  commandListener_.resume();
   postNotice(daemonStartedNotice);
   logger.log("The radio daemon is running");
 }
@@ -65,6 +78,16 @@ bool Daemon::acceptAgent(const std::shared_ptr<Connection>& connection) {
   connection->resume();
   offers_.update();
   autoJoin_.agentArrived();
+  return true;
+}
+
+bool Daemon::acceptCommands(const std::shared_ptr<Connection>& connection) {
+  constexpr int mostConnections = 32;
+  if (commandConnectionCount_ >= mostConnections) return false;
+  ++commandConnectionCount_;
+  connection->setExportedObject(ExportedObject::as<wlanctl::RadiantdMsgport>(std::make_shared<UnknownCommands>()));
+  connection->setInvalidationHandler([this](msgport::Failure) { --commandConnectionCount_; });
+  connection->resume();
   return true;
 }
 

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "WlanCtl/Morvane80211Radiant.h"
 #include "WlanCtl/Morvane80211Status.h"
 #include "frameworks/wavekit/Functions.h"
 #include "frameworks/wavekit/RadiantdMsgport.h"
@@ -16,6 +17,8 @@
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
 #include "platform/system/Users.h"
+#include "platform/value/JSON.h"
+#include "platform/value/ValueRef.h"
 #include "standins/radiantd/Launch.h"
 #include "standins/radiantd/Settings.h"
 #include "standins/radio/VirtualRadio.h"
@@ -124,8 +127,8 @@ struct Radiantd : testing::Test {
   }
 
   void administer(const std::function<void()>& work) { Process{machine, {"/usr/bin/administrator"}}.run(work); }
-  void configure(const Dictionary& settings) {
-    administer([&] { writeConfigurationFile(Settings::path(), settings); });
+  void configure(const Dictionary& settings, std::uint32_t mode = Files::privateFile) {
+    administer([&] { Files::current().replace(Settings::path(), asBytes(jsonText(settings)), mode); });
     simulation.runFor(1s);
   }
   void startDaemon() {
@@ -351,6 +354,29 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   EXPECT_EQ(joinedAfter(6min), "Attic");
 }
 
+TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
+  ASSERT_EQ(join("Attic"), 0);
+  int links = 0;
+  for (const auto end = now() + 10min; now() < end; simulation.runFor(2s)) {
+    if (!radio.network()) continue;
+    ++links;
+    radio.removeNetwork(attic.bssid);
+    radio.putNetwork(attic);
+  }
+  EXPECT_LE(links, 10);
+  EXPECT_EQ(joinedAfter(7min), "Attic");
+  radio.removeNetwork(attic.bssid);
+  radio.putNetwork(attic);
+  EXPECT_EQ(joinedAfter(3s), "Attic");
+}
+
+TEST_F(Radiantd, AnswersTheLibrarysCommandsAsUnknown) {
+  Value command = "anything";
+  MorvaneValueRef reply = nullptr;
+  EXPECT_EQ(user.process.run([&] { return radiantd_send_command(borrowedRef(command), nullptr, &reply); }), 0);
+  EXPECT_EQ(adoptRef(reply), Value{posixError(errors::notSupported)});
+}
+
 TEST_F(Radiantd, OutlastsADriverThatRefusesRequests) {
   ASSERT_EQ(join("Attic"), 0);
   radio.unplug();
@@ -385,8 +411,18 @@ TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
   EXPECT_EQ(join("Attic", authentication::System{}), rawValue(CredentialStatus::itemNotFound));
   EXPECT_THAT(notesAfter(2s), IsEmpty());
 
-  administer([] { Files::current().replace(stateDirectory() / "radiantd.known-networks", asBytes("damaged")); });
+  const RdNetworkProfile odd{.ssidData = {0xFF, 0}, .naiRealms = {"realm"}, .addedAt = 0.1, .payloadIdentifier = "id"};
+  EXPECT_EQ(perform(user, &RdWiFiClient::rememberWiFiProfile, odd, ProfileEvent::addedInCloud), 0);
   startDaemon();
+  EXPECT_EQ(user.wifi.allNetworkProfiles().at(1), odd);
+
+  const auto restartWith = [&](std::string_view text) {
+    administer([&] { Files::current().replace(stateDirectory() / "radiantd.known-networks.json", asBytes(text)); });
+    startDaemon();
+  };
+  restartWith(R"({"profiles": [{"ssidData": "Old", "security": 4, "retired": true}, {"ssidData": "No security"}]})");
+  EXPECT_THAT(user.wifi.allNetworkProfiles(), ElementsAre(RdNetworkProfile{nameOf("Old"), Security::wpa2Personal}));
+  restartWith("damaged");
   EXPECT_THAT(user.wifi.allNetworkProfiles(), IsEmpty());
   EXPECT_EQ(join("Attic"), 0);
 }
@@ -416,6 +452,9 @@ TEST_F(Radiantd, ChecksRightsItself) {
   impostor.ask(&RdWiFiClient::scan, ScanRequest{}, [&](const Outcome&, auto found) { shown.push_back(found.at(0)); });
   ASSERT_TRUE(simulation.runUntil([&] { return shown.size() == 4; }));
   EXPECT_THAT(shown, testing::Each(testing::Field(&RdNetwork::bssid, std::nullopt)));
+
+  EXPECT_EQ(perform(impostor, &RdWiFiClient::queryANQPElements, RdNetwork{.bssid = attic.bssid}, TimeInterval{}),
+            errors::notPermitted);
 
   const auto profile = user.wifi.allNetworkProfiles().at(0);
   EXPECT_EQ(perform(visitor, &RdWiFiClient::rememberWiFiProfile, profile, ProfileEvent::user), denied);
@@ -447,6 +486,39 @@ TEST_F(Radiantd, ChecksRightsItself) {
   simulation.settle();
   EXPECT_EQ(join("Attic", withPassword("a new password"), &visitor), denied);
   EXPECT_EQ(join("Attic", authentication::System{}), 0);
+}
+
+TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesake) {
+  ASSERT_EQ(join("Attic"), 0);
+  Program visitor{machine, guest};
+  const auto replaceBy = [&](const Network& network) {
+    user.ask(&RdWiFiClient::disassociate);
+    simulation.runFor(30s);
+    radio.putNetwork(network);
+  };
+  for (const auto kind : {Kind::open, Kind::wep, Kind::wpa2Personal, Kind::wpa3Personal}) {
+    SCOPED_TRACE(rawValue(kind));
+    auto namesake = accessPoint("Attic", kind);
+    if (kind != Kind::open) namesake.password = "thirteen lung";
+    replaceBy(namesake);
+    EXPECT_EQ(join("Attic", withPassword("thirteen lung"), &visitor), 0);
+    replaceBy(attic);
+    EXPECT_EQ(join("Attic", authentication::System{}), 0);
+  }
+}
+
+TEST_F(Radiantd, UsesTheMachinesAccountsOnlyFromAPrivateFileAndOnlyForTheirNetworks) {
+  radio.putNetwork(accessPoint("Office", Kind::wpa2Enterprise));
+  const auto account = [](const char* key, const char* name) {
+    return Dictionary{{key, name}, {"User", "ada"}, {"Password", "secret"}};
+  };
+  const Dictionary settings{{"AutoJoin", false},
+                            {"Accounts", Array{account("SSID", "Office"), account("Domain", "cafe.example")}}};
+  configure(settings, 0640);
+  EXPECT_EQ(join("Office", authentication::System{}), rawValue(CredentialStatus::itemNotFound));
+  configure(settings, 0400);
+  EXPECT_EQ(join("Office", authentication::System{}), 0);
+  EXPECT_EQ(join("Office", authentication::Passpoint{"cafe.example"}), kM11ParamErr);
 }
 
 TEST_F(Radiantd, Uses8021XAccountsOfTheMachineOrElseOfTheUser) {

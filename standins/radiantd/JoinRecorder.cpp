@@ -10,7 +10,9 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const bool isNew = known == nullptr;
   const bool isAsKnown = !isNew && network.matchesKnownNetworkSecurity(known->security);
   if (network.isIBSS || std::holds_alternative<authentication::Passpoint>(request.authentication)) return false;
-  if (known_.isManaged(ssid) || (!request.remember && !isAsKnown)) return false;
+  // With an access point of the same name, any user could otherwise replace a known network's security and password.
+  const bool remembers = request.remember && (isNew || join.isByAdministrator || (join.isInvited && isAsKnown));
+  if (known_.isManaged(ssid) || (!remembers && !isAsKnown)) return false;
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   (join.origin == Join::Origin::autoJoin ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
@@ -20,13 +22,13 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;
   profile.isStandalone6G = network.channel.band == Band::ghz6 && cache_.isOnlyOn6GHz(ssid);
-  profile.isPocketshare |= join.phone.has_value();
-  if (request.remember) {
+  if (remembers) {
+    profile.isPocketshare |= join.phone.has_value();
     profile.security = link.security();
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
   if (!known_.remember(profile)) return false;
-  if (request.remember && password) known_.setPassword(ssid, password);
+  if (remembers && password) known_.setPassword(ssid, password);
 
   // A cancellation that crosses the join's answer makes the machine forget the network, which the cloud would not.
   constexpr auto timeForCancellation = 1s;

@@ -1,7 +1,6 @@
 #include "standins/radiantd/KnownNetworks.h"
 
 #include "platform/msgport/Codec.h"
-#include "platform/system/Directories.h"
 
 namespace standins::radiantd {
 namespace {
@@ -11,8 +10,6 @@ constexpr std::size_t mostProfiles = 500;
 constexpr std::size_t largestEncodedProfile = 800;
 constexpr std::size_t longestPassword = 128;
 
-Path knownNetworksPath() { return stateDirectory() / "radiantd.known-networks"; }
-
 bool isValidProfile(const RdNetworkProfile& profile) {
   return isValidSSID(profile.ssidData) && familyOf(profile.security) != SecurityFamily::unknown &&
          msgport::encode(profile).size() <= largestEncodedProfile;
@@ -21,18 +18,7 @@ bool isValidProfile(const RdNetworkProfile& profile) {
 }  // namespace
 
 KnownNetworks::KnownNetworks(const SerialQueue& queue, std::function<void()> changed)
-    : changed_{std::move(changed)}, worker_{"storage", queue} {
-  load();
-}
-
-void KnownNetworks::load() {
-  const auto bytes = Files::current().read(knownNetworksPath());
-  try {
-    if (bytes) stored_ = msgport::decode<Stored>(*bytes);
-  } catch (const msgport::Malformed& error) {
-    logger.logError("The known networks cannot be read and are set aside: {}", error.what());
-    Files::current().replace(knownNetworksPath() += ".damaged", *bytes, Files::privateFile);
-  }
+    : changed_{std::move(changed)}, stored_{KnownNetworksFile::read()}, worker_{"storage", queue} {
   std::erase_if(stored_.profiles, std::not_fn(isValidProfile));
   stored_.profiles.resize(std::min(stored_.profiles.size(), mostProfiles));
 }
@@ -96,9 +82,9 @@ void KnownNetworks::findPassword(const SSID& ssid, UniqueFunction<void(wifiCreds
 
 void KnownNetworks::save(Completion done) {
   write(
-      [bytes = msgport::encode(stored_)]() -> Outcome {
+      [file = stored_]() -> Outcome {
         try {
-          Files::current().replace(knownNetworksPath(), bytes, Files::privateFile);
+          file.write();
           return std::nullopt;
         } catch (const FileError& error) {
           return posixError(error.number);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "standins/radiantd/KnownNetworksFile.h"
 #include "standins/radiantd/Settings.h"
 #include "standins/radiantd/Worker.h"
 
@@ -10,11 +11,6 @@ namespace standins::radiantd {
 /// store.
 class KnownNetworks {
  public:
-  struct Stored {
-    std::vector<RdNetworkProfile> profiles;
-    AutoHotspotMode hotspotMode = AutoHotspotMode::unchanged;
-  };
-
   KnownNetworks(const SerialQueue& queue, std::function<void()> changed);
 
   /// Includes the networks of the settings, which cannot be forgotten.
@@ -37,17 +33,15 @@ class KnownNetworks {
   bool isSwamped() const { return worker_.isSwamped(); }
 
  private:
-  void load();
   void save(Completion done);
   void merge();
   void write(UniqueFunction<Outcome()> job, Completion done);
 
   const std::function<void()> changed_;
-  Stored stored_;
+  KnownNetworksFile stored_;
   std::vector<RdNetworkProfile> managed_;
   std::vector<RdNetworkProfile> all_;
   Worker worker_;
 };
-BOOST_DESCRIBE_STRUCT(KnownNetworks::Stored, (), (profiles, hotspotMode))
 
 }  // namespace standins::radiantd

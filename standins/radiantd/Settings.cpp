@@ -17,9 +17,13 @@ std::optional<crypto::SecretBytes> secretIn(const Setting& setting) {
   return text ? std::optional{crypto::SecretBytes{asBytes(*text)}} : std::nullopt;
 }
 
-Settings::Account accountIn(const Setting& entry) {
+Settings::Account accountIn(const Setting& entry, bool isFilePrivate) {
   entry.allowOnly({"SSID", "Domain", "Realms", "Consortia", "ProfileID", "User", "Password", "Identity"});
-  const Credentials credentials{entry["User"].text(), secretIn(entry["Password"]), secretIn(entry["Identity"])};
+  Credentials credentials{entry["User"].text(), secretIn(entry["Password"]), secretIn(entry["Identity"])};
+  if (!isFilePrivate && (credentials.username || credentials.password || credentials.identity)) {
+    logger.logError("Ignoring credentials: write {} with the mode 0600", Settings::path().string());
+    credentials = {};
+  }
   const RdNetworkProfile profile{.ssidData = copyOf(asBytes(entry["SSID"].text().value_or(""))),
                                  .security = Security::wpa2Enterprise,
                                  .isSystemMode = credentials.username || credentials.identity,
@@ -31,8 +35,6 @@ Settings::Account accountIn(const Setting& entry) {
   if (profile.isPasspoint == isValidSSID(profile.ssidData)) entry.reject("either an SSID of 1 to 32 bytes or a Domain");
   return {profile, profile.isSystemMode ? std::optional{credentials} : std::nullopt};
 }
-
-bool hasCredentials(const Settings::Account& account) { return account.credentials.has_value(); }
 
 }  // namespace
 
@@ -46,11 +48,10 @@ std::optional<Settings> Settings::read() {
                                      file["RequireAdministratorForAssociation"].boolean().value_or(false)},
                       .isServiceActive = file["ServiceActive"].boolean().value_or(true),
                       .joinsAutomatically = file["AutoJoin"].boolean().value_or(true)};
-    for (const auto& entry : file["Accounts"].elements()) settings.accounts.push_back(accountIn(entry));
+    constexpr std::uint32_t groupAndOthers = 0077;
     const auto status = Files::current().status(path());
-    if (status && (status->mode & ~Files::privateFile) != 0 && std::ranges::any_of(settings.accounts, hasCredentials)) {
-      logger.logError("{} holds credentials and should have the mode 0600", path().string());
-    }
+    const bool isPrivate = status && (status->mode & groupAndOthers) == 0;
+    for (const auto& entry : file["Accounts"].elements()) settings.accounts.push_back(accountIn(entry, isPrivate));
     return settings;
   });
 }

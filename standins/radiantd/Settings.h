@@ -14,7 +14,7 @@ namespace standins::radiantd {
 ///                   {"SSID": "Campus", "ProfileID": "campus"}]}
 ///
 /// Each account makes an 802.1X network, or the networks of a Passpoint domain, known. One without credentials is
-/// joined with those of the user. A file that holds credentials should be readable by root only.
+/// joined with those of the user. Credentials count only if nobody but the file's owner has access to it.
 struct Settings {
   struct Account {
     RdNetworkProfile profile;

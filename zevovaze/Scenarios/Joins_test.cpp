@@ -1,4 +1,5 @@
 #include "platform/system/Screen.h"
+#include "platform/value/JSON.h"
 #include "testing/JoinScenario.h"
 
 namespace zevovaze {
@@ -274,8 +275,12 @@ TEST_F(Joins, TheMachinesOwnAccountsNeedNoQuestion) {
   const auto account = [](const char* key, const char* name) {
     return Dictionary{{key, name}, {"User", "ada"}, {"Password", "lovelace"}};
   };
-  node.configure("radiantd.json", {{"AutoJoin", false},
-                                   {"Accounts", Array{account("SSID", "Office"), account("Domain", "example.com")}}});
+  const auto settings = jsonText(Dictionary{
+      {"AutoJoin", false}, {"Accounts", Array{account("SSID", "Office"), account("Domain", "example.com")}}});
+  node.administer([&] {
+    Files::current().replace(configurationDirectory() / "radiantd.json", asBytes(settings), Files::privateFile);
+  });
+  simulation.settle();
   EXPECT_EQ(joinWith(office()), 0);
 
   const auto hotspotOf = [&](std::string domain) {

@@ -8,7 +8,7 @@ namespace wlanctl {
 inline constexpr std::string_view radiantdServiceName = "morvanesys.radiantd";
 
 /// The command service of the system radio daemon, which takes a dictionary and answers with one. The commands are a
-/// matter between that daemon and the library's clients. Our stand-in knows none and does not offer the service.
+/// matter between that daemon and the library's clients. Our stand-in knows none, and answers each with an error.
 struct RadiantdMsgport {
   static constexpr std::string_view protocolName = "RadiantdMsgport";
   virtual ~RadiantdMsgport() = default;

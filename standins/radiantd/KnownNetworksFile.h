@@ -1,0 +1,20 @@
+#pragma once
+
+#include "standins/radiantd/Base.h"
+
+namespace standins::radiantd {
+
+/// The content of radiantd.known-networks.json in the state directory. Its keys are the names of the members here and
+/// in `RdNetworkProfile`. A missing key has its default and an unknown one is skipped, so members may come and go.
+struct KnownNetworksFile {
+  /// A damaged file is set aside and counts as empty. Throws `FileError`.
+  static KnownNetworksFile read();
+  /// Throws `FileError`.
+  void write() const;
+
+  std::vector<RdNetworkProfile> profiles;
+  AutoHotspotMode hotspotMode = AutoHotspotMode::unchanged;
+};
+BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, hotspotMode))
+
+}  // namespace standins::radiantd
