@@ -2,7 +2,6 @@
 
 #include "platform/desktop/Authorization.h"
 #include "platform/desktop/SimulatedDesktop.h"
-#include "platform/msgport/Entitlements.h"
 #include "platform/queue/SignalSource.h"
 #include "platform/settings/UserDefaults.h"
 #include "platform/sinks/EventSink.h"
@@ -11,6 +10,7 @@
 #include "platform/system/Users.h"
 #include "standins/radiantd/Launch.h"
 #include "standins/radio/VirtualRadio.h"
+#include "testing/Entitlements.h"
 #include "testing/RadioAsset.h"
 #include "testing/ScriptedPresenter.h"
 #include "testing/UIProgram.h"
@@ -161,11 +161,7 @@ class AgentNode {
          {{"morvanesys.private.wifi-ui.join-delegate", true}, {"morvanesys.wifi.bypass-location-services", true}}},
         {passwordsProgram, {{"credstore-access-groups", Array{"morvane"}}}},
     };
-    auto entries =
-        readConfigurationFile(msgport::entitlementTablePath()).value()["Clients"].as<Array>().value_or(Array{});
-    for (const auto& [program, granted] : rights)
-      entries.emplace_back(Dictionary{{"Program", program}, {"Entitlements", granted}});
-    writeConfigurationFile(msgport::entitlementTablePath(), {{"Clients", entries}});
+    for (const auto& [program, granted] : rights) grantEntitlements(program, granted);
   }
 
   const AgentSetup setup_;

@@ -3,7 +3,6 @@
 #include <boost/mp11/algorithm.hpp>
 
 #include "frameworks/radiostat/Client.h"
-#include "platform/msgport/Entitlements.h"
 #include "platform/queue/SignalSource.h"
 #include "platform/queue/Simulation.h"
 #include "platform/sinks/EventSink.h"
@@ -12,6 +11,7 @@
 #include "radiostatd/Base/Base.h"
 #include "radiostatd/Engine/Launch.h"
 #include "standins/radio/VirtualRadio.h"
+#include "testing/Entitlements.h"
 
 namespace radiostatd {
 
@@ -23,6 +23,8 @@ namespace radiostatd {
 ///     node.program.ask(&Client::registerMessageGroup, GroupType::networkActivity);
 ///     const auto [activity, error] = node.program.ask(&Client::queryNetworkActivity);
 class AnalyticsNode {
+  const std::unique_ptr<Machine> ownMachine_;
+
  public:
   /// A program on the machine with its client of the daemon. Destroying it kills it.
   class Program {
@@ -61,23 +63,10 @@ class AnalyticsNode {
 
   /// `userDefaults` holds the daemon's tunables, such as "dps_report_sent_after".
   explicit AnalyticsNode(Simulation& simulation, const Dictionary& userDefaults = {})
-      : machine{simulation, "analysed"}, simulation_{simulation} {
-    administer([&] {
-      radio_ = &standins::radio::VirtualRadio::start(
-          {.networks = {{.ssid = "Attic", .bssid = {0x02, 0, 0, 0, 0, 0xA1}, .channel = 36}}});
-      const Dictionary base{{entitlements::base, true}};
-      auto all = base;
-      for (const auto name : {entitlements::test, entitlements::firmwareTrap, entitlements::performanceStudy}) {
-        all.set(name, true);
-      }
-      writeConfigurationFile(msgport::entitlementTablePath(),
-                             {{"Clients", Array{Dictionary{{"Program", Program::privileged}, {"Entitlements", all}},
-                                                Dictionary{{"Program", Program::ordinary}, {"Entitlements", base}}}}});
-      writeConfigurationFile(stateDirectory() / fmt::format("{}.json", daemonIdentifier), userDefaults);
-      eventSink::collect();
-    });
-    startDaemon();
-  }
+      : AnalyticsNode{simulation, nullptr, userDefaults} {}
+  /// Moves in with the programs of another node, whose radio, networks and entitlements stay. It must go before that
+  /// node.
+  AnalyticsNode(Simulation& simulation, Machine& shared) : AnalyticsNode{simulation, &shared, {}} {}
 
   /// Kills the daemon if there is one, and lets a new one come as far as it can without time passing.
   void startDaemon() {
@@ -106,10 +95,30 @@ class AnalyticsNode {
   Process& daemon() { return *daemon_; }
   standins::radio::VirtualRadio& radio() { return *radio_; }
 
-  Machine machine;
+  Machine& machine;
   Program program{*this};
 
  private:
+  AnalyticsNode(Simulation& simulation, Machine* shared, const Dictionary& userDefaults)
+      : ownMachine_{shared != nullptr ? nullptr : std::make_unique<Machine>(simulation, "analysed")},
+        machine{shared != nullptr ? *shared : *ownMachine_},
+        simulation_{simulation} {
+    administer([&] {
+      radio_ = &standins::radio::VirtualRadio::start(
+          {.networks = {{.ssid = "Attic", .bssid = {0x02, 0, 0, 0, 0, 0xA1}, .channel = 36}}});
+      const Dictionary base{{entitlements::base, true}};
+      auto all = base;
+      for (const auto name : {entitlements::test, entitlements::firmwareTrap, entitlements::performanceStudy}) {
+        all.set(name, true);
+      }
+      grantEntitlements(Program::privileged, all);
+      grantEntitlements(Program::ordinary, base);
+      writeConfigurationFile(stateDirectory() / fmt::format("{}.json", daemonIdentifier), userDefaults);
+      eventSink::collect();
+    });
+    startDaemon();
+  }
+
   Simulation& simulation_;
   standins::radio::VirtualRadio* radio_ = nullptr;
   std::optional<Process> daemon_;

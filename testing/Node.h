@@ -8,12 +8,12 @@
 #include "frameworks/hopkit/WiFiAwareSubscriber.h"
 #include "peerlinkdCore/Controller/P2PMain.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
-#include "platform/msgport/Entitlements.h"
 #include "platform/net/Stack.h"
 #include "platform/queue/Simulation.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
 #include "standins/radio/VirtualRadio.h"
+#include "testing/Entitlements.h"
 
 namespace peerlink {
 
@@ -113,13 +113,9 @@ class Node {
 
   Node(platform::Simulation& simulation, std::string name, Setup setup = {})
       : machine{simulation, std::move(name)}, simulation_{simulation}, setup_{std::move(setup)} {
-    using platform::Dictionary;
     platform::Process{machine, {"/usr/bin/administrator"}}.run([&] {
       radio_ = &standins::radio::VirtualRadio::start(setup_.radio);
-      const Dictionary entry{{"Program", Client::entitledProgram},
-                             {"Entitlements", Dictionary{{hopkit::peerlinkEntitlement, true}}}};
-      platform::writeConfigurationFile(platform::msgport::entitlementTablePath(),
-                                       {{"Clients", platform::Array{entry}}});
+      grantEntitlements(Client::entitledProgram, {{hopkit::peerlinkEntitlement, true}});
       platform::writeConfigurationFile(
           platform::configurationDirectory() / (std::string{preferencesIdentifier} + ".json"), setup_.preferences);
     });
