@@ -121,7 +121,8 @@ class Clients {
   }
 
   void setRegistration() {
-    if (std::exchange(isRegistering_, true)) return;
+    // A radio that is unplugged has no address.
+    if (peer_.links.fennelAddress() == WiFiAddress::zero || std::exchange(isRegistering_, true)) return;
     presence_.emplace(links_.queue);  // The daemon may have been restarted.
     const auto wish = peer_.trafficOf(randomBelow(2) == 0 ? hopkit::services::tandem : hopkit::services::deskspan);
     traffic_.setTrafficRegistration(wish, [this, wish, count = counter()](const auto& error) {
@@ -319,7 +320,7 @@ class FaultyWorld {
     }
     EXPECT_EQ(initiated, answered);
     EXPECT_EQ(believedUp, initiated);
-    EXPECT_EQ(believedAnswered, answered);
+    EXPECT_THAT(believedAnswered, testing::IsSubsetOf(answered));  // A datapath outlives its publish.
     for (auto& side : sides_) {
       if (const auto& search = *side.clients->search; !search.ending) {
         EXPECT_EQ(search.found.size() - search.lost.size(), otherThan(side).clients->offer->isRunning() ? 1 : 0)

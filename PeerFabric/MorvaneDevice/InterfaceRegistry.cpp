@@ -5,12 +5,17 @@
 #include "PeerFabric/MorvaneDevice/NetworkServices.h"
 #include "PeerFabric/Queues/MainQueues.h"
 #include "platform/net/Stack.h"
+#include "platform/queue/Timer.h"
 
 namespace peerlink {
 namespace {
 
 namespace drvbus = platform::drvbus;
 namespace net = platform::net;
+
+// A driver that has only just returned, or is being reset, may refuse to bind or to create an interface.
+constexpr int retries = 5;
+constexpr TimeInterval retryDelay = 5s;
 
 constexpr std::pair<std::string_view, WiFiInterfaceRole> driverRoles[] = {
     {drvbus::roles::infrastructure, WiFiInterfaceRole::infrastructure},
@@ -56,20 +61,21 @@ std::string label(const std::pair<std::string, WiFiInterfaceRole>& interface) {
 std::shared_ptr<InterfaceRegistry> InterfaceRegistry::make() {
   auto registry = std::make_shared<InterfaceRegistry>();
   const auto onMatched = [](InterfaceRegistry& self, const Service& service) {
-    self.handleInterfacesAdded({&service, 1}, std::unique_lock{self.mutex_});
+    self.handleInterfaceAdded(service, retries);
   };
-  std::unique_lock lock{registry->mutex_};  // Holds notifications back until the existing ones are added.
   auto [watch, existing] = drvbus::Registry::current().watch(
       {.key = drvbus::keys::interfaceName}, weakly(std::weak_ptr{registry}, onMatched),
       weakly(std::weak_ptr{registry}, &InterfaceRegistry::handleInterfaceRemoved));
   registry->watch_ = std::move(watch);
-  registry->handleInterfacesAdded(existing, std::move(lock));
+  registry->addInterfaces(existing, retries);
 
   const auto infra = registry->find(registry->infraInterfaceName());
   if (!infra) return nullptr;
   try {
-    const std::lock_guard capabilitiesLock{registry->mutex_};
-    infra->get(drvbus::Request::cardCapabilities, registry->capabilities_);
+    DeviceCapabilities capabilities{};
+    infra->get(drvbus::Request::cardCapabilities, capabilities);
+    const std::lock_guard lock{registry->mutex_};
+    registry->capabilities_ = capabilities;
     return registry;
   } catch (const WiFiError&) {
     return nullptr;
@@ -92,28 +98,47 @@ DeviceCapabilities InterfaceRegistry::capabilities() const {
   return capabilities_;
 }
 
-void InterfaceRegistry::handleInterfacesAdded(std::span<const Service> services, std::unique_lock<std::mutex> lock) {
-  std::vector<std::string> fennelNames;
-  for (const auto& service : services) {
-    const auto added = add(service);
-    if (!added) continue;
-    const auto& [name, role] = *added;
-    if (role == WiFiInterfaceRole::fennel) fennelNames.push_back(name);
-    if (creations_.contains(role)) creations_[role] = name;
-  }
-  creationsChanged_.notifyAll();
-  lock.unlock();  // The clean-up waits for other programs.
-  for (const auto& name : fennelNames) removeLegacyServices(name);
+std::unique_lock<std::mutex> InterfaceRegistry::lockWhenSettled() {
+  std::unique_lock lock{mutex_};
+  changed_.wait(lock, [&] { return !isAdding_; });
+  return lock;
 }
 
-std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Service& service) {
+void InterfaceRegistry::handleInterfaceAdded(const Service& service, int retriesLeft) {
+  {
+    const auto lock = lockWhenSettled();
+    if (retriesLeft < retries && !drvbus::Registry::current().service(service.id())) return;
+    isAdding_ = true;
+  }
+  addInterfaces({&service, 1}, retriesLeft);
+}
+
+void InterfaceRegistry::addInterfaces(std::span<const Service> services, int retriesLeft) {
+  std::vector<NameAndRole> added;
+  for (const auto& service : services) {
+    if (auto interface = add(service, retriesLeft)) added.push_back(*std::move(interface));
+  }
+  {
+    const std::lock_guard lock{mutex_};
+    for (const auto& [name, role] : added) {
+      if (creations_.contains(role)) creations_[role] = name;
+    }
+    isAdding_ = false;
+    changed_.notifyAll();
+  }
+  for (const auto& [name, role] : added) {
+    if (role == WiFiInterfaceRole::fennel) removeLegacyServices(name);
+  }
+}
+
+std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Service& service, int retriesLeft) {
   const auto name = service.stringProperty(drvbus::keys::interfaceName);
   if (!name) {
     driverLogger.logError("Matched a service but unable to query its interface name");
     return std::nullopt;
   }
-  if (const auto known = existingInterfaces_.find(*name); known != existingInterfaces_.end()) {
-    known->second->setService(service);
+  if (const auto known = find(*name)) {
+    known->setService(service);
     driverLogger.logInfo("Already discovered {}", *name);
     return std::nullopt;
   }
@@ -122,31 +147,39 @@ std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Servi
 
   // The low-latency interface takes no requests and gets no handle; only the creation that waits for it is told.
   const auto interface = NameAndRole{*name, *role};
-  if (role != WiFiInterfaceRole::lowLatency && !registerHandle(interface, service)) return std::nullopt;
-  return interface;
-}
+  if (role == WiFiInterfaceRole::lowLatency) return interface;
 
-bool InterfaceRegistry::registerHandle(const NameAndRole& interface, const Service& service) {
-  const auto& [name, role] = interface;
-  driverLogger.log("Found new interface {} with role {}", name, deviceRoleText(role));
+  driverLogger.log("Found new interface {} with role {}", *name, deviceRoleText(*role));
   try {
-    existingInterfaces_.emplace(name, std::make_shared<InterfaceHandle>(name, role, service));
+    const auto handle = std::make_shared<InterfaceHandle>(*name, *role, service);
+    const std::lock_guard lock{mutex_};
+    registerHandle(handle);
+    return interface;
   } catch (const WiFiError& error) {
     driverLogger.logError("Failed to bind to {}: {}", label(interface), error);
-    return false;
+    if (retriesLeft > 0) {
+      platform::Timer::scheduleOneShot(
+          retryDelay, retryQueue_,
+          std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::handleInterfaceAdded), service,
+                          retriesLeft - 1));
+    }
+    return std::nullopt;
   }
+}
 
+void InterfaceRegistry::registerHandle(const std::shared_ptr<InterfaceHandle>& handle) {
+  const NameAndRole interface { handle->name, handle->role };
+  existingInterfaces_.emplace(handle->name, handle);
   const auto removed = removedInterfaces_.extract(interface);
-  if (role == WiFiInterfaceRole::infrastructure) {
-    infraInterfaceName_ = name;
+  if (handle->role == WiFiInterfaceRole::infrastructure) {
+    infraInterfaceName_ = handle->name;
     recreateRemovedInterfaces();
   } else if (removed) {
     if (!removed.mapped().isBeingRecreated) {
       driverLogger.logError("Failed while initially recovering {} but discovered now", label(interface));
     }
-    existingInterfaces_.at(name)->recover(removed.mapped().subscription);
+    handle->recover(removed.mapped().subscription);
   }
-  return true;
 }
 
 void InterfaceRegistry::handleInterfaceRemoved(const Service& service) {
@@ -154,7 +187,7 @@ void InterfaceRegistry::handleInterfaceRemoved(const Service& service) {
   if (!name) return driverLogger.logError("Unable to query interface name from service that was removed");
   driverLogger.log("Removed interface {}", *name);
 
-  const std::lock_guard lock{mutex_};
+  const auto lock = lockWhenSettled();
   const auto entry = existingInterfaces_.extract(*name);
   if (!entry) return driverLogger.logInfo("No handle found for {}", *name);
   auto& handle = *entry.mapped();
@@ -175,17 +208,22 @@ void InterfaceRegistry::recreateRemovedInterfaces() {
     removed.isBeingRecreated = true;
     removedInterfaces_.emplace(interface, removed);
     mainQueueForRole(role).async(
-        std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address));
+        std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, retries));
   }
 }
 
-void InterfaceRegistry::recreate(const NameAndRole& interface, const WiFiAddress& address) {
+void InterfaceRegistry::recreate(const NameAndRole& interface, const WiFiAddress& address, int retriesLeft) {
   const auto name = createInterface(interface.second, address);
   if (name == interface.first) return;
   driverLogger.logError("Failed to recover the interface for {} because {}", label(interface),
                         name ? "name mismatch with " + *name : "creation failed");
   const std::lock_guard lock{mutex_};
-  if (removedInterfaces_.contains(interface)) removedInterfaces_[interface].isBeingRecreated = false;
+  if (!removedInterfaces_.contains(interface)) return;
+  removedInterfaces_[interface].isBeingRecreated = false;
+  if (name || retriesLeft == 0) return;
+  platform::Timer::scheduleOneShot(
+      retryDelay, mainQueueForRole(interface.second),
+      std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, retriesLeft - 1));
 }
 
 }  // namespace peerlink

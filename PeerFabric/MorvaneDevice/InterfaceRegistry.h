@@ -11,7 +11,7 @@ namespace peerlink {
 
 /// The radio's interfaces, by name. It follows the driver registry on that registry's queue: it binds new interfaces,
 /// remembers removed ones, and re-creates those when the radio returns. Any queue may call. Its mutex is the device
-/// lock, which is never held while a handler runs or a creation waits.
+/// lock, which is never held while a handler runs, a creation waits or the driver is asked.
 class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry> {
  public:
   /// Gives null when there is no infrastructure interface or its capabilities cannot be read.
@@ -40,13 +40,18 @@ class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry>
 
   class Creation;
 
-  void handleInterfacesAdded(std::span<const Service> services, std::unique_lock<std::mutex> lock);
+  void handleInterfaceAdded(const Service& service, int retriesLeft);
   void handleInterfaceRemoved(const Service& service);
-  void recreate(const NameAndRole& interface, const WiFiAddress& address);
+  void recreate(const NameAndRole& interface, const WiFiAddress& address, int retriesLeft);
+
+  /// Waits until no interface is being added, and returns with the lock held.
+  std::unique_lock<std::mutex> lockWhenSettled();
+  /// The caller has set `isAdding_`, and does not hold the lock.
+  void addInterfaces(std::span<const Service> services, int retriesLeft);
+  std::optional<NameAndRole> add(const Service& service, int retriesLeft);
 
   // These are called with the lock held.
-  std::optional<NameAndRole> add(const Service& service);
-  bool registerHandle(const NameAndRole& interface, const Service& service);
+  void registerHandle(const std::shared_ptr<InterfaceHandle>& handle);
   void recreateRemovedInterfaces();
   std::shared_ptr<InterfaceHandle> findPublished(WiFiInterfaceRole role) const;
 
@@ -55,11 +60,16 @@ class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry>
   std::map<NameAndRole, RemovedInterface> removedInterfaces_;
   std::string infraInterfaceName_;
   DeviceCapabilities capabilities_{};
+  /// Binding takes driver requests, during which removals and creations wait but the known interfaces can be used. The
+  /// first interfaces to be added are those that existed before the registry did.
+  bool isAdding_ = true;
 
   /// The creations that are running, each with the name of its interface once that has been reported.
   std::map<WiFiInterfaceRole, std::optional<std::string>> creations_;
-  platform::Condition creationsChanged_;
+  platform::Condition changed_;  ///< It signals changes of `creations_` and `isAdding_`.
 
+  /// A second attempt to bind runs here, because the links' queues may be waiting for that very interface.
+  const platform::SerialQueue retryQueue_{"peerlinkd.interface-binding"};
   platform::drvbus::Registry::Watch watch_;
 };
 

@@ -56,21 +56,21 @@ class InterfaceRegistry::Creation {
  public:
   Creation(InterfaceRegistry& registry, WiFiInterfaceRole role)
       : lock{registry.mutex_}, registry_{registry}, role_{role} {
-    registry_.creationsChanged_.wait(lock, [&] { return !registry_.creations_.contains(role); });
+    registry_.changed_.wait(lock, [&] { return !registry_.isAdding_ && !registry_.creations_.contains(role); });
     registry_.creations_.emplace(role, std::nullopt);
   }
 
   ~Creation() {
     if (!lock) lock.lock();
     registry_.creations_.erase(role_);
-    registry_.creationsChanged_.notifyAll();
+    registry_.changed_.notifyAll();
   }
 
   /// None when the registry reports no interface of the role in time.
   std::optional<std::string> awaitName() {
     if (!lock) lock.lock();
     const auto& name = registry_.creations_.at(role_);
-    registry_.creationsChanged_.waitUntil(lock, platform::now() + creationTimeout, [&] { return name.has_value(); });
+    registry_.changed_.waitUntil(lock, platform::now() + creationTimeout, [&] { return name.has_value(); });
     return name;
   }
 
@@ -95,8 +95,9 @@ std::optional<std::string> InterfaceRegistry::createInterface(WiFiInterfaceRole 
   const auto infra = findPublished(WiFiInterfaceRole::infrastructure);
   const auto* kind = std::ranges::find(creatables, role, &Creatable::role);
   if (!infra || kind == std::end(creatables)) return std::nullopt;
+  creation.lock.unlock();
   try {
-    requestInterface(*infra, capabilities_, *kind, address);
+    requestInterface(*infra, capabilities(), *kind, address);
     if (auto name = creation.awaitName()) return name;
     driverLogger.logError("Timed out while waiting for interface {}", deviceRoleText(role));
     throw WiFiError{Morvane80211Status::timeout};

@@ -2,14 +2,17 @@
 
 #include "frameworks/hopkit/ClientSession.h"
 #include "platform/notices/Notices.h"
+#include "platform/queue/Timer.h"
 
 namespace hopkit {
 namespace {
 
+constexpr std::chrono::seconds reconnectionDelay{1};
+
 class AgentSession final : public ClientSession, public PeerlinkUIAgentMsgportDelegate {
  public:
-  explicit AgentSession(const PeerlinkUIAgent::Handlers& handlers)
-      : ClientSession{handlers.disconnected}, handlers_{handlers} {}
+  AgentSession(const PeerlinkUIAgent::Handlers& handlers, EndHandler ended)
+      : ClientSession{std::move(ended)}, handlers_{handlers} {}
 
   void configureNotifications(const std::string& bundleIdentifier) override {
     tell(handlers_.configure, bundleIdentifier);
@@ -33,14 +36,24 @@ class AgentSession final : public ClientSession, public PeerlinkUIAgentMsgportDe
 
 struct PeerlinkUIAgent::State {
   void connect() {
+    reconnection = {};
     session = ClientSession::start<&PeerlinkMsgportProtocol::createMsgportResponder, PeerlinkUIAgentMsgportDelegate>(
-        std::make_shared<AgentSession>(handlers), PeerlinkEndpointType::peerToPeer, queue,
-        PeerlinkMsgportResponderType::uiAgent);
+        std::make_shared<AgentSession>(handlers, [this](const Error& error) { ended(error); }),
+        PeerlinkEndpointType::peerToPeer, queue, PeerlinkMsgportResponderType::uiAgent);
+  }
+
+  /// A daemon that has only lost the connection posts no notice. If it has died, the one further attempt finds nobody.
+  void ended(const Error& error) {
+    if (error == Error{platform::msgport::Failure::peerGone})
+      reconnection = {reconnectionDelay, queue, [this] { connect(); }};
+    // The handler may destroy the agent.
+    if (const auto disconnected = handlers.disconnected) disconnected(error);
   }
 
   platform::SerialQueue queue;
   Handlers handlers;
   platform::NoticeObserver daemonStarts;
+  platform::Timer reconnection;
   std::shared_ptr<ClientSession> session;
 };
 

@@ -47,13 +47,13 @@ P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, P
 NANInterface* P2PController::nanInterface() {
   nanMain().assertCurrent();
   if (!nanInterface_) nanInterface_ = makeNANInterface();
-  return nanInterface_->get();
+  return nanInterface_.get();
 }
 
 FennelInterface* P2PController::fennelInterface() {
   fennelMain().assertCurrent();
   if (!fennelInterface_) fennelInterface_ = makeFennelInterface();
-  return fennelInterface_->get();
+  return fennelInterface_.get();
 }
 
 void P2PController::endAbandonedFennelServices() {
@@ -124,7 +124,6 @@ std::shared_ptr<FennelInterface> P2PController::makeFennelInterface() {
 }
 
 void P2PController::relayPowerState(bool isOn) {
-  if (fennelInterface_ && !*fennelInterface_) fennelInterface_.reset();  // An absent interface is tried again.
   if (auto* fennel = fennelInterface()) fennel->updatedPowerState(isOn);
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
 #include "PeerFabric/NANService/InternetSharingPolicies.h"
@@ -27,9 +26,9 @@ class P2PController {
   Components& components() const { return *components_; }
   P2PActivityCoordinator& activityCoordinator() const { return *activityCoordinator_; }
 
-  /// Gives null when the preferences forbid NAN or the interface could not be made. A failure is final.
+  /// Both give null when the preferences forbid the link or the interface could not be made. The next call then tries
+  /// again, because the radio may only have been away or busy.
   NANInterface* nanInterface();
-  /// Gives null in the same cases, but a failed creation is tried again whenever the radio is switched on or off.
   FennelInterface* fennelInterface();
 
   /// A daemon that was killed leaves its services running in the radio. If the driver says that NAN is on, this makes
@@ -43,10 +42,6 @@ class P2PController {
   std::shared_ptr<InternetSharingAutomaticProviderPolicy> lowLatencyInternetProviderPolicy();
 
  private:
-  /// The optional is empty until the interface is first asked for. From then on, null means that there is none.
-  template <class T>
-  using Lazy = std::optional<std::shared_ptr<T>>;
-
   std::shared_ptr<RadioDriver> createDriver(WiFiInterfaceRole role) const;
   std::shared_ptr<NANInterface> makeNANInterface();
   std::shared_ptr<FennelInterface> makeFennelInterface();
@@ -56,8 +51,8 @@ class P2PController {
   const std::shared_ptr<Components> components_;
   const std::shared_ptr<InfrastructureWiFiInterface> infraInterface_;
   const std::shared_ptr<P2PActivityCoordinator> activityCoordinator_;
-  Lazy<NANInterface> nanInterface_;
-  Lazy<FennelInterface> fennelInterface_;
+  std::shared_ptr<NANInterface> nanInterface_;
+  std::shared_ptr<FennelInterface> fennelInterface_;
   std::shared_ptr<InternetSharingAutomaticRequesterPolicy> requesterPolicy_;
   std::shared_ptr<InternetSharingAutomaticProviderPolicy> providerPolicy_;
 };

@@ -94,12 +94,12 @@ TEST_F(Dispatcher, EachResponderIsMadeOnItsOwnEndpointOnly) {
     EXPECT_EQ(ask<&Requests::createMsgportResponder>(endpoint, type), answer) << rawValue(type);
 }
 
-TEST_F(Dispatcher, ANANInterfaceThatFailedIsNotTriedAgain) {
+TEST_F(Dispatcher, ANANInterfaceThatFailedIsTriedAgain) {
   start();
   node->radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::virtualInterfaceCreate});
   EXPECT_EQ(ask<&Requests::createSubscribe>(nan, hopkit::WiFiAwareSubscribeConfiguration{"chat"}), "Unavailable");
   node->radio().stopRefusing();
-  EXPECT_EQ(ask<&Requests::createSubscribe>(nan, hopkit::WiFiAwareSubscribeConfiguration{"chat"}), "Unavailable");
+  EXPECT_EQ(ask<&Requests::createSubscribe>(nan, hopkit::WiFiAwareSubscribeConfiguration{"chat"}), "Success");
 }
 
 TEST_F(Dispatcher, ASessionServesOneRequest) {
@@ -143,13 +143,12 @@ TEST_F(Dispatcher, PassesFennelQueriesOn) {
             "102");
 }
 
-TEST_F(Dispatcher, AMissingFennelInterfaceIsTriedAgainOnlyWhenThePowerChanges) {
+TEST_F(Dispatcher, AMissingFennelInterfaceIsTriedAgainWhenThePowerChanges) {
   start();
   node->radio().removeInterface(standins::radio::Role::fennel);
   node->radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::virtualInterfaceCreate});
   EXPECT_EQ(ask<&Requests::queryFennelState>(fennel), "none");
   node->radio().stopRefusing();
-  EXPECT_EQ(ask<&Requests::queryFennelState>(fennel), "none");
 
   for (const bool isOn : {false, true}) {
     node->radio().setPower(isOn);

@@ -68,8 +68,9 @@ void MemoryFiles::create(const Path& path, ByteView content) {
 
 void MemoryFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
   if (!mayWrite()) return;
-  if (EdgeFaults::strikes(EdgeFault::fileWriteFails)) throw FileError{errors::noSpace, path};
-  const bool isCut = EdgeFaults::strikes(EdgeFault::fileWriteIsCut);
+  const bool needsRoom = !content.empty();
+  if (needsRoom && EdgeFaults::strikes(EdgeFault::fileWriteFails)) throw FileError{errors::noSpace, path};
+  const bool isCut = needsRoom && EdgeFaults::strikes(EdgeFault::fileWriteIsCut);
   platform::append(file(path, mode).content, isCut ? content.first(content.size() / 2) : content);
   watches_.announceChange(path);
   if (isCut) throw FileError{errors::noSpace, path};

@@ -55,8 +55,7 @@ std::int32_t EventMonitor::connectPipe() {
     logger.log("Failed to get Ring buffer address for {}", name);
     return kM11NotSupportedErr;
   }
-  logger.log("{}: {} mapped buffer info: ringBuffer[{}] ringSize[{:#x}] ringState[{}]", pipeFunction, name,
-             fmt::ptr(ring->memory.get()), ring->size, fmt::ptr(&ring->readOffset));
+  logger.log("{}: {} mapped buffer info: ringSize[{:#x}]", pipeFunction, name, ring->size);
   ring_.emplace(ring);
   if (userClient.callAsync(selectors::registerEventPipe, {}, *pipePort_) != 0) {
     logger.log("{}: DrvConnectCallAsyncMethod failed for {}", pipeFunction, name);
