@@ -3,6 +3,7 @@
 #include "PeerFabric/MorvaneDevice/DriverCommunicator.h"
 #include "PeerFabric/Queues/MainQueues.h"
 #include "platform/drvbus/InterfaceRecords.h"
+#include "platform/queue/EdgeFaults.h"
 #include "testing/BothWorlds.h"
 #include "testing/DeviceTest.h"
 #include "testing/Failures.h"
@@ -247,6 +248,32 @@ TEST_P(Events, GoOnWhenTheRadioReturnsAndTheInterfaceIsRecreated) {
   EXPECT_THAT(take(), ElementsAre(recreated));
   EXPECT_EQ(radio.address(Role::nan), address);
   EXPECT_TRUE(isListening());
+}
+
+TEST_P(Events, GoOnWhenTheDriverRefusesTheFirstAttemptToBindOrToRecreate) {
+  for (const auto request : {Request::cardCapabilities, Request::virtualInterfaceCreate}) {
+    radio.unplug();
+    EXPECT_THAT(take(), ElementsAre(removed));
+    radio.refuse({.number = request});
+    radio.plugIn();
+    EXPECT_THAT(take(), IsEmpty());
+    radio.stopRefusing();
+    simulation.runFor(5s);
+    EXPECT_THAT(take(), ElementsAre(recreated));
+    EXPECT_TRUE(isListening());
+  }
+}
+
+TEST_F(Device, ServesItsOtherInterfacesWhileTheDriverIsSlowToCreateAndBindOne) {
+  platform::EdgeFaults::current().setRate(platform::EdgeFault::driverRequestIsLate, 1);
+  std::atomic<bool> isCreated = false;
+  nanMain().async([&] { isCreated = device->createVirtualInterface(nanManagement).has_value(); });
+  // With the device lock held, the simulation would hang here.
+  for (int round = 0; round < 300 && !isCreated; ++round) {
+    simulation.runFor(100ms);
+    device->driverCapabilities();
+  }
+  EXPECT_TRUE(isCreated);
 }
 
 TEST_P(Events, StayAwayFromASourceThatStoppedWhileItsInterfaceWasGone) {

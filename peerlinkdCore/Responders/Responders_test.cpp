@@ -8,6 +8,7 @@
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Condition.h"
+#include "platform/queue/EdgeFaults.h"
 #include "testing/FennelNode.h"
 
 namespace peerlink {
@@ -257,6 +258,18 @@ class UIAgents : public Responders {
     simulation.settle();
   }
 };
+
+TEST_F(UIAgents, AnAgentThatLosesItsConnectionOffersItselfAgain) {
+  AgentProgram agent{node};
+  simulation.settle();
+  auto& faults = platform::EdgeFaults::current();
+  faults.setRate(platform::EdgeFault::connectionIsDropped, 1);
+  showDisconnect();
+  faults.setRate(platform::EdgeFault::connectionIsDropped, 0);
+  simulation.runFor(1s);
+  showDisconnect();
+  EXPECT_THAT(agent.seen, ElementsAre(configured, "gone", configured, "Tandem"));
+}
 
 TEST_F(UIAgents, TheUserSeesOnlyConflictsAndOnlyOnRequest) {
   AgentProgram agent{node};
