@@ -1,5 +1,7 @@
 #include "platform/files/Files.h"
 
+#include <sys/fsuid.h>
+
 #include "testing/BothWorlds.h"
 
 namespace platform {
@@ -90,6 +92,26 @@ TEST_P(FilesTest, AWatchSeesItsOwnFileUntilItIsReleased) {
   files.append(root / "a/b/other", {});
   EXPECT_TRUE(otherChanges.reaches(1));
   EXPECT_FALSE(changes.reaches(3, 0s));
+}
+
+TEST_P(FilesTest, AWatchWaitsForADirectoryThatItMayNotMake) {
+  if (World::current().isSimulated()) GTEST_SKIP() << "Simulated files refuse nobody";
+  using std::filesystem::perms;
+  constexpr uid_t nobody = 65534;
+  const SerialQueue queue{"watcher"};
+  CallCounter changes;
+
+  // The first watch starts the watching thread, which would inherit the lost rights below.
+  const auto firstWatch = files.watch(root / "other", queue, [] {});
+  std::filesystem::permissions(root, perms{0555});
+  const uid_t self = setfsuid(nobody);  // This takes root's rights away, and does nothing for other users.
+  const auto watch = files.watch(file, queue, changes.handler());
+  setfsuid(self);
+  std::filesystem::permissions(root, perms::owner_all);
+  ASSERT_FALSE(files.status(root / "a"));
+
+  files.replace(file, {});
+  EXPECT_TRUE(changes.reaches(1));
 }
 
 TEST(MemoryFiles, BelongToTheMachineAndTakeNothingFromTheDead) {

@@ -60,14 +60,46 @@ void synchronize(const Path& directory) { checked(fsync(openFile(directory, O_RD
 class Watcher {
  public:
   Files::Token add(const Path& path, const SerialQueue& queue, Task handler) {
-    constexpr auto changes = IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
     const auto directory = path.parent_path();
     const std::lock_guard lock{mutex_};
-    directories_.emplace(checked(inotify_add_watch(inotify_.get(), directory.c_str(), changes), directory), directory);
+    if (!startWatching(directory)) {
+      if (errno != ENOENT) throw FileError{errorFromHost(errno), directory};
+      awaited_.insert(directory);
+    }
     return watches_.add(path, queue, std::move(handler));
   }
 
  private:
+  static constexpr std::uint32_t fileChanges = IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
+
+  bool startWatching(const Path& directory) {
+    const int watch = addKernelWatch(directory, fileChanges);
+    if (watch >= 0) directories_.emplace(watch, directory);
+    return watch >= 0;
+  }
+
+  /// If the directory is missing, this fails and leaves a watch for new entries on its nearest ancestor.
+  int addKernelWatch(const Path& directory, std::uint32_t events) {
+    const auto attempt = [&] { return inotify_add_watch(inotify_.get(), directory.c_str(), events | IN_MASK_ADD); };
+    const int watch = attempt();
+    if (watch >= 0 || errno != ENOENT || !directory.has_relative_path()) return watch;
+    // The directory may have appeared before its parent was watched.
+    return addKernelWatch(directory.parent_path(), IN_CREATE | IN_MOVED_TO) < 0 ? -1 : attempt();
+  }
+
+  /// Files that were made before their directory could be watched count as changed.
+  void lookForAwaitedDirectories() {
+    const std::lock_guard lock{mutex_};
+    std::erase_if(awaited_, [this](const Path& directory) {
+      if (!startWatching(directory)) return false;
+      std::error_code failure;
+      for (std::filesystem::directory_iterator entry{directory, failure}, end; entry != end; entry.increment(failure)) {
+        watches_.announceChange(entry->path());
+      }
+      return true;
+    });
+  }
+
   void readEvents() {
     std::array<std::uint8_t, 4096> buffer;
     const auto length = ::read(inotify_.get(), buffer.data(), buffer.size());
@@ -76,7 +108,8 @@ class Watcher {
       copyPrefix(mutableBytesOf(event), rest);
       const auto paddedName = asText(rest.subspan(sizeof event, event.len));
       if (event.mask & IN_Q_OVERFLOW) watches_.announceChange(std::nullopt);
-      announceChange(event.wd, paddedName.substr(0, paddedName.find('\0')));
+      if (event.mask & (IN_ISDIR | IN_Q_OVERFLOW)) lookForAwaitedDirectories();
+      if (event.mask & fileChanges) announceChange(event.wd, paddedName.substr(0, paddedName.find('\0')));
       rest = rest.subspan(sizeof event + event.len);
     }
   }
@@ -90,6 +123,7 @@ class Watcher {
 
   std::mutex mutex_;
   std::set<std::pair<int, Path>> directories_;
+  std::set<Path> awaited_;  ///< These directories do not exist yet.
   Watches watches_;
   const Descriptor inotify_{checked(inotify_init1(IN_NONBLOCK | IN_CLOEXEC), "inotify")};
   const SerialQueue queue_{"morvanesys.files"};
@@ -194,7 +228,12 @@ Files::Token HostFiles::lock(const Path& path) {
 }
 
 Files::Token HostFiles::watch(const Path& path, const SerialQueue& queue, Task handler) {
-  makeDirectories(path.parent_path(), publicDirectory);
+  try {
+    makeDirectories(path.parent_path(), publicDirectory);
+  } catch (const FileError& error) {
+    // A user's program may start before the daemon that has the right to make the directory. The watch waits for it.
+    if (error.number != errors::accessDenied) throw;
+  }
   return Process::current().the<Watcher>().add(path, queue, std::move(handler));
 }
 
