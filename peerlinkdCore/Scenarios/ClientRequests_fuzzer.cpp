@@ -1,0 +1,118 @@
+#include <deque>
+
+#include "frameworks/hopkit/FennelMsgportDelegates.h"
+#include "frameworks/hopkit/PeerlinkDNSServiceDiscoveryMsgport.h"
+#include "frameworks/hopkit/PeerlinkMsgportConnection.h"
+#include "frameworks/hopkit/ResponderMsgport.h"
+#include "frameworks/hopkit/WiFiAwareMsgport.h"
+#include "testing/Arbitrary.h"
+#include "testing/FennelNode.h"
+#include "testing/Hex.h"
+
+namespace peerlink {
+namespace {
+
+using namespace hopkit;
+using platform::Arbitrary;
+using platform::msgport::ExportedObject;
+using Requests = PeerlinkMsgportProtocol;
+
+/// With this limit an input takes far less time than the fuzzer allows.
+constexpr int mostSteps = 40;
+
+struct DeafBrowser final : PeerlinkDNSServiceDiscoveryMsgportDelegate {
+  void handleEvent(DNSServiceDiscoveryEventType, const ByteString&, const std::optional<ByteString>&) override {}
+};
+struct DeafManager final : FennelServiceDiscoveryManagerMsgportDelegate {
+  void invalidatedActiveTrafficRegistration(const FennelTrafficRegistrationConfiguration&) override {}
+};
+
+/// A connection's first request, and the calls to the object that it creates.
+struct ClientKind {
+  PeerlinkEndpointType endpoint;
+  ExportedObject (*delegate)();
+  void (*begin)(Arbitrary&, const PeerlinkMsgportConnection&);
+  void (*proceed)(Arbitrary&, const PeerlinkMsgportConnection&);
+};
+
+template <class Delegate, class Object = Delegate>
+ExportedObject deaf() {
+  return ExportedObject::as<Delegate>(std::make_shared<Object>());
+}
+template <class P>
+void callAny(Arbitrary& input, const PeerlinkMsgportConnection& connection) {
+  input.call<P>(connection);
+}
+template <auto request>
+void create(Arbitrary& input, const PeerlinkMsgportConnection& connection) {
+  input.call<request>(connection);
+}
+template <PeerlinkMsgportResponderType type>
+void createResponder(Arbitrary&, const PeerlinkMsgportConnection& connection) {
+  connection.call<&Requests::createMsgportResponder>(type, Reply<PeerlinkError>{});
+}
+
+using enum PeerlinkMsgportResponderType;
+
+constexpr ClientKind kinds[] = {
+    {PeerlinkEndpointType::nan, deaf<WiFiAwarePublisherMsgportDelegate>, create<&Requests::createPublish>,
+     callAny<WiFiAwarePublisherMsgport>},
+    {PeerlinkEndpointType::nan, deaf<WiFiAwareSubscriberMsgportDelegate>, create<&Requests::createSubscribe>,
+     callAny<WiFiAwareSubscriberMsgport>},
+    {PeerlinkEndpointType::nan, deaf<WiFiAwareDatapathMsgportDelegate>, create<&Requests::createDatapath>,
+     callAny<WiFiAwareDatapathMsgport>},
+    {PeerlinkEndpointType::nan, deaf<PeerlinkDNSServiceDiscoveryMsgportDelegate, DeafBrowser>,
+     createResponder<wiFiAwareSonarOffload>, callAny<PeerlinkDNSServiceDiscoveryMsgport>},
+    {PeerlinkEndpointType::fennel, deaf<PeerlinkDNSServiceDiscoveryMsgportDelegate, DeafBrowser>,
+     createResponder<fennelSonarOffload>, callAny<PeerlinkDNSServiceDiscoveryMsgport>},
+    {PeerlinkEndpointType::fennel, deaf<PeerlinkFennelStateMonitorMsgportDelegate>, callAny<Requests>,
+     callAny<Requests>},
+    {PeerlinkEndpointType::peerToPeer, deaf<FennelServiceDiscoveryManagerMsgportDelegate, DeafManager>,
+     createResponder<trafficPolicy>, callAny<FennelServiceDiscoveryManagerMsgport>},
+    {PeerlinkEndpointType::peerToPeer, deaf<FennelServiceDiscoveryManagerMsgportDelegate, DeafManager>,
+     createResponder<transaction>, callAny<PeerlinkSPITransactionResponderMsgport>},
+};
+
+/// The input is a series of calls to a daemon that has a neighbour. Whatever they hold, the daemon must end in good
+/// order.
+void fuzz(Arbitrary input) {
+  platform::Simulation simulation;
+  FennelNode alice{simulation, "alice", 36}, bob{simulation, "bob"};
+  const Publication chat{{.serviceName = "chat", .datapathConfiguration = {{}}}, bob.client.queue};
+  const Subscription search{{.serviceName = "chat"}, alice.client.queue};
+  if (!simulation.runUntil([&] { return !search.found.empty(); })) fatal("the neighbour was not found");
+  input.suggest(search.found);
+  input.suggest<std::string>({"chat", "en0"});
+  input.suggest<WiFiMACAddress>(
+      {{bob.radio().address(standins::radio::Role::nan)}, {bob.radio().address(standins::radio::Role::fennel)}});
+  // These are the PTR, TXT and SRV records of one service, and a browse for it.
+  const auto browse = "02 5F61 C01C 000C 02"_hex;
+  input.suggest<FennelServiceDiscoveryConfiguration>(
+      {{browse, "02 5456 C027"_hex},
+       {"02 5456 02 5F61 C01C 0010 02"_hex, "0178"_hex},
+       {"02 5456 02 5F61 C01C 0021 02"_hex, "0100 0200 1F90 03 64656E C011"_hex},
+       {browse}});
+
+  std::deque<std::pair<const ClientKind&, PeerlinkMsgportConnection>> clients;
+  for (int step = 0; step < mostSteps && !input.atEnd(); ++step) {
+    if (clients.empty() || input.choose(4) == 0) {
+      const auto& kind = kinds[input.choose(std::size(kinds))];
+      clients.emplace_back(kind, PeerlinkMsgportConnection{kind.endpoint, alice.client.queue, kind.delegate()});
+      kind.begin(input, clients.back().second);
+    } else {
+      const auto& [kind, connection] = clients[input.choose(clients.size())];
+      kind.proceed(input, connection);
+    }
+    simulation.runFor(input.make<bool>() ? 1s : 0s);
+  }
+  simulation.runFor(2s);
+  if (alice.daemon().hasEnded() || !alice.signalDaemon()) fatal("the daemon has ended too early, or does not end");
+}
+
+}  // namespace
+}  // namespace peerlink
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  peerlink::fuzz(platform::Arbitrary{{data, size}});
+  return 0;
+}
