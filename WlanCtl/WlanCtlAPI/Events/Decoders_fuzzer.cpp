@@ -2,7 +2,8 @@
 #include "platform/log/Log.h"
 #include "testing/BoundLibrary.h"
 
-/// The first byte is the event's code; the rest is its payload.
+/// The first byte is the event's code; the rest is its payload. That also goes to every decoder that demands a length,
+/// cut or filled up to that length.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   using namespace wlanctl;
   if (size == 0) return 0;
@@ -12,5 +13,12 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   const EventListener listener = [](std::int32_t, std::uint32_t, void*, std::uint32_t) {};
 
   decodeAndDeliver({*library.handle, data[0], {data + 1, size - 1}, listener});
+  for (const auto table : {connectionDecoders(), diagnosticDecoders()}) {
+    for (const auto& decoder : table) {
+      auto payload = platform::copyOf({data + 1, size - 1});
+      payload.resize(std::clamp(payload.size(), decoder.shortest, decoder.longest));
+      decodeAndDeliver({*library.handle, static_cast<std::uint32_t>(decoder.code), payload, listener});
+    }
+  }
   return 0;
 }
