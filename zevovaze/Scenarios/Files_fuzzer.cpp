@@ -4,7 +4,8 @@
 #include "platform/queue/Simulation.h"
 #include "platform/system/Directories.h"
 #include "platform/system/Setting.h"
-#include "standins/radiantd/KnownNetworks.h"
+#include "standins/radiantd/KnownNetworksFile.h"
+#include "standins/radiantd/Settings.h"
 #include "standins/radio/Configuration/RadioConfiguration.h"
 
 namespace {
@@ -24,10 +25,7 @@ constexpr struct {
     {radiantd::Settings::path, [] { radiantd::Settings::read(); }},
     {[] { return configurationDirectory() / "radio.json"; }, readRadioConfiguration},
     {msgport::entitlementTablePath, [] { msgport::isEntitled({.executable = "/a"}, "a"); }},
-    {[] { return stateDirectory() / "radiantd.known-networks"; },
-     [] {
-       radiantd::KnownNetworks{SerialQueue{"main"}, [] {}}.setManaged({});
-     }},
+    {[] { return stateDirectory() / "radiantd.known-networks.json"; }, [] { radiantd::KnownNetworksFile::read(); }},
     {[] { return stateDirectory() / "credentials/0/items"; }, [] { wavekit::wifiCredstore::findPassword({'a'}); }},
 };
 
@@ -40,7 +38,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   Simulation simulation;
   Machine machine{simulation, "desk"};
   Process{machine, {"/a"}}.run([&] {
-    Files::current().replace(file.path(), {data + 1, size - 1});
+    Files::current().replace(file.path(), {data + 1, size - 1}, Files::privateFile);
     file.read();
   });
   return 0;
