@@ -353,13 +353,15 @@ class FaultyWorld {
     if (testing::Test::HasFailure()) return;
     logger.log("Trying every service");
     for (auto& side : sides_) side.clients.reset();
+    // A responder keeps the session of a lost peer for three minutes, and takes a new one for its continuation.
+    simulation_.runFor(20s);
+    if (alice_.machine.links.registrationCount() + bob_.machine.links.registrationCount() > 0) simulation_.runFor(180s);
     const FennelPresence here{alice_.machine.links.client.queue}, there{bob_.machine.links.client.queue};
     simulation_.runFor(3s);
     for (auto& side : sides_) {
       auto& machine = side.machine;
       SCOPED_TRACE(machine.links.machine.name);
-      // Retro mode waits three minutes for a peer that has not said that its session is over.
-      ASSERT_TRUE(simulation_.runUntil([&] { return machine.links.infrastructureHolds().empty(); }, 200s));
+      ASSERT_THAT(machine.links.infrastructureHolds(), IsEmpty());
       ASSERT_EQ(machine.desk.join(zevovaze::cafe()), std::nullopt);
       ASSERT_EQ(machine.desk.join(machine.home), std::nullopt);
       EXPECT_TRUE(machine.isAtHome());

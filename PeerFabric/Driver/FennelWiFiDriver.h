@@ -38,7 +38,7 @@ class FennelWiFiDriver : public virtual WiFiDriver {
   static constexpr std::int32_t normalMode = 0, suspendedMode = 2;  ///< These are the operating modes.
 
   // The getters do not throw. Without an answer they give false, zeros, an empty sequence or none.
-  virtual bool isSyncEnabled() const = 0;
+  virtual std::optional<bool> isSyncEnabled() const = 0;  ///< None if the driver does not say.
   virtual std::uint32_t strategy() const = 0;
   virtual FennelPreferredChannels preferredChannels() const = 0;
   virtual ChannelSequence channelSequence() const = 0;

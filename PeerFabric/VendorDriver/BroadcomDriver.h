@@ -74,7 +74,7 @@ class BroadcomDriver final : public DeviceBackedDriver {
   NANQoSType nanQoSType() const override { return NANQoSType::adaptive; }
 
   // The Fennel link reads as idle and ignores all commands.
-  bool isSyncEnabled() const override { return false; }
+  std::optional<bool> isSyncEnabled() const override { return false; }
   std::uint32_t strategy() const override { return 0; }
   FennelPreferredChannels preferredChannels() const override;
   ChannelSequence channelSequence() const override { return channelSequenceOf(channelSlots::idle); }

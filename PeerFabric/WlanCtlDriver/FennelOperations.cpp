@@ -94,8 +94,9 @@ fennel_peer_advert_add advertiserRecord(const FennelPeer& peer) {
 
 }  // namespace
 
-bool WlanCtlDriver::isSyncEnabled() const {
-  return getOrZeros<morvane80211_fennel_sync_enabled>(Request::fennelSyncEnabled).enabled != 0;
+std::optional<bool> WlanCtlDriver::isSyncEnabled() const {
+  const auto record = tryGet<morvane80211_fennel_sync_enabled>(Request::fennelSyncEnabled);
+  return record ? std::optional{record->enabled != 0} : std::nullopt;
 }
 
 std::uint32_t WlanCtlDriver::strategy() const {

@@ -16,7 +16,7 @@ TEST_F(FennelOperations, ReadsTheStateOfTheLink) {
       {244, "00000000 2c00 0600 9500 0000"_hex},
       {343, recordBytes(3992, {{176, "06"_hex}})},
   };
-  EXPECT_TRUE(driver.isSyncEnabled());
+  EXPECT_EQ(driver.isSyncEnabled(), true);
   EXPECT_EQ(driver.channelSequence(), ChannelSequence{ChannelInformation{149}});
   EXPECT_EQ(driver.strategy(), 4);
   EXPECT_EQ(driver.operatingMode(), 2);
@@ -30,7 +30,7 @@ TEST_F(FennelOperations, ReadsTheStateOfTheLink) {
 }
 
 TEST_F(FennelOperations, GettersFallBackWithoutAnAnswer) {
-  EXPECT_FALSE(driver.isSyncEnabled());
+  EXPECT_EQ(driver.isSyncEnabled(), std::nullopt);
   EXPECT_TRUE(driver.channelSequence().empty());
   EXPECT_EQ(driver.strategy(), 0);
   EXPECT_EQ(driver.operatingMode(), 0);

@@ -66,7 +66,7 @@ class WlanCtlDriver : public DeviceBackedDriver {
   hopkit::WiFiAwareDataSessionStatisticsReport dataSessionStatistics(WiFiAddress peerAddress) const override;
 
   // In FennelOperations.cpp.
-  bool isSyncEnabled() const override;
+  std::optional<bool> isSyncEnabled() const override;
   std::uint32_t strategy() const override;
   FennelPreferredChannels preferredChannels() const override;
   ChannelSequence channelSequence() const override;

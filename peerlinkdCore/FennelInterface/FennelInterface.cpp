@@ -189,6 +189,8 @@ void FennelInterface::stateChanged() {
   monitors_->setChannelSequence(channelSequenceOf(channelSlots::idle));
 }
 
+void FennelInterface::followedDriverLate() { monitors_->notifyState(); }
+
 void FennelInterface::interfaceRemoved() {
   traffic_.interfaceRemoved();
   setRealtimeMode(false);  // The driver has forgotten the stream, so it will never report its end.

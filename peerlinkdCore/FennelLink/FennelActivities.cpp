@@ -17,16 +17,20 @@ void FennelActivities::end(Transaction transaction) {
 }
 
 void FennelActivities::sendToDriver(Transaction transaction, bool isActive) {
+  const auto send = [&](const std::function<void()>& request) {
+    withdrawals_.send(std::string{description(transaction)}, isActive, request);
+  };
   switch (transaction) {
     case Transaction::infraRelayMACAddressInUse:
       throw WiFiError{PeerlinkError::invalidRequest};
     case Transaction::fennelMACAddressInUse:
       return;  // This transaction only keeps the daemon from rotating the address, so the driver is not told.
     case Transaction::vidcastSoloMode:
-      return driver_.setSocialTimeSlotsEnabled(isActive);
+      return send([=, this] { driver_.setSocialTimeSlotsEnabled(isActive); });
     default:
-      return driver_.registerPeerTraffic({.service = hopkit::services::tarnPolicy, .transaction = transaction},
-                                         isActive);
+      return send([=, this] {
+        driver_.registerPeerTraffic({.service = hopkit::services::tarnPolicy, .transaction = transaction}, isActive);
+      });
   }
 }
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "frameworks/hopkit/PeerlinkSPITransactionType.h"
+#include "peerlinkdCore/FennelLink/Withdrawals.h"
 
 namespace peerlink {
 
@@ -41,6 +42,7 @@ class FennelActivities {
   FennelWiFiDriver& driver_;
   std::set<Transaction> activeTransactions_;
   Suspension suspension_ = Suspension::none;
+  Withdrawals withdrawals_;
 };
 
 }  // namespace peerlink

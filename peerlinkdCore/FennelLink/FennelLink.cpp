@@ -10,6 +10,7 @@ namespace peerlink {
 namespace {
 
 constexpr int mostCleanUpRetries = 3;
+constexpr TimeInterval followRetryDelay = 1s;
 constexpr TimeInterval resetRecoveryWindow = 10s;
 
 WiFiInterfaceLinkState linkStateFor(bool isPoweredOn) {
@@ -22,7 +23,7 @@ FennelLink::FennelLink(const std::shared_ptr<FennelWiFiDriver>& driver, std::sha
     : WiFiInterface{"FennelInterface", driver}, components{std::move(components)}, driver_{*driver} {}
 
 void FennelLink::prepareDriver() {
-  if (driver_.isSyncEnabled()) {
+  if (driver_.isSyncEnabled() == true) {
     enter(NANState::enabled);
   } else {
     rotateAddress();
@@ -100,9 +101,17 @@ void FennelLink::finishStateChange(int retries) {
   }
 }
 
-bool FennelLink::followDriver() {
+bool FennelLink::followDriver(int retriesLeft) {
+  followRetryTimer_ = {};
   if (activities_.isSuspended()) return false;
-  setState(driver_.isSyncEnabled() ? NANState::enabled : NANState::disabled);
+  const auto isOn = driver_.isSyncEnabled();
+  if (!isOn && retriesLeft > 0) {
+    followRetryTimer_ = {followRetryDelay, fennelMain(), [this, retriesLeft] {
+                           if (followDriver(retriesLeft - 1)) followedDriverLate();
+                         }};
+    return false;
+  }
+  setState(isOn == true ? NANState::enabled : NANState::disabled);
   return true;
 }
 

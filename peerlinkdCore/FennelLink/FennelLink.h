@@ -47,8 +47,9 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   FennelActivities& activities() { return activities_; }
   /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
   void setState(NANState state);
-  /// Adopts the driver's state. While the link is suspended, this changes nothing and gives false.
-  bool followDriver();
+  /// Adopts the driver's state. This changes nothing and gives false while the link is suspended, and when the driver
+  /// does not answer. It is then asked again, and the link counts as disabled if the last retry fails too.
+  bool followDriver(int retriesLeft = 5);
   void followPower(bool isOn);
   void handle(WatchdogResetStatus status);
   void handleMACAddressChanged() { addresses_.handleMACAddressChanged(); }
@@ -57,6 +58,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   virtual bool hasActiveTrafficRegistrations() const = 0;
   /// If the new state is `disabled`, the peers have been lost by now.
   virtual void stateChanged() = 0;
+  virtual void followedDriverLate() = 0;
   virtual void interfaceRemoved() = 0;
   /// The link calls these two while it restores a re-created interface: the first when the addresses are back, and the
   /// second at the end.
@@ -80,6 +82,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   NANState state_ = NANState::disabled;
   std::optional<platform::ActivityTransaction> transaction_;
   P2PTimer cleanUpRetryTimer_;
+  P2PTimer followRetryTimer_;
 };
 
 }  // namespace peerlink

@@ -146,7 +146,7 @@ void InitiatorRegistrations::peerLeftInfrastructure(const WiFiAddress& peer) {
 /// The active registrations that are left have no peer that was heard. The parked ones normally wait for their peer's
 /// next frame, but none can arrive if nothing else has switched the link on.
 void InitiatorRegistrations::restore() {
-  const bool isListening = link_.driver().isSyncEnabled();
+  const bool isListening = link_.driver().isSyncEnabled() == true;
   for (const auto& [key, entry] : table_.entries()) {
     if (entry.isParked() && isListening) continue;
     try {
@@ -174,7 +174,8 @@ void InitiatorRegistrations::sendToDriver(const Registration& registration, bool
     traffic.ssidHash = ssidHash(network->ssid, link_.macAddress.get(), key.peer);
     interfaceLogger.log("Using SSID hash for traffic registration: {} [ssid: {}]", *traffic.ssidHash, network->ssid);
   }
-  link_.driver().registerPeerTraffic(traffic, isActive);
+  withdrawals_.send(fmt::format("{} to {}", traffic.service, key.peer), isActive,
+                    [=, this] { link_.driver().registerPeerTraffic(traffic, isActive); });
 }
 
 /// The withdrawal makes the driver tell the peer, which may have left its Wi-Fi network for this registration.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "peerlinkdCore/FennelLink/Withdrawals.h"
 #include "peerlinkdCore/FennelTraffic/RegistrationTable.h"
 
 namespace peerlink {
@@ -60,6 +61,7 @@ class InitiatorRegistrations {
   FennelLink& link_;
   LowLatencySession& session_;
   RegistrationTable table_;
+  Withdrawals withdrawals_;
 };
 
 }  // namespace peerlink

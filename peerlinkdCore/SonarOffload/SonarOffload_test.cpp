@@ -34,7 +34,7 @@ struct Offload : testing::TestWithParam<SonarService::Link> {
   static bool isFennelOn(Node& node) {
     return node.daemon().run([] {
       return fennelMain().runAndWait(
-          [] { return P2PMain::current()->controller().fennelInterface()->driver().isSyncEnabled(); });
+          [] { return P2PMain::current()->controller().fennelInterface()->driver().isSyncEnabled().value(); });
     });
   }
 
