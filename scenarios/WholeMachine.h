@@ -17,7 +17,11 @@ using standins::radio::Network;
 
 /// Fennel cannot serve this network's channel beside that of `zevovaze::attic()`.
 inline Network cellar() {
-  return {.ssid = "Cellar", .bssid = {2, 0, 0, 0, 0, 0xB1}, .channel = 149, .password = "mind the step"};
+  return {.ssid = "Cellar",
+          .bssid = {2, 0, 0, 0, 0, 0xB1},
+          .channel = 149,
+          .password = "mind the step",
+          .security = standins::radio::Security::wpa3Personal};
 }
 
 inline hopkit::WiFiAwarePublishConfiguration chatOffer() {

@@ -86,7 +86,8 @@ std::string InfrastructureLink::interfaceName() const { return registry_->infraI
 
 bool InfrastructureLink::power() const {
   const auto record = query<drvbus::morvane80211_power_data>(*registry_, drvbus::Request::power);
-  if (!record) return false;
+  // A link that is raised on a radio that is off does no harm, but one that is lowered by mistake would stay down.
+  if (!record) return true;
   const auto count = std::min<std::size_t>(record->num_radios, record->power_state.size());
   return std::ranges::any_of(std::span{record->power_state}.first(count), [](auto state) { return state != 0; });
 }

@@ -45,6 +45,7 @@ std::shared_ptr<FennelInterface> FennelInterface::make(const std::shared_ptr<Fen
                              interface->interfaceName, error);
     return nullptr;
   }
+  interface->linkState.reapply();  // The interface may have been re-created before there was anybody to hear of it.
   interface->createCompanion();
   interface->catchUpWithDriver();  // The link may have been switched before there was anybody to hear of it.
   interface->networkAgent_ = FennelNetworkAgent::make(*interface);

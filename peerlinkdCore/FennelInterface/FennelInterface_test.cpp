@@ -122,6 +122,34 @@ class Fennel : public testing::Test {
 
 // The link
 
+TEST_F(Fennel, AnUnansweredQuestionDoesNotCountAsOff) {
+  alice.radio().refuse({.number = Request::power, .times = 1});
+  ASSERT_FALSE(alice.isFennelEnabled());
+  alice.radio().refuse({.number = Request::fennelSyncEnabled, .times = 2});
+  switchOn();
+  simulation.runFor(2s);
+  EXPECT_TRUE(alice.isFennelEnabled());
+}
+
+TEST_F(Fennel, ARefusedWithdrawalIsRepeatedUnlessTheHoldIsTakenAgain) {
+  const auto refuseOnce = [&] { alice.radio().refuse({.number = Request::fennelPeerTrafficRegistration, .times = 1}); };
+  switchOn();
+  ASSERT_EQ(set(traffic("Tandem", bob)), "");
+  refuseOnce();
+  EXPECT_NE(clear(traffic("Tandem", bob)), "");
+  ASSERT_EQ(set(traffic("Tandem", bob)), "");
+  sentRegistrations();
+  simulation.runFor(3s);
+  EXPECT_EQ(sentRegistrations().size(), 0);
+
+  refuseOnce();
+  EXPECT_NE(clear(traffic("Tandem", bob)), "");
+  refuseOnce();
+  EXPECT_NE(call(&FennelInterface::endTransaction, Transaction::meetwire), "");
+  simulation.runFor(10s);
+  EXPECT_FALSE(alice.isFennelEnabled());
+}
+
 TEST_F(Fennel, TakesANewAddressWhenItGoesOffUnlessTheOldOneIsInUse) {
   const auto onAndOff = [&] {
     switchOn();

@@ -50,7 +50,7 @@ bool NANDatapathInstance::attempt(std::string_view failure, const std::function<
     operation();
     return true;
   } catch (const WiFiError& error) {
-    if (traitsOf(state_).phase != Phase::absent) table_.terminateAfterReset(identifier());
+    if (traitsOf(state_).phase != Phase::absent) table_.terminateLater(identifier());
     datapathWasTerminated(reason, fmt::format("{}: {}", failure, error));
     return false;
   }
@@ -75,7 +75,7 @@ void NANDatapathInstance::release(Reason reason) {
     if (isHeldByDriver()) table_.terminateAtDriver(identifier());
   } catch (const WiFiError& error) {
     logger.logInfo("{} was not terminated at the driver because of error {}", *this, error);
-    table_.terminateAfterReset(identifier());
+    table_.terminateLater(identifier());
   }
   finish(reason, "released");
   endInternetSharing();

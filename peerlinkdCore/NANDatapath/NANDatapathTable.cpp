@@ -5,6 +5,7 @@
 #include "peerlinkdCore/NANDatapath/NANDatapathResponderInstance.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANService/ServiceTakeOver.h"
+#include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {
 
@@ -129,17 +130,27 @@ void NANDatapathTable::forceTerminateDatapathNegotiation(const NANPeerServiceIde
   }
 }
 
-void NANDatapathTable::terminateAfterReset(const NANPeerServiceIdentifier& datapath) {
+void NANDatapathTable::terminateLater(const NANPeerServiceIdentifier& datapath) {
   if (abandoned_.size() >= mostAbandoned) abandoned_.erase(abandoned_.begin());
   abandoned_.push_back(datapath);
+  if (abandonedTimer_) return;
+  abandonedTimer_ = {terminationRetryDelay, nanMain(), [this] {
+                       abandonedTimer_ = {};
+                       if (link_.isUsable()) terminateAbandonedDatapaths();
+                     }};
 }
 
 void NANDatapathTable::terminateAbandonedDatapaths() {
+  abandonedTimer_ = {};
   for (const auto& datapath : std::exchange(abandoned_, {})) {
     try {
       if (link_.isUsable() && !find(datapath)) terminateAtDriver(datapath);
     } catch (const WiFiError& error) {
       engineLogger.logError("Failed to terminate the abandoned datapath {} because {}", datapath, error);
+      if (error.is(Morvane80211Status{platform::errors::busy}) ||
+          error.is(Morvane80211Status{platform::errors::inputOutput})) {
+        terminateLater(datapath);
+      }
     }
   }
 }

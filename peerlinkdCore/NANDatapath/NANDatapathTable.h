@@ -60,9 +60,10 @@ class NANDatapathTable {
   /// Tells the driver to end a request that nobody will answer.
   void forceTerminateDatapathNegotiation(const NANPeerServiceIdentifier& datapath,
                                          const WiFiAddress& peerManagementAddress, std::string_view reason);
-  /// A chip that is resetting refuses to end a datapath, and an open one survives the reset. Such a datapath is noted
-  /// here and ended by `terminateAbandonedDatapaths`, or the peer would keep it for good.
-  void terminateAfterReset(const NANPeerServiceIdentifier& datapath);
+  /// A chip that is busy or resetting refuses to end a datapath, and an open one survives a reset. Such a datapath is
+  /// noted here, or the peer would keep it for good. `terminateAbandonedDatapaths` ends it after the reset, or after a
+  /// delay.
+  void terminateLater(const NANPeerServiceIdentifier& datapath);
   void terminateAbandonedDatapaths();
 
   NANLink& discoveryInterface() const { return link_; }
@@ -79,6 +80,7 @@ class NANDatapathTable {
 
  private:
   static constexpr std::size_t mostAbandoned = 256;
+  static constexpr TimeInterval terminationRetryDelay = 2s;
 
   NANLink& link_;
   Owner& owner_;
@@ -86,6 +88,7 @@ class NANDatapathTable {
   ServiceTable<NANPeerServiceIdentifier, NANDatapath::ResponderInstance> datapathResponders_;
   IDPool<std::uint8_t> datapathInstanceIDPool_{std::set<std::uint8_t>{0}};
   std::vector<NANPeerServiceIdentifier> abandoned_;
+  P2PTimer abandonedTimer_;
 };
 
 }  // namespace peerlink
