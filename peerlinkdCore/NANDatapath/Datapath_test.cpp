@@ -242,6 +242,15 @@ TEST_F(Datapaths, OutlivesThePublishAndTheSubscribe) {
   EXPECT_EQ(bob.census(), NANCensus{});
 }
 
+TEST_F(Datapaths, EndAtThePeerEvenIfTheDriverRefusesAtFirst) {
+  meet();
+  auto link = connect();
+  bob.radio().refuse({.number = platform::drvbus::Request::nanDatapathTerminate, .times = 2});
+  link.reset();
+  simulation.runFor(5s);
+  EXPECT_EQ(chat->dataSessions.size(), 0U);
+}
+
 TEST_F(Datapaths, TheInitiatorBringsItBackAfterAResetAndAfterTheLossOfItsInterface) {
   meet();
   const auto link = connect();
