@@ -1,6 +1,6 @@
 #include "peerlinkdCore/FennelLink/Withdrawals.h"
 
-#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
@@ -22,8 +22,7 @@ void Withdrawals::withdraw(const std::string& hold, const std::function<void()>&
   try {
     request();
   } catch (const WiFiError& error) {
-    // Without the driver's status the interface is gone, and has forgotten the hold.
-    if (retriesLeft == 0 || !std::holds_alternative<Morvane80211Status>(error.payload())) throw;
+    if (retriesLeft == 0 || !isTransient(error)) throw;
     retries_[hold] = {withdrawalRetryDelay, fennelMain(), [=, this] {
                         try {
                           withdraw(hold, request, retriesLeft - 1);

@@ -251,6 +251,19 @@ TEST_F(Datapaths, EndAtThePeerEvenIfTheDriverRefusesAtFirst) {
   EXPECT_EQ(chat->dataSessions.size(), 0U);
 }
 
+TEST_F(Datapaths, APublishWhoseCancellationIsRefusedAtFirstLeavesTheAir) {
+  meet();
+  const Subscription keepsNANOn{{.serviceName = "other"}, alice.client.queue};
+  simulation.runFor(1s);
+  alice.radio().refuse({.times = 1});
+  chat->publisher.cancel();
+  simulation.runFor(2s);
+  const Subscription late{{.serviceName = "chat"}, bob.client.queue};
+  simulation.runFor(3s);
+  EXPECT_TRUE(chat->ending);
+  EXPECT_TRUE(late.found.empty());
+}
+
 TEST_F(Datapaths, TheInitiatorBringsItBackAfterAResetAndAfterTheLossOfItsInterface) {
   meet();
   const auto link = connect();

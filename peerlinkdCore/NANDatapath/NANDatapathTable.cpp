@@ -1,11 +1,11 @@
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
 
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathResponderInstance.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANService/ServiceTakeOver.h"
-#include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {
 
@@ -147,10 +147,7 @@ void NANDatapathTable::terminateAbandonedDatapaths() {
       if (link_.isUsable() && !find(datapath)) terminateAtDriver(datapath);
     } catch (const WiFiError& error) {
       engineLogger.logError("Failed to terminate the abandoned datapath {} because {}", datapath, error);
-      if (error.is(Morvane80211Status{platform::errors::busy}) ||
-          error.is(Morvane80211Status{platform::errors::inputOutput})) {
-        terminateLater(datapath);
-      }
+      if (isTransient(error)) terminateLater(datapath);
     }
   }
 }

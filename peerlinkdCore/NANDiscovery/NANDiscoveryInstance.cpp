@@ -1,5 +1,6 @@
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
 
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/NAN/NANTimeouts.h"
 #include "PeerFabric/Pairing/LongTermPairingKeys.h"
 #include "peerlinkdCore/Components/Components.h"
@@ -7,6 +8,12 @@
 #include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 
 namespace peerlink {
+namespace {
+
+constexpr int mostCancellationRetries = 4;
+constexpr TimeInterval cancellationRetryDelay = 250ms;
+
+}  // namespace
 
 using hopkit::WiFiAwareTerminationReason;
 
@@ -57,14 +64,21 @@ void NANDiscoveryInstance::start() {
 void NANDiscoveryInstance::stop() {
   nanMain().assertCurrent();
   if (!isActive()) return;
-  enter(State::stopping);
   logger.log("{} will attempt to stop", description_);
+  requestCancellation(mostCancellationRetries);
+}
+
+/// A service that the driver has refused to cancel stays on the air, so it keeps its identifier while it tries again.
+void NANDiscoveryInstance::requestCancellation(int retriesLeft) {
+  enter(State::stopping);
   try {
     discoveryInterface_.ensureEnabled();
     cancelAtDriver();
   } catch (const WiFiError& error) {
     logger.logError("{} was unable to stop because of error {}", description_, error);
-    end(WiFiAwareTerminationReason::userRequested);
+    if (retriesLeft == 0 || !isTransient(error)) return end(WiFiAwareTerminationReason::userRequested);
+    const auto retry = [retriesLeft](NANDiscoveryInstance& self) { self.requestCancellation(retriesLeft - 1); };
+    waitingForTerminationTimer_ = {cancellationRetryDelay, nanMain(), weakly(weak_from_this(), retry)};
   }
 }
 

@@ -91,6 +91,7 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   };
 
   void enter(State next);
+  void requestCancellation(int retriesLeft);
   bool restart(hopkit::WiFiAwareTerminationReason reason);
   void end(hopkit::WiFiAwareTerminationReason reason);
 

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "platform/errors/ErrorNumber.h"
+
+namespace peerlink {
+
+/// Tells whether the driver may well take the same request a moment later.
+inline bool isTransient(const WiFiError& error) {
+  return error.is(Morvane80211Status{platform::errors::busy}) ||
+         error.is(Morvane80211Status{platform::errors::inputOutput});
+}
+
+}  // namespace peerlink
