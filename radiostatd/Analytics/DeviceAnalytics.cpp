@@ -32,6 +32,7 @@ bool isPlainFileName(std::string_view name) {
 }  // namespace
 
 std::optional<RSError> DeviceAnalytics::setConfiguration(const Dictionary& configuration) {
+  logger.log("Received configuration: {}", configuration);
   bool hasKnownKey = false;
   const auto take = [&]<class T>(const char* key, T current) {
     if (!configuration.contains(key)) return current;
@@ -98,14 +99,21 @@ bool DeviceAnalytics::isPassDue(std::size_t pendingFiles) const {
     return true;
   }
   const auto lastPass = standardUserDefaults().get<Date>(lastPassKey);
-  if (lastPass && referenceTime() - lastPass->referenceTime < processingInterval_.count()) return false;
+  const auto elapsed = lastPass ? referenceTime() - lastPass->referenceTime : 0;
+  const bool isDue = !lastPass || elapsed >= processingInterval_.count();
+  logger.log("canProcess: {:d} lastProcessedDate: {} secondsBetween:{:2.2f} interval:{:2.2f} pendingJSONs:{}", isDue,
+             lastPass, elapsed, processingInterval_.count(), pendingFiles);
+  if (!isDue) return false;
   standardUserDefaults().set(lastPassKey, Date{referenceTime()});
   return true;
 }
 
 void DeviceAnalytics::processJSONFile(const std::string& name) {
-  const auto text = Files::current().read(directory_ / name).value_or(ByteString{});
-  const auto members = parseJSON(asText(text)).value_or(Value{}).as<Dictionary>();
+  const auto text = Files::current().read(directory_ / name);
+  if (!text) return logger.logError("fileData nil: {}", name);
+  const auto parsed = parseJSON(asText(*text));
+  if (!parsed) return logger.logError("Malformed json from file: {}", name);
+  const auto members = parsed->as<Dictionary>();
   if (!members) return logger.logError("Cannot get dict from json file: {}", name);
 
   if (members->size() != 1) {
@@ -128,7 +136,7 @@ void DeviceAnalytics::processStreamFile(const Value& name, std::optional<Date> d
       usage_.count("AnalyticsProcessor: Datapath Metrics Stream");
       processor_->processDatapathMetricStream(*data, date);
     } else {
-      logger.logError("Failed to getCodableDataFromKeyedArchive");
+      logger.logError("Failed to {}", content ? "getCodableDataFromKeyedArchive" : "readFile");
     }
     Files::current().remove(directory_ / fileName);
   } catch (const FileError& error) {

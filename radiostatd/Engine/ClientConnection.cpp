@@ -52,6 +52,11 @@ void sendAsAnalyticsEvent(const RSMessage& metric) {
   if (!payload.empty()) eventSink::send(metric.metricName, payload);
 }
 
+void logConnection(std::string_view event, const msgport::Peer& peer) {
+  logger.log("Msgport: {} Msgport CONNECTION [pid={}, euid={}, egid={}] {}", event, peer.processID, peer.userID,
+             peer.groupID, peer.executable);
+}
+
 /// The daemon's end of one client's connection, which keeps it alive. It checks each request against its rule in
 /// `RequestTable.h`, hands it to a part of the engine, and answers.
 class ClientConnection final : public RSMsgportConnectionDelegate {
@@ -65,6 +70,10 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
     if (token && (token->empty() || token->size() > longestToken))
       return reply(response(ErrorCode::lacksRequiredArgument));
     if (!begin(requests::establishConnection, reply)) return;
+    if (!token) {
+      logger.logDebug("Msgport: Connection from pid={} without token. Generating a token for the reply",
+                      peer_.processID);
+    }
     token_ = token ? *token : UUID::random().description();
     logger.log("Msgport: Token: {} is for: {}", trimTokenForLogging(token_), peer_);
     reply({.result = token ? Value{} : token_});
@@ -159,8 +168,14 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
   void triggerQueryForNWActivity(ReplyStyle style, Reply reply) override {
     constexpr auto group = GroupType::networkActivity;
     if (style != ReplyStyle::atOnce) {
-      if (begin(requests::triggerQueryForNWActivity.in(group), reply)) reply(response(engine_.queryNetworkActivity()));
-      return;
+      if (!begin(requests::triggerQueryForNWActivity.in(group), reply)) return;
+      const auto activity = engine_.queryNetworkActivity();
+      if (activity.error) {
+        logger.logError("Reply style 1, returning with NWA status {}", *activity.error);
+      } else {
+        logger.logDebug("Reply style 1, returning with NWA status Success");
+      }
+      return reply(response(activity));
     }
     if (!begin(requests::triggerQueryForNWActivity, reply)) return;
     reply({});
@@ -177,6 +192,8 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
     if (const auto distribution = NWActivityDistributionStoreDescriptor::withGroup(analysisGroup)) {
       const auto percentiles = distribution->findInterpolatedPercentileFromWiFiStats(statistics);
       if (!percentiles.error) return reply(response(percentiles));
+    } else {
+      logger.logError("Failed to create NWActivityDistributionStoreDescriptor");
     }
     logger.logError("Failed to reply percentileWiFiStats");
     reply(response(ErrorCode::internalError));
@@ -262,8 +279,9 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
   }
 
   void issueCountertapManagementCommand(ManagementCommand command, Reply reply) override {
-    if (begin(requests::issueCountertapManagementCommand, reply))
-      reply(response(runManagementCommand(engine_, command)));
+    if (!begin(requests::issueCountertapManagementCommand, reply)) return;
+    reply(response(runManagementCommand(engine_, command)));
+    logger.log("msgportConnection _issueCountertapManagementCommand complete");
   }
 
   void killDaemon(Reply reply) override {
@@ -322,7 +340,9 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
     if (const auto interface = RSMorvane80211::withInterfaceName(interfaceName)) {
       submitDump(*interface);
     } else {
-      logger.logError("No Morvane80211 wrapper to process the dump with!");
+      const bool isTrap = rule.counter == requests::trapCrashMiniTracerDumpReady.counter;
+      logger.logError("No Morvane80211 wrapper to process {} with!",
+                      isTrap ? "trap crash mini tracer dump" : "lqmRuinlog");
     }
     reply({});
   }
@@ -343,11 +363,11 @@ bool acceptClient(RSEngine& engine, const std::shared_ptr<msgport::Connection>& 
   connection->setExportedObject(
       msgport::ExportedObject::as<RSMsgportConnectionDelegate>(std::make_shared<ClientConnection>(engine, connection)));
   connection->setInvalidationHandler([&engine, &ended = *connection](msgport::Failure) {
-    logger.log("Msgport: INVALIDATED Msgport CONNECTION of {}", ended.peer());
+    logConnection("INVALIDATED", ended.peer());
     engine.clients.remove(ended);
   });
   connection->resume();
-  logger.log("Msgport: ADDED Msgport CONNECTION of {}", connection->peer());
+  logConnection("ADDED", connection->peer());
   return true;
 }
 

@@ -22,6 +22,8 @@ void ClientDirectory::tellConfiguration(const std::string& token, GroupType grou
     return logger.logDebug("Msgport: Couldn't find an established connection matching proc name: {} and group type: {}",
                            trimTokenForLogging(token), numberOf(group));
   }
+  logger.logDebug(R"(Msgport: Updating {} with new "configured" and "interested" messages)",
+                  trimTokenForLogging(token));
   client->second->call<&RSMsgportQueryableMessageDelegate::configuredMessagesDidChange>(
       configuration.configured, configuration.interested, group);
 }

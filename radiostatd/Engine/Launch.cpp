@@ -27,13 +27,17 @@ std::optional<SandboxParameters> userDirectories() {
     logger.logError("failed to get passwd entry for uid {}", realUserID());
     return std::nullopt;
   }
+  std::string_view sought = "user's home";
   try {
     auto& files = Files::current();
-    return SandboxParameters{.home = files.canonical(*home),
-                             .temporaryDirectory = files.canonical(userTemporaryDirectory(program)),
-                             .cacheDirectory = files.canonical(userCacheDirectory(program))};
+    SandboxParameters directories{.home = files.canonical(*home)};
+    sought = "temporary";
+    directories.temporaryDirectory = files.canonical(userTemporaryDirectory(program));
+    sought = "cache";
+    directories.cacheDirectory = files.canonical(userCacheDirectory(program));
+    return directories;
   } catch (const FileError& error) {
-    logger.logError("failed to resolve the home, temporary or cache directory: {}", error.what());
+    logger.logError("failed to resolve {} directory: {}", sought, error.what());
     return std::nullopt;
   }
 }

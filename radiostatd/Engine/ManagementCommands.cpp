@@ -5,6 +5,17 @@
 namespace radiostatd {
 namespace {
 
+/// The names are in the order of the commands' numbers.
+constexpr std::string_view commandNames[] = {"ReloadViaUnpersist",
+                                             "BuildSubscription",
+                                             "ErrorNextCreateOrUpdateSample",
+                                             "Persist",
+                                             "ClearCaches",
+                                             "RemovePersistFiles",
+                                             "RunIOLegendTest",
+                                             "ScanPredicatesNotYetFound",
+                                             "ForceStudyErrorFromMsg"};
+
 struct CommandResult {
   bool isSuccess = false;
   std::optional<RSError> error;
@@ -23,6 +34,7 @@ CommandResult restoreFromFile(RSEngine& engine, Populator& populator) {
       case PersistenceFile::Failure::noFile:
         return failedCommand(ErrorCode::noPersistenceFile, "No persistence file");
       case PersistenceFile::Failure::noKey:
+        logger.logError("Couldn't get key to unobscure persistence file, triggering removal of persistence file");
         engine.removePersistenceFiles();
         return failedCommand(ErrorCode::noObscureKeyFile, "No unobscure persistence file");
       case PersistenceFile::Failure::cipherFailed:
@@ -34,6 +46,7 @@ CommandResult restoreFromFile(RSEngine& engine, Populator& populator) {
   const auto& state = std::get<PersistedState>(content);
   const auto size = state.sizeOf(persisted::populator);
   if (!size) return {};
+  logger.log("ctpReporterWrapperData size: {}", *size);
   auto result = populator.restore(state.get(persisted::populator))
                     ? CommandResult{.isSuccess = true}
                     : failedCommand(ErrorCode::internalError, "Failed to unarchive RSCountertaperMessagePopulator");
@@ -45,6 +58,11 @@ CommandResult restoreFromFile(RSEngine& engine, Populator& populator) {
 CommandResult reloadPopulator(RSEngine& engine) {
   const auto populator = std::make_shared<Populator>();
   auto result = restoreFromFile(engine, *populator);
+  if (result.isSuccess) {
+    logger.log("Unpersisting Success");
+  } else {
+    logger.logError("Failed to unpersist, alloc new RSCountertaperMessagePopulator");
+  }
   engine.messages.replacePopulator(populator);
   return result;
 }
@@ -89,8 +107,10 @@ CommandResult carryOut(RSEngine& engine, ManagementCommand command) {
 }  // namespace
 
 Outcome<Dictionary> runManagementCommand(RSEngine& engine, ManagementCommand command) {
-  logger.logDebug("Management command {} start", rawValue(command));
+  const auto name = rawValue(command) < std::size(commandNames) ? commandNames[rawValue(command)] : "Unknown";
+  logger.logDebug("kRSCTPCommand{} start", name);
   auto [isSuccess, error, answer] = carryOut(engine, command);
+  logger.logDebug("kRSCTPCommand{} end", name);
   answer.set("Command", rawValue(command));
   answer.set("Success", isSuccess);
   logger.log("Replying Now msg {}", answer);

@@ -15,9 +15,13 @@ namespace {
 /// What a shell reports for a process that SIGTERM has ended.
 constexpr int terminatedStatus = 143;
 
+constexpr auto persistTransaction = "morvanesys.radiostat.persist";
+constexpr auto networkActivityTransaction = "morvanesys.radiostat.triggerQueryForNWActivity";
+
 Path makeMessageFileDirectory() {
   auto directory = userTemporaryDirectory(daemonIdentifier) / "radiostat";
   Files::current().makeDirectories(directory);
+  logger.log("radiostatDirectory: {}", directory.string());
   return directory;
 }
 
@@ -46,7 +50,9 @@ RSEngine::RSEngine(const Path& persistenceDirectory)
     : persistenceFile{persistenceDirectory},
       deviceAnalytics{usage, makeMessageFileDirectory()},
       listener_{std::make_unique<msgport::Listener>(msgport::Listener::named(
-          serviceName, queue, [this](const auto& connection) { return acceptClient(*this, connection); }))} {}
+          serviceName, queue, [this](const auto& connection) { return acceptClient(*this, connection); }))} {
+  logger.logDebug("RSEngine init with pid {}", Process::current().identity().processID);
+}
 
 RSEngine::~RSEngine() = default;
 
@@ -74,8 +80,11 @@ void RSEngine::terminate() {
 
 void RSEngine::persist() {
   queue.assertCurrent();
-  const ActivityTransaction transaction{"morvanesys.radiostat.persist"};
-  usage.notePersist(/*createsFile=*/!persistenceFile.exists());
+  const ActivityTransaction transaction{persistTransaction};
+  logger.log("Started transaction {}", persistTransaction);
+  const bool createsFile = !persistenceFile.exists();
+  if (createsFile) logger.log("Persistence file doesnt yet exist");
+  usage.notePersist(createsFile);
   usage.refresh();
 
   PersistedState state;
@@ -85,9 +94,14 @@ void RSEngine::persist() {
   saveStudies(studies, state);
   state.put(persisted::populator, messages.populator()->archived());
   const auto names = radio.names();
-  if (!names.interface.empty()) state.put(persisted::infraInterface, names.interface);
+  if (names.interface.empty()) {
+    logger.log("self.infrainterfacename is unknown, not persisting");
+  } else {
+    state.put(persisted::infraInterface, names.interface);
+  }
   state.put(persisted::chipSet, names.chipSet);
   persistenceFile.write(state);
+  logger.log("Ending transaction {}", persistTransaction);
 }
 
 void RSEngine::persistSoon(Task didPersist) {
@@ -105,7 +119,7 @@ void RSEngine::unpersist() {
   const auto state = readPersistedState();
 
   usage = EngineUsage{state.get(persisted::usage).as<Dictionary>().value_or(Dictionary{})};
-  logger.logNestedDictionary(LogLevel::debug, "Unpersist engine _cachedUsage", usage.entries());
+  logger.logNestedDictionary(LogLevel::debug, "Handle Unpersist Engine _cachedUsage", usage.entries());
   radio.restore({.interface = state.get(persisted::infraInterface).as<std::string>().value_or(""),
                  .chipSet = state.get(persisted::chipSet).as<std::string>().value_or("")});
   if (const auto stored = state.get(persisted::messageStore); !stored.isNull() && !store.restore(stored)) {
@@ -167,9 +181,12 @@ Dictionary RSEngine::usageSnapshot() {
 // Network activity
 
 Outcome<Message> RSEngine::queryNetworkActivity() {
-  const ActivityTransaction transaction{"morvanesys.radiostat.triggerQueryForNWActivity"};
+  const ActivityTransaction transaction{networkActivityTransaction};
+  logger.log("Started transaction {}", networkActivityTransaction);
   hasQueriedNetworkActivity_ = true;
-  return radiostatd::queryNetworkActivity(messages, radio);
+  auto activity = radiostatd::queryNetworkActivity(messages, radio);
+  logger.log("Ending transaction {}", networkActivityTransaction);
+  return activity;
 }
 
 void RSEngine::startMetricStream() {
@@ -192,7 +209,9 @@ void RSEngine::sampleForMetricStream(const DatapathMetricStream::SampleHandler& 
   const bool needsAssociation = hasQueriedNetworkActivity_ &&
                                 !configuration.deepwatch_diagnostic_metrics_while_unassoc() &&
                                 !configuration.deepwatch_diagnostic_metrics_before_first_assoc();
-  if (needsAssociation && !radio.isAssociated()) return logger.logDebug("No sample while not associated");
+  if (needsAssociation && !radio.isAssociated()) {
+    return logger.logDebug("initDatapathMetricGetterAndFetcher _isAssociated 0 _isAssociatedStateKnown 1");
+  }
   usage.count("Log: DatapathMetricStream Trigger");
   handler(queryNetworkActivity());
 }

@@ -14,7 +14,10 @@ bool Registrations::holdsAnyGroup(const std::string& token) const {
 }
 
 std::optional<RSError> Registrations::add(const std::string& token, GroupType group) {
-  if (holds(token, group)) return std::nullopt;
+  if (holds(token, group)) {
+    logger.log("token is already registered (token: {})", trimTokenForLogging(token));
+    return std::nullopt;
+  }
   if (!enter(token, group)) return ErrorCode::unsupportedByEndpoint;
   logger.logDebug("Msgport: registering message group type: {} for process: {}", numberOf(group),
                   trimTokenForLogging(token));
@@ -40,6 +43,9 @@ bool Registrations::enter(const std::string& token, GroupType group) {
         "the same group type",
         numberOf(group), trimTokenForLogging(evicted));
     std::erase_if(holders_, [&](const auto& entry) { return entry.second.token == evicted; });
+  } else {
+    logger.logDebug("Msgport: No old tokens for newly registered RSGroupType: {} - no purge necessary.",
+                    numberOf(group));
   }
   holders_.emplace(group, std::move(holder));
   return true;

@@ -31,7 +31,9 @@ bool CacheFile::write(const Value& value) const {
 }
 
 void CacheFile::remove() const {
-  withPath([](const Path& path) { Files::current().remove(path); });
+  if (withPath([](const Path& path) { Files::current().remove(path); })) {
+    logger.logDebug("RSCountertaperMessagePopulator _removePersistenceFile successful or does not exist {}", name_);
+  }
 }
 
 bool CacheFile::withPath(const std::function<void(const Path&)>& operation) const {

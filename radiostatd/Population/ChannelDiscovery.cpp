@@ -22,6 +22,7 @@ std::optional<drvbus::Service> findLogPipe() {
   for (const auto& pipe : drvbus::Registry::current().matchingServices({drvbus::statistics::logPipeClass})) {
     if (pipe.inheritedStringProperty(properties::logIdentifier) == "wlan0" ||
         pipe.inheritedStringProperty(properties::owner) == "morvanesys.driver.Halyard") {
+      logger.logDebug("Found Match {}", drvbus::statistics::logPipeClass);
       return pipe;
     }
   }
@@ -62,16 +63,24 @@ void ChannelDiscovery::build() {
     clear();
   }
 
-  const bool isComplete = scan(isAvailable_ && sampler_.isPrepared() ? Search::unfoundAndMutable : Search::all);
+  const bool isRescan = isAvailable_ && sampler_.isPrepared();
+  if (isRescan && notYetFound_.empty()) {
+    logger.log("All predicates found, searching kRSCTPCountertaperSearchMutablePredicates");
+  } else if (isRescan) {
+    logger.log("Some predicates not found, searching {}", notYetFound_.size());
+  }
+  const bool isComplete = scan(isRescan ? Search::unfoundAndMutable : Search::all);
   if (channels_.empty()) {
     logger.logError("No WiFi Channels found");
   } else if (isComplete) {
     if (pipe) {
       auto pipeChannels = countertap::channelsOf(*pipe);
       if (pipeChannels.empty()) logger.logError("Couldn't get additionalChannels from LSLogPipe driver");
+      logger.log("Adding {} channels to {}", pipeChannels.size(), channels_.size());
       add(std::move(pipeChannels));
     }
     logger.log("Final channel count {}", channels_.size());
+    logger.log("Set cachedAvailabilityStatusPerCTPPopulatable 1");
     isAvailable_ = true;
   }
   logger.log("Finished Finding Channels and Building Caches... {}", isAvailable_ ? "Success" : "Failure");
@@ -82,9 +91,14 @@ bool ChannelDiscovery::scan(Search search) {
   const auto radio = driver_.interfaceName() ? findRadio() : std::nullopt;
   if (!radio) return false;
 
+  if (channels_.empty()) search = Search::all;
+  const auto* narrowMode = search == Search::unfound ? "Unfound" : "UnfoundAndMutable";
+  logger.log("Running _scanPredicatesWithMode:kRSCTPCountertaperSearch{}Predicates",
+             search == Search::all ? "AllStatic" : narrowMode);
   const auto countBefore = channels_.size();
+  const auto mostBefore = mostChannels_;
   int failuresInARow = 0;
-  for (const auto* predicate : select(channels_.empty() ? Search::all : search)) {
+  for (const auto* predicate : select(search)) {
     std::optional<Array> items;
     if (failuresInARow < mostFailuresInARow) {
       items = query(*predicate);
@@ -98,6 +112,12 @@ bool ChannelDiscovery::scan(Search search) {
   const bool isComplete = failuresInARow < mostFailuresInARow;
   logger.log("Finished finding Countertaper channels... {} - added {}", isComplete ? "Success" : "Error",
              channels_.size() - countBefore);
+  if (channels_.size() > countBefore) logger.log("Found {} new channels", channels_.size() - countBefore);
+  if (mostChannels_ > mostBefore) {
+    logger.log("Increasing max known channel count by {} from {} to {}", channels_.size() - countBefore, countBefore,
+               mostChannels_);
+  }
+  logger.log("_scanPredicatesWithMode Complete");
   return isComplete;
 }
 
@@ -126,6 +146,7 @@ bool ChannelDiscovery::runLegendTest() {
 }
 
 void ChannelDiscovery::free() {
+  if (sampler_.isPrepared()) logger.log("Clearing cachedCountertapSubbedChannels and cachedCountertapSample");
   sampler_.reset();
   channels_ = std::vector<countertap::Channel>{};
   known_.clear();

@@ -25,7 +25,9 @@ const Populatable* findPopulatable(const Message& message) {
 /// All that belongs to the populator's queue.
 struct Populator::State {
   State(StatisticsDriver& driver, bool wasAvailable, std::uint32_t mostChannels)
-      : discovery{driver, sampler, usage, wasAvailable, mostChannels} {}
+      : discovery{driver, sampler, usage, wasAvailable, mostChannels} {
+    logger.logNestedDictionary(LogLevel::debug, "Unpersist ctp _cachedUsage", usage.entries());
+  }
 
   bool prepare() {
     if (discovery.isAvailable()) return sampler.prepare(discovery.channels());
@@ -64,6 +66,7 @@ struct Populator::State {
         usage.count("UpdateSamples Calls");
         return true;
       }
+      logger.logError("Encountered an Countertaper error trying to prepopulate a message.");
       ChannelDiscovery::removeCacheFiles();
       discovery.clear();
       logger.logError("{}", isResubscription ? "Already attempted a resubscription - returning without success"
@@ -92,7 +95,9 @@ struct Populator::State {
 
   void persist() {
     persistTimer = {};
-    usage.notePersist(!usageFile.exists());
+    const bool createsFile = !usageFile.exists();
+    if (createsFile) logger.log("Persistence file doesnt yet exist usage.out");
+    usage.notePersist(createsFile);
     usageFile.write(usage.entries());
     discovery.writeCacheFiles();
   }
@@ -140,7 +145,10 @@ void Populator::afterWork() {
 }
 
 void Populator::schedule(Timer State::*timer, std::uint64_t seconds, void (*work)(State&)) {
-  if (!state_->allowsTimers || (*state_).*timer) return;
+  if (!state_->allowsTimers) return;
+  // Only a persist can be asked for twice, because a signal is ignored while a rescan is scheduled.
+  if ((*state_).*timer) return logger.log("Persist is already scheduled, ignoring additional request");
+  logger.log("Starting timer_set_deadline fire in {} s", seconds);
   (*state_).*timer = Timer{std::chrono::duration<std::uint64_t>{seconds}, queue_,
                            weakly(weak_from_this(), [timer, work](Populator& self) {
                              const auto fired = std::exchange((*self.state_).*timer, {});
@@ -157,6 +165,7 @@ bool Populator::restore(const Value& archived) {
   const auto isAvailable = archived[availabilityKey].as<bool>();
   const auto mostChannels = archived[mostChannelsKey].integer<std::uint32_t>();
   if (!isAvailable || !mostChannels) return false;
+  logger.logDebug("initFromArchive cachedAvailabilityStatusPerCTPPopulatable {:d}", *isAvailable);
   isAvailable_ = *isAvailable;
   mostChannels_ = *mostChannels;
   return true;
@@ -178,11 +187,13 @@ Outcome<Message> Populator::populate(Message message) {
     const auto interfaceName = state.takeSample() ? driver_->interfaceName() : std::nullopt;
     if (!interfaceName) return ErrorCode::internalError;
 
+    logger.log("cachedCountertapSample has {} entries in dictionary", state.sampler.samples().channels().size());
     Population population{state.sampler.samples(), state.sampler.index(), *interfaceName};
     populatable->populate(message, population);
     state.usage.count(populatable->style == Populatable::viaIndex ? "CTP Population via Dict"
                                                                   : "CTP Population via Iterate");
     if (populatable->style == Populatable::viaTwoWalks) state.usage.count("CTP Population via Iterate");
+    logger.log("Population done");
     return population.error;
   });
   return {std::move(message), error};

@@ -13,6 +13,8 @@ bool Sampler::prepare(const std::vector<countertap::Channel>& channels) {
     attempt("CreateSamples", [&] {
       throwInjectedError("CreateSamples");
       auto samples = subscription->createSamples();
+      logger.log("Stored new sampleValues");
+      logger.log("Making createStructuredCountertapDictionary");
       usage_.count("Build Structured Dict Calls");
       prepared_.reset(new Prepared{std::move(*subscription), std::move(samples)});
     });

@@ -36,6 +36,8 @@ ServerKind classifyIPv4(const std::string& server, const DNSConfiguration& confi
   if (!address) return {};
   const auto own = parseIPv4Address(configuration.ipv4Address);
   const auto mask = parseIPv4Address(configuration.subnetMask).value_or(0);
+  logger.log("DNS-config: IPv4 DNS address:{:08x}", *address);
+  logger.log("DNS-config: IPv4 DNS network:{:08x}", *address & mask);
   return {.isUsable = *address != 0 && *address != broadcast,
           .isLocal = own && mask != 0 && (*address & mask) == (*own & mask)};
 }
@@ -49,6 +51,11 @@ IPv6Octets networkOf(IPv6Octets address, std::uint32_t prefixLength) {
   return address;
 }
 
+std::string wordsOf(const IPv6Octets& address) {
+  const auto word = [&](std::size_t index) { return fmt::join(std::span{address}.subspan(index * 4, 4), ""); };
+  return fmt::format("{:02x} {:02x} {:02x} {:02x}", word(0), word(1), word(2), word(3));
+}
+
 ServerKind classifyIPv6(const std::string& server, const DNSConfiguration& configuration) {
   constexpr IPv6Octets unspecified{};
   constexpr IPv6Octets loopback{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1};
@@ -57,9 +64,28 @@ ServerKind classifyIPv6(const std::string& server, const DNSConfiguration& confi
   const bool isLinkOrSiteLocal = networkOf(*address, 9) == IPv6Octets{0xFE, 0x80};  // fe80::/10 and fec0::/10
   const auto own = parseIPv6Address(configuration.ipv6Address);
   const auto prefix = configuration.prefixLength;
+  logger.log("DNS-config: IPv6 DNS address:{}", wordsOf(*address));
+  logger.log("DNS-config: IPv6 DNS network:{}", wordsOf(networkOf(*address, prefix)));
   return {.isUsable = true,
           .isLocal = isLinkOrSiteLocal || address == loopback ||
                      (own && networkOf(*address, prefix) == networkOf(*own, prefix))};
+}
+
+void logInterfaceNetworks(const DNSConfiguration& configuration) {
+  const auto mask = parseIPv4Address(configuration.subnetMask), ipv4 = parseIPv4Address(configuration.ipv4Address);
+  for (const auto& [name, value] : {std::pair{"subnet", mask}, {"Address", ipv4}}) {
+    if (value) {
+      logger.log("DNS-config: interface IPv4 {}: {:08x}", name, *value);
+    } else {
+      logger.logError("DNS-config: interface IPv4 {}: invalid conversion logic", name);
+    }
+  }
+  logger.log("DNS-config: interface IPv4 Network: {:08x}", ipv4.value_or(0) & mask.value_or(0));
+  logger.log("DNS-config: interface IPv6 prefix length: {}", configuration.prefixLength);
+  const auto ipv6 = parseIPv6Address(configuration.ipv6Address);
+  if (!ipv6) return logger.logError("DNS-config: No IPv6 address found");
+  logger.log("DNS-config: interface IPv6 Address:{}", wordsOf(*ipv6));
+  logger.log("DNS-config: interface IPv6 Network: {}", wordsOf(networkOf(*ipv6, configuration.prefixLength)));
 }
 
 }  // namespace
@@ -88,8 +114,8 @@ DNSConfiguration DNSConfiguration::current() {
 }
 
 bool DNSConfiguration::summarize(Message& statistics) const {
-  logger.log("DNS-config: interface {} mask {}, {}/{}; dnsServers: {}", ipv4Address, subnetMask, ipv6Address,
-             prefixLength, fmt::to_string(fmt::join(servers, ", ")));
+  logInterfaceNetworks(*this);
+  logger.log("DNS-config: dnsServers: {}", fmt::to_string(fmt::join(servers, ", ")));
   std::size_t ipv4Servers = 0, localServers = 0;
   bool isValid = false;
   for (const auto& server : servers) {

@@ -15,10 +15,12 @@ Dictionary probeContext(int trafficClass, const std::optional<std::string>& capt
   return context;
 }
 
-std::uint32_t successesIn(const Value& pingResult) {
+std::uint32_t successesIn(const Value& pingResult, std::string_view reach, std::uint64_t sample) {
   const auto sent = pingResult[tracewise::keys::count].number<double>().value_or(0);
   const auto lossPercent = pingResult[tracewise::keys::packetLoss].number<double>().value_or(0);
-  return Value{sent - lossPercent / 100 * sent}.number<std::uint32_t>().value_or(0);
+  const auto successes = Value{sent - lossPercent / 100 * sent}.number<std::uint32_t>().value_or(0);
+  logger.log("{}PingResults: instanceId:{} pingCount:{} successCount:{}", reach, sample, sent, successes);
+  return successes;
 }
 
 }  // namespace
@@ -51,21 +53,28 @@ void PingTally::count(std::uint64_t sample, const std::optional<ErrorObject>& er
   auto& [lan, wan] = phaseOf(sample);
   for (const auto& result : results) {
     if (result.testID == tracewise::TestID::lanPing) {
-      lan.answered += successesIn(result.info[tracewise::keys::pingResult]);
+      lan.answered += successesIn(result.info[tracewise::keys::pingResult], "LAN", sample);
     } else if (result.testID == tracewise::TestID::wanPing) {
       for (const auto& ping : result.info[tracewise::keys::pingResults].as<Array>().value_or(Array{})) {
-        wan.answered += successesIn(ping);
+        wan.answered += successesIn(ping, "WAN", sample);
       }
     }
   }
-  logger.log("Ping: instanceId:{} answered so far: LAN {} of {}, WAN {} of {}", sample, lan.answered, lan.queued,
-             wan.answered, wan.queued);
 }
 
 void PingTally::summarize(Message& statistics) const {
   const auto health = [](const Pings& pings) {
     return static_cast<std::uint32_t>(percentOf(pings.answered, pings.queued));
   };
+  const auto logSummary = [](std::string_view reach, const Pings& before, const Pings& after) {
+    logger.log(
+        "{0}PingResultSummary: {0}Health-before-trap:{1:.2f}% {0}Health-after-trap:{2:.2f}% totalPingsBeforeTrap:{3} "
+        "totalPingsAfterTrap:{4}",
+        reach, percentOf(before.answered, before.queued), percentOf(after.answered, after.queued), before.queued,
+        after.queued);
+  };
+  logSummary("LAN", before_.lan, after_.lan);
+  logSummary("WAN", before_.wan, after_.wan);
   statistics.set("RSTTELEMRSSDS_lanHealthBeforeDecision", health(before_.lan));
   statistics.set("RSTTELEMRSSDS_wanHealthBeforeDecision", health(before_.wan));
   statistics.set("RSTTELEMRSSDS_lanHealthAfterDecision", health(after_.lan));

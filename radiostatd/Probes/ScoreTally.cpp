@@ -41,8 +41,17 @@ void ScoreTally::count(std::uint64_t sample, const Dictionary& eventInfo) {
     hasRecoveredAfterDecision_ |= !isNetPoor;
     after_.poorDataStall += isDataStallPoor;
   }
-  logger.log("Netscore: instanceId:{} score:{} dataStallScore:{} totalServers:{} impactedDnsServers:{}", sample,
-             scores.net, scores.dataStall, servers, scores.impactedServers);
+  const auto yesOrNo = [](bool isTrue) { return isTrue ? "YES" : "NO"; };
+  for (const auto& [type, score, isPoor] :
+       {std::tuple{0, scores.net, isNetPoor}, {1, scores.dataStall, isDataStallPoor}}) {
+    logger.log("InstanceId:{} scoreType:{} score:{} totalServers:{} impactedDnsServers:{} isBelowThreshold-result:{}",
+               sample, type, score, servers, scores.impactedServers, yesOrNo(isPoor));
+  }
+  logger.log(
+      "Netscore: instanceId:{} isNetScoreBelowThreshold:{} isDataStallScoreBelowThreshold:{} "
+      "_isPoorSymptomsDnsConditions:{} _didSymptomsConditionRecoverAfterDecision:{}",
+      sample, yesOrNo(isNetPoor), yesOrNo(isDataStallPoor), yesOrNo(areConditionsPoor_),
+      yesOrNo(hasRecoveredAfterDecision_));
 }
 
 void ScoreTally::summarize(Message& statistics) const {
@@ -51,6 +60,13 @@ void ScoreTally::summarize(Message& statistics) const {
   };
   const auto samplesBefore = (trapSample_ + 1) / 2;  // Only the even samples before the decision have scores.
   const auto samplesAfter = sampleCount_ - trapSample_;
+  logger.log("totalInstancesBeforeTrap:{} totalInstancesAfterTrap:{} times-netscore-below-threshold-before-trap:{}",
+             samplesBefore, samplesAfter, before_.poorNet);
+  for (const auto& [name, poor] : {std::pair{"NetScore", &Phase::poorNet}, {"DataStallScore", &Phase::poorDataStall}}) {
+    logger.log("{0}Summary: {0} Health-before-trap:{1:.2f}% Health-after-trap:{2:.2f}%", name,
+               percentOf(samplesBefore - before_.*poor, samplesBefore),
+               percentOf(samplesAfter - after_.*poor, samplesAfter));
+  }
   statistics.set("RSTTELEMRSSDS_netscoreHealthBeforeDecision", health(before_.poorNet, samplesBefore));
   statistics.set("RSTTELEMRSSDS_stallscoreHealthBeforeDecision", health(before_.poorDataStall, samplesBefore));
   statistics.set("RSTTELEMRSSDS_netscoreHealthAfterDecision", health(after_.poorNet, samplesAfter));

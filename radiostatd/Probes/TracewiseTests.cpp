@@ -1,5 +1,7 @@
 #include "radiostatd/Probes/TracewiseTests.h"
 
+#include <cmath>
+
 #include "frameworks/tracewise/TqClient.h"
 #include "platform/queue/WaitForResult.h"
 #include "platform/system/DeviceQuery.h"
@@ -43,6 +45,7 @@ std::optional<std::string> resolveMorvaneCaptiveServer() {
     logger.logError("WiFi interface not primary...aborting DNS resolution");
     return std::nullopt;
   }
+  logger.log("DNSResolution: enqueuing");
   const auto results = runTest(TestID::resolveCaptiveServer, 6s, "DNSResolution");
   if (results.empty()) return std::nullopt;
   const auto& address = results.back().info[tracewise::keys::dnsResolution];
@@ -78,7 +81,12 @@ void countDiscoveredPeers(const Value& info, Message& discoveredPeers) {
   const auto* updated = info[keys::timestamp].get<Date>();
   const std::chrono::duration<std::uint64_t> study{RecommendationPreferences::sharedObject().dps_report_sent_after()};
   const auto oldest = std::chrono::floor<std::chrono::minutes>(study);
-  if (!updated || std::chrono::duration<double>{referenceTime() - updated->referenceTime} >= oldest) return;
+  if (!updated) return;
+  const Date today{referenceTime()};
+  const std::chrono::duration<double> age{today.referenceTime - updated->referenceTime};
+  logger.log("PeerDiscovery: current_time:{} update_time:{} minutesBetweenDates:{:.0f}", today, *updated,
+             std::trunc(age / 1min));
+  if (age >= oldest) return;
 
   const auto devices = [&](const char* kind) { return info[kind].number<std::uint32_t>().value_or(0); };
   discoveredPeers.set("RSTTELEMRSPDI_HandwarePeers", devices(keys::handwareDevices));

@@ -65,6 +65,7 @@ bool InfrastructureRadio::isAssociated() {
 
 bool InfrastructureRadio::everAssociated() {
   const auto infrastructure = wrapper();
+  if (!infrastructure) logger.logError("everAssociated failed");
   return infrastructure && infrastructure->everAssociated();
 }
 

@@ -48,6 +48,7 @@ void rescanAndRefill(MessageSource& source, Outcome<Message>& activity) {
 }  // namespace
 
 Outcome<Message> queryNetworkActivity(MessageSource& source, InfrastructureRadio& radio) {
+  logger.logDebug("Send RSMessageTelem NWA for population... ");
   auto activity = source.newMessage("NWA");
   const MandatoryData data{*activity.result};
   bool needsRescan = source.takeForcedStudyError();
@@ -58,14 +59,25 @@ Outcome<Message> queryNetworkActivity(MessageSource& source, InfrastructureRadio
     logger.log("NWA Doesn't have all fields hasCCA {} hasLinkChanged {} hasAcCompletions {} hastxLatencyBE {} error {}",
                data.hasCCA, data.hasLinkChanged, data.hasAcCompletions, data.hasTxLatencyBE,
                activity.error ? activity.error->reason() : "none");
-    if (data.hasLinkChanged || data.hasAssocDoneSuccess || radio.everAssociated()) {
+    const bool showsAssociation = data.hasLinkChanged || data.hasAssocDoneSuccess;
+    if (showsAssociation) {
+      logger.log("everAssociated true due to hasLinkChanged {:d} hasAssocDoneSuccess {:d}", data.hasLinkChanged,
+                 data.hasAssocDoneSuccess);
+    }
+    const bool wasAssociated = showsAssociation || radio.everAssociated();
+    logger.log("NWActivity missing mandatory fields due to {0}, everAssociated {1}, attemptRescan {1}", activity.error,
+               wasAssociated);
+    if (wasAssociated) {
       activity.error = activity.error.value_or(ErrorCode::otherMissing);
       needsRescan = true;
     } else if (activity.error && activity.error->code != ErrorCode::internalError) {
       activity.error = ErrorCode::neverAssociated;
     }
   }
-  if (needsRescan) rescanAndRefill(source, activity);
+  if (needsRescan) {
+    rescanAndRefill(source, activity);
+    logger.log("Rescan Attempt Complete");
+  }
 
   if (!activity.error) {
     radio.populateChannelInfo(activity.result->edit("NWA_controllerStats"));

@@ -28,6 +28,9 @@ DatapathMetricStream::DatapathMetricStream(Getter getter, Forwarder forwarder)
 void DatapathMetricStream::updateTimerConfiguration() {
   const std::chrono::milliseconds period{configuration_.deepwatch_diagnostic_metrics_period_ms()};
   const bool isEnabled = configuration_.deepwatch_diagnostic_metrics_enabled() && period != 0ms;
+  logger.log(
+      "deepwatch_diagnostic_metrics_enabled is {:d} deepwatch_diagnostic_metrics_period_ms is {} _timerRunning is {:d}",
+      configuration_.deepwatch_diagnostic_metrics_enabled(), period.count(), static_cast<bool>(timer_));
   if (!isEnabled && timer_) {
     logger.log("Timer exists and is valid, Suspending: Enabled {:d} Period(ms) {}",
                configuration_.deepwatch_diagnostic_metrics_enabled(), period.count());

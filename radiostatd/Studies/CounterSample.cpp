@@ -21,6 +21,7 @@ bool isUsable(const Outcome<Message>& sample) {
 void examinePeerMessageForIntegrity(const Message& peer) {
   constexpr std::size_t tooManyBins = 16;
   const auto bins = peer.list("NWAPS_txLatencyBEs");
+  logger.logDebug("NWAPS_txLatencyBEs bincount {}", bins.size());
   if (bins.size() >= tooManyBins) {
     logger.logError("bin count for NWAPS_txLatencyBEs exceeds expected count {}", bins.size());
     logger.unprefixed().logFault("Too many txLatencyBE bins in PeerMessage");
@@ -42,6 +43,7 @@ std::optional<Message> takeCounterSample(MessageSource& messages) {
   auto sample = messages.newMessage("DPSCS");
   const bool isFailureForced = messages.takeForcedStudyError();
   if (!isUsable(sample) || isFailureForced) {
+    logger.log("Attempting Rescan");
     if (!messages.rescanChannels(Populator::Asker::studyOrCommand)) return std::nullopt;
     sample = messages.newMessage("DPSCS");
     if (sample.error) {
@@ -50,6 +52,7 @@ std::optional<Message> takeCounterSample(MessageSource& messages) {
     }
   }
   sample.result->set("DPSCS_timestamp", getTelemTimestamp());
+  logger.log("Adding dpsStatsContainer");
   return std::move(sample.result);
 }
 

@@ -106,8 +106,10 @@ std::optional<SymptomsDnsSuppression> DNSStudy::checkPreconditions() const {
 std::uint32_t DNSStudy::averageCCA() const {
   const auto samples = report_.list("DPSR_dpsCounterSamples");
   std::uint64_t sum = 0;
-  for (const auto& sample : samples) {
+  for (std::size_t instance = 0; const auto& sample : samples) {
     const auto& peer = sample.sub("DPSCS_peerStats");
+    logger.log("AvgCCAComputation: instance:{} obssCCA:{} interferenceCCA:{}", instance++, peer.u32("NWAPS_obssCCA"),
+               peer.u32("NWAPS_interferenceCCA"));
     sum += peer.u32("NWAPS_obssCCA") + peer.u32("NWAPS_interferenceCCA");
   }
   const auto average = samples.empty() ? 0 : static_cast<std::uint32_t>(sum / samples.size());

@@ -12,15 +12,23 @@ namespace radiostatd {
 
 DatapathStudy::DatapathStudy(StudyContext& context, Type type, std::uint64_t sampleCount)
     : Study{context, "DPSR", sampleCount, RecommendationPreferences::sharedObject().dps_report_sent_after()} {
+  logger.logDebug("Got Stall Notification when not currently in study, kicking off DPS Study");
   epilogue().set("DPSE_studyType", type);
   context_.quickRecovery.updateTimeSincePreviousTriggerForQuickDps(epilogue().edit("DPSE_qDpsStats"));
+  logger.log("_dpsStudyInProgress Start");
+  logger.log("DPS: interrogationCount: {}", sampleCount);
 }
 
 void DatapathStudy::take(Message notice) {
+  if (notice.is("RSTTELEMSWFN")) return logger.logInfo("Got Slow WiFi Notification when dpsStudyInProgress, exiting");
   const bool isStall = notice.is("DPSN");
   const bool wantsSample = isStall || notice.is("DPSAPS") || notice.is("RSTTELEMRSDAAD");
   record_.add(std::move(notice));
-  if (!wantsSample || state() != State::collecting) return;
+  if (!wantsSample) return;
+  if (state() != State::collecting) {
+    return logger.log("Not adding dpsStatsContainer while _dpsCurrentlyGatheringConsecutiveSamples");
+  }
+  logger.log("Sampling another dpsStatsContainer");
 
   // Only the latest extra sample is reported, so a burst of notices needs only one.
   if (isStall) isExtraSampleForStall_ = true;
@@ -34,6 +42,7 @@ void DatapathStudy::takeExtraSample() {
   auto [sample, error] = context_.messages.newMessage("DPSCS");
   if (error) return logger.logError("Got error retrieving DPSCS due to {}", *error);
   sample->set("DPSCS_timestamp", getTelemTimestamp());
+  logger.log("Adding dpsStatsContainer while _dpsStudyInProgress");
   extraSample_ = std::move(sample);
   if (isForStall) record_.mark(&StudyTimeStamps::end);
 }
@@ -53,6 +62,7 @@ Message DatapathStudy::takeSnapshot(std::uint64_t sample) {
   if (error) {
     logger.log("error populating DPSR_snapshot");
   } else if (sample == snapshotSample) {
+    logger.log("Adding DPSR_snapshot");
     record_.mark(&StudyTimeStamps::snapshotInstance);
     report_.set("DPSR_snapshot", *snapshot);
   }
@@ -72,7 +82,11 @@ void DatapathStudy::resetChip(StudyAction action, std::string_view reason) {
 }
 
 void DatapathStudy::conclude() {
-  if (extraSample_) report_.append("DPSR_dpsCounterSamples", *std::move(extraSample_));
+  logger.log("kSendReportAfterDelay expired");
+  if (extraSample_) {
+    logger.log("Adding cached DPSR_dpsCounterSamples");
+    report_.append("DPSR_dpsCounterSamples", *std::move(extraSample_));
+  }
   epilogue().set("DPSE_isAssociatedAtStudyEnd", isWiFiAssociatedToNetwork());
   gatherDiscoveredPeerInfo(epilogue().edit("DPSE_discoveredPeerInfo"));
 }

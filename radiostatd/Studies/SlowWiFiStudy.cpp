@@ -17,14 +17,20 @@ SlowWiFiStudy::SlowWiFiStudy(StudyContext& context)
 
 void SlowWiFiStudy::take(Message notice) {
   if (notice.is("RSTTELEMSWFN")) {
+    logger.log("Adding _swfnToAppend");
     slowNotice_ = std::move(notice);
     slowNotice_.set("RSTTELEMSWFN_timestamp", getTelemTimestamp());
   } else if (notice.is("USBEN")) {
     usbEvent_ = std::move(notice);
+  } else if (notice.is("DPSN")) {
+    logger.logDebug("Got Stall Notification when slowWiFiStudyInProgress, exiting");
   }
 }
 
-void SlowWiFiStudy::begin() { startPeerDiagnostics(PeerDiagnosticsType::slowWiFi); }
+void SlowWiFiStudy::begin() {
+  logger.logInfo("Got Slow WiFi Notification when not currently in study, kicking off Study");
+  startPeerDiagnostics(PeerDiagnosticsType::slowWiFi);
+}
 
 void SlowWiFiStudy::takeSample(std::uint64_t /*sample*/) {
   auto [sample, error] = context_.messages.newMessage("RSTTELEMLQM");
@@ -39,7 +45,9 @@ void SlowWiFiStudy::takeSample(std::uint64_t /*sample*/) {
       return pendingError_.reset();
     }
   }
+  logger.log("Attempting Rescan");
   if (context_.messages.rescanChannels(Populator::Asker::studyOrCommand)) retrySample();
+  logger.log("Rescan Attempt Complete");
 }
 
 void SlowWiFiStudy::retrySample() {
@@ -54,17 +62,26 @@ void SlowWiFiStudy::retrySample() {
 }
 
 void SlowWiFiStudy::addSample(Message sample) {
+  logger.log("Adding linkQualSample");
   sample.set("RSTTELEMLQM_timestamp", getTelemTimestamp());
   report_.append("SWFR_linkQualSamples", std::move(sample));
 }
 
 void SlowWiFiStudy::completeReport() {
+  logger.log("slow_wifi_report_sent_after expired");
+  logger.log("Adding cached SWFR_slowNotice");
   report_.set("SWFR_slowNotice", slowNotice_);
-  if (usbEvent_) report_.append("SWFR_usbEvents", *usbEvent_);
+  if (usbEvent_) {
+    logger.log("Adding cached SWFR_usbEvent: {}", description(*usbEvent_));
+    report_.append("SWFR_usbEvents", *usbEvent_);
+  }
   logger.log("SlowWiFi Summary! SWFR_linkQualSamples: {} SWFR_slowNotice: {}",
              report_.list("SWFR_linkQualSamples").size(), description(slowNotice_));
 }
 
-void SlowWiFiStudy::sendEvent() const { transformAndSubmitSWMessageToEM(report_); }
+void SlowWiFiStudy::sendEvent() const {
+  logger.log("Sending SWF to transformEngine");
+  transformAndSubmitSWMessageToEM(report_);
+}
 
 }  // namespace radiostatd

@@ -1,6 +1,8 @@
 #include "radiostatd/Studies/StallRecord.h"
 
+#include "frameworks/radiostat/MessageForms.h"
 #include "frameworks/radiostat/Timestamp.h"
+#include "radiostatd/Base/Log.h"
 
 namespace radiostatd {
 namespace {
@@ -25,7 +27,9 @@ constexpr NoticeList noticeLists[] = {
 StallRecord::StallRecord() { timeStamps_.start = wallClock(); }
 
 void StallRecord::add(Message notice) {
-  if (std::ranges::none_of(noticeLists, [&](const NoticeList& row) { return notice.is(row.notice); })) return;
+  const auto* row = std::ranges::find_if(noticeLists, [&](const NoticeList& each) { return notice.is(each.notice); });
+  if (row == std::end(noticeLists)) return;
+  logger.log("Adding {}_{}", row->list.record->key, row->list.field().name);
   const std::lock_guard lock{mutex_};
   if (notice.is("DPSN")) {
     if (!notices_.contains(notice.key())) notice.set("DPSN_timestamp", getTelemTimestamp());
@@ -97,7 +101,11 @@ void StallRecord::addTo(Message& report) const {
   for (const auto& row : noticeLists) {
     const auto kept = notices_.find(row.notice.record->key);
     if (kept == notices_.end()) continue;
-    for (const auto& notice : kept->second) (row.isInEpilogue ? epilogue : report).append(row.list, notice);
+    for (const auto& notice : kept->second) {
+      logger.log("Adding cached {}_{}: {}", row.list.record->key, row.list.field().name,
+                 Deferred{[&] { return description(notice); }});
+      (row.isInEpilogue ? epilogue : report).append(row.list, notice);
+    }
   }
 }
 

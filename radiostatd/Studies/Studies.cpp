@@ -60,6 +60,8 @@ std::shared_ptr<Study> Studies::makeStudy(const Message& notice) {
   if (!notice.is("DPSN")) return nullptr;
   if (isSymptom(notice, StallSymptom::datapathStall)) return std::make_shared<StallStudy>(context_, notice);
   if (isSymptom(notice, StallSymptom::dnsSymptoms)) return std::make_shared<DNSStudy>(context_, notice);
+  logger.logDebug("Got Stall Notification for symptom:{} when not currently in study, so ignore..",
+                  notice.i32("DPSN_symptom"));
   return nullptr;
 }
 

@@ -236,7 +236,8 @@ TEST_F(StudiesTest, ADamagedLatencyHistogramIsLogged) {
   const auto addBin = [&](int label) { peer.append("NWAPS_txLatencyBEs").set("NWAHB_bin", std::to_string(label)); };
   for (int label = 0; label < 15; ++label) addBin(label);
   examinePeerMessageForIntegrity(peer);
-  EXPECT_FALSE(log.contains("PeerMessage"));
+  EXPECT_FALSE(log.contains("Malformed PeerMessage"));
+  EXPECT_FALSE(log.contains("Too many txLatencyBE bins"));
 
   for (const int label : {3, 3, 4}) addBin(label);
   examinePeerMessageForIntegrity(peer);

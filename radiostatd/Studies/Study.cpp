@@ -32,6 +32,7 @@ void Study::schedule(std::uint64_t sample) {
 }
 
 void Study::endSampling() {
+  logger.log("{} hit", report_.is("DPSR") ? "kDatapathInterrogationCountMax" : "slow_wifi_interrogation_sample_count");
   state_ = State::collecting;
   context_.engineQueue.async([didSample = handlers_.didSample, error = samplingError()] { didSample(error); });
   later(std::max(reportTime_, now()) - now(), [this] {
@@ -45,9 +46,11 @@ void Study::endSampling() {
 void Study::submit() {
   completeReport();
   if (const auto error = RSDatapathDiagnosticsMessageSubmitter{}.submitMessage(report_)) {
-    return logger.logFault("Not sending incomplete {} to Telem {}", report_.key(), *error);
+    logger.logFault("Not sending incomplete {} to Telem {}", report_.key(), *error);
+  } else {
+    sendEvent();
   }
-  sendEvent();
+  logger.log("_{}StudyInProgress False", report_.is("DPSR") ? "dps" : "slowWiFi");
 }
 
 void Study::later(TimeInterval delay, std::function<void()> work) {

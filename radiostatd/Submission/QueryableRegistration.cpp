@@ -44,6 +44,7 @@ void RSTelemQueryableMessageRegistration::newConnection() {
 }
 
 void RSTelemQueryableMessageRegistration::messageSubmitted(std::uint32_t metricID) {
+  if (metricID == 0) return logger.logDebug("Submitted message with no metric ID, can't be queryable");
   const auto metric = metrics_.find(metricID);
   if (metric == metrics_.end() || metric->second.pendingQueries.empty()) {
     logger.logDebug("No pending queryable request for {:#x}", metricID);

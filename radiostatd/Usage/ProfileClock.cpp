@@ -3,6 +3,8 @@
 namespace radiostatd {
 
 void ProfileClock::setInstalled(bool isInstalled) {
+  logger.log("Deepwatch Profile state change: currentEnabledSeconds {} currentDisabledSeconds {}", secondsInstalled(),
+             secondsUninstalled());
   if (isInstalled == isInstalled_) return;
   if (isInstalled) {
     logger.log("Deepwatch Profile Installed - was disabled for {} seconds", secondsUninstalled());

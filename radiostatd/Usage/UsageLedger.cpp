@@ -1,6 +1,7 @@
 #include "radiostatd/Usage/UsageLedger.h"
 
 #include "platform/queue/Process.h"
+#include "radiostatd/Base/Log.h"
 
 namespace radiostatd {
 namespace {
@@ -18,9 +19,16 @@ void addToCounter(Dictionary& counters, const Dictionary::Key& key, std::uint64_
 
 void addToSums(Dictionary& sums, const Dictionary& entries) {
   for (const auto& [key, value] : entries) {
+    logger.logDebug("_cachedUsage[kLastPIDBin] now contains key {} with value {}", key, value);
     if (key == fileCreationDate) sums.set(key, value);
     if (key == lastPersistedProcess || key == lastTerminatedProcess) continue;
-    if (const auto amount = value.number<std::uint64_t>()) addToCounter(sums, key, *amount);
+    if (const auto amount = value.number<std::uint64_t>()) {
+      logger.logDebug("Summing key {} of kLastPIDBin {} to kPreviousPIDsBin {}", key, value, sums[key]);
+      addToCounter(sums, key, *amount);
+    } else {
+      logger.logDebug("Skipping copying to _cachedUsage[kPreviousPIDsBin] key {}: {}", key,
+                      value.get<Date>() ? "Date" : "unknown class");
+    }
   }
 }
 

@@ -64,6 +64,7 @@ void launch(const std::vector<std::string>& arguments) {
       useUserDirectories();
       Process::current().keep(std::make_shared<Program>(queue, isRescueimage));
     } catch (const std::runtime_error& error) {
+      logger.log("Failed initializing zevovaze!");
       logger.log("FAILED to initialize RdZevovaze: {}", error.what());
       exitWith(EXIT_FAILURE);
     }

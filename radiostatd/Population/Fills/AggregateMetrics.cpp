@@ -51,7 +51,10 @@ constexpr Fill aggregateCTS[] = {{"NWAAM_kCtlTxCTS", "Tx CTS"}};
 struct Aggregation {
   Message& sums;
   const ChannelIndex& index;
-  bool hasFrameCounters = false;
+  bool hasRxCounters = false;
+  bool hasRxErrorCounters = false;
+  bool hasTxCounters = false;
+  bool hasMIBCounters = false;
   bool hasRxMAC = false;
   bool hasTxCTS = false;
   bool hasTxRTS = false;
@@ -64,9 +67,10 @@ struct Aggregation {
   }
 
   bool addFrameCounters(const ChannelGroup& group) {
-    return hasFrameCounters = add(group, "Rx Counters", aggregateRx) &&
-                              add(group, "Rx Error Counters", aggregateRxErrors) &&
-                              add(group, "Tx Counters", aggregateTx) && add(group, "dot11 MIB Counters", aggregateMIB);
+    return (hasRxCounters = add(group, "Rx Counters", aggregateRx)) &&
+           (hasRxErrorCounters = add(group, "Rx Error Counters", aggregateRxErrors)) &&
+           (hasTxCounters = add(group, "Tx Counters", aggregateTx)) &&
+           (hasMIBCounters = add(group, "dot11 MIB Counters", aggregateMIB));
   }
 
   bool run() {
@@ -84,7 +88,7 @@ struct Aggregation {
     const auto chip = index.group("Chip"), chipFrames = index.group("Chip Frames");
     hasTxCTS = chipFrames.subgroup(txControlFrames) != nullptr;
     if (hasTxCTS) fill(sums, chipFrames, txControlFrames, aggregateCTS);
-    if (!hasFrameCounters) {
+    if (!hasRxCounters) {
       if (hasTxCTS) fill(sums, chipFrames, txControlFrames, aggregateRTS);
       hasTxRTS |= hasTxCTS;
       if (!addFrameCounters(chip)) return false;
@@ -99,8 +103,11 @@ struct Aggregation {
 void populateNWActivityAggregateMetrics(Message& aggregate, Population& population) {
   Aggregation aggregation{aggregate, population.index};
   if (aggregation.run()) return;
-  logger.logError("hasFrameCounters {:d} hasRxMAC {:d} hasTxCTS {:d} hasTxRTS {:d}", aggregation.hasFrameCounters,
-                  aggregation.hasRxMAC, aggregation.hasTxCTS, aggregation.hasTxRTS);
+  logger.logError(
+      "hasRxCounters {:d} hasRxErrorCounters {:d} hasRxMAC {:d} hasTxCounters {:d} hasdot11 {:d} hasTxCTS {:d} "
+      "hasTxRTS {:d}",
+      aggregation.hasRxCounters, aggregation.hasRxErrorCounters, aggregation.hasRxMAC, aggregation.hasTxCounters,
+      aggregation.hasMIBCounters, aggregation.hasTxCTS, aggregation.hasTxRTS);
   population.fail(ErrorCode::txRxFrameCountersMissing);
 }
 

@@ -65,11 +65,17 @@ const SampledChannel* ChannelGroup::lookUp(std::string_view subgroupName, std::s
   const auto logSearch = [](std::string_view level, std::string_view name, const auto& choices) {
     logger.logDebug("Looking for {} {}, choices are {}", level, name, Deferred{[&] { return namesIn(choices); }});
   };
+  const auto useMatch = [](std::string_view name, const SampledChannel* channel) {
+    logger.logDebug("Found match with contains {}", name);
+    if (channel) logger.logDebug("Using match");
+    return channel;
+  };
   if (!subgroups_) {
     logSearch("group", name_, groups_);
     for (const auto& [name, subgroups] : groups_) {
       if (!containsText(name, name_)) continue;
-      if (const auto* channel = channelIn(entryOf(subgroups, subgroupName), channelName)) return channel;
+      if (const auto* channel = useMatch(name, channelIn(entryOf(subgroups, subgroupName), channelName)))
+        return channel;
     }
     return nullptr;
   }
@@ -78,7 +84,7 @@ const SampledChannel* ChannelGroup::lookUp(std::string_view subgroupName, std::s
     logSearch("subgroup", subgroupName, *subgroups_);
     for (const auto& [name, other] : *subgroups_) {
       if (!containsText(name, subgroupName)) continue;
-      if (const auto* channel = channelIn(&other, channelName)) return channel;
+      if (const auto* channel = useMatch(name, channelIn(&other, channelName))) return channel;
     }
     return nullptr;
   }
@@ -86,7 +92,7 @@ const SampledChannel* ChannelGroup::lookUp(std::string_view subgroupName, std::s
   logSearch("channel", channelName, exact->byName);
   const auto similar =
       std::ranges::find_if(exact->channels, [&](auto* each) { return containsText(each->name, channelName); });
-  return similar != exact->channels.end() ? *similar : nullptr;
+  return similar != exact->channels.end() ? useMatch((*similar)->name, *similar) : nullptr;
 }
 
 ChannelIndex::ChannelIndex(const countertap::SampleSet& samples) {

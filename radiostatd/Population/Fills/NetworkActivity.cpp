@@ -65,6 +65,7 @@ void populateFennelInterfaceStats(Message& activity, const ChannelIndex& index) 
   if (!group) return logger.logError("Failed to find group Interface fennelX:... we have {}", index);
   if (!group->subgroup("Manager Config")) logger.logError("Fennel hasn't been enabled yet, rescan needed, continuing");
   auto& stats = activity.edit("NWA_fennelIfStats");
+  logger.logDebug("Setting Fennel Interface");
   stats.set("NWAFennelIS_role", group->name());
   fill(stats, *group, fennelInterface);
 }
@@ -73,6 +74,7 @@ void populateAPInterfaceStats(Message& activity, const ChannelIndex& index) {
   const auto group = index.groupContaining("Interface ap", "Peer");
   if (!group) return;
   auto& stats = activity.edit("NWA_apIfStats");
+  logger.logDebug("Setting AP Interface");
   stats.set("NWAAPIS_role", group->name());
   fill(stats, *group, softAPInterface);
 }

@@ -1,5 +1,7 @@
 #include <cstdlib>
 
+#include "frameworks/radiostat/MessageForms.h"
+#include "radiostatd/Base/Log.h"
 #include "radiostatd/Population/Fills/NameTable.h"
 #include "radiostatd/Population/Fills/Population.h"
 
@@ -48,15 +50,16 @@ constexpr std::string_view scanDurations = "Dur   Per Scan Type - since LinkUp";
 struct ScanType {
   std::string_view count;
   std::string_view duration;
+  std::string_view logName;
 };
 
 /// A row's position is its "MSO_scanType".
 constexpr ScanType scanTypes[] = {
-    {"User Scan Cnt - since LinkUp", "User Scan Dur - since LinkUp"},
-    {"Assoc Scan Cnt - since LinkUp", "Assoc Scan Dur - since LinkUp"},
-    {"Roam Scan Cnt - since LinkUp", "Roam Scan Dur - since LinkUp"},
-    {"PNO Scan Cnt - since LinkUp", "PNO Scan Dur - since LinkUp"},
-    {"Other Scan Cnt - since LinkUp", "Other Scan Dur - since LinkUp"},
+    {"User Scan Cnt - since LinkUp", "User Scan Dur - since LinkUp", "user"},
+    {"Assoc Scan Cnt - since LinkUp", "Assoc Scan Dur - since LinkUp", "assoc"},
+    {"Roam Scan Cnt - since LinkUp", "Roam Scan Dur - since LinkUp", "roam"},
+    {"PNO Scan Cnt - since LinkUp", "PNO Scan Dur - since LinkUp", "pno"},
+    {"Other Scan Cnt - since LinkUp", "Other Scan Dur - since LinkUp", "other"},
 };
 
 constexpr NamedField scansWhileRoaming[] = {{"Scan While Roam Cnt - since LinkUp", "TelemSSPS_numScanWifiCritical"}};
@@ -112,11 +115,14 @@ void storeScans(Message& slice, const SampledChannel& channel) {
       return object->set("MSO_numScans", channel.simpleValue());
     }
     if (containsText(channel.subgroup, scanDurations) && containsText(channel.name, scanTypes[type].duration)) {
-      if (auto* object = findScanObject(slice, type)) object->set("MSO_durScans", channel.simpleValue());
-      return;
+      auto* object = findScanObject(slice, type);
+      if (!object) return;
+      object->set("MSO_durScans", channel.simpleValue());
+      return logger.logDebug("MSO {}Scan message: {}", scanTypes[type].logName,
+                             Deferred{[&] { return description(*object); }});
     }
   }
-  storeByName(slice, channel, scanTables);
+  if (storeByName(slice, channel, scanTables)) logger.logDebug("TelemSSPS {}: {}", channel.name, channel.simpleValue());
 }
 
 }  // namespace
@@ -131,6 +137,7 @@ void populateSDB(Message& dualBand, Population& population) {
 }
 
 void populateScanStats(Message& stats, Population& population) {
+  logger.logDebug("Populating Scan Stats");
   forEachBySlice(stats, "MSS_scanStats", population, "Slice", storeScans);
 }
 
