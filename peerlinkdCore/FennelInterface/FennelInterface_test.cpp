@@ -594,6 +594,15 @@ TEST_F(Fennel, AMonitorGetsWhatItAskedFor) {
   EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.stateMonitors().size(); }), 0);
 }
 
+TEST_F(Fennel, AMonitorHearsWhatAThreadRadioMustKnowToShareTheBand) {
+  std::vector<Dictionary> events;
+  const hopkit::PeerlinkFennelStateMonitor monitor{
+      alice.client.queue, {.threadCoexistenceEvent = [&](const auto& event) { events.push_back(event); }}};
+  simulation.runFor(10ms);
+  deliver(FennelThreadCoexistenceEvent{.channelSequenceWith2GHz = 2, .realTimeTrafficStarted = 1});
+  EXPECT_THAT(events, ElementsAre(Dictionary{{"FENNEL_2pt4GHZ_IN_CHAN_SEQ", 2}, {"FENNEL_REALTIME_TRAFFIC_START", 1}}));
+}
+
 TEST_F(Fennel, APeerQueryDescribesTheHeardPeersOfAssistedDiscovery) {
   switchOn();
   for (const auto& peer : {bob, carol, neighborAddress(3)}) set(traffic("AssistedDiscovery", peer));

@@ -8,6 +8,7 @@
 #include "platform/sharing/SharingBroker.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "testing/AwaitResult.h"
 #include "testing/Node.h"
 
 namespace peerlink {
@@ -180,6 +181,27 @@ TEST_F(SharedInternet, AProviderThatKeepsFailingIsAskedLessAndLessOften) {
   simulation.runFor(60s);
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
   expectNothingLeft({&alice, &bob, &carol});
+}
+
+TEST_F(SharedInternet, OnlyADatapathThatRequestsItIsDescribedAsANetwork) {
+  const auto recordOf = [&](const DataLink& link) {
+    return platform::awaitResult<hopkit::Result<platform::Dictionary>>(
+        simulation, [&](auto done) { link.datapath.generateCurrentNetworkRecord(done); });
+  };
+  const Publication chat{{.serviceName = "chat"}, bob.client.queue};
+  const auto plain = connect(alice, "chat", {});
+  ASSERT_TRUE(plain->isUp());
+  EXPECT_FALSE(recordOf(*plain));
+
+  const Publication hotspot{
+      {.serviceName = "hotspot", .internetSharingConfiguration = Sharing::provideInternetToInitiators("en0")},
+      bob.client.queue};
+  const auto guest =
+      connect(alice, "hotspot", {.internetSharingConfiguration = Sharing::requestInternetFromResponder()});
+  const auto record = recordOf(*guest).value();
+  EXPECT_EQ(record["SSID_STR"], "hotspot");
+  EXPECT_EQ(record["BSSID"], platform::Value{bob.radio().address(Role::nanData)});
+  EXPECT_EQ(record["CHANNEL"], 149);
 }
 
 TEST_F(SharedInternet, ThePreferenceOverridesTheChannels) {

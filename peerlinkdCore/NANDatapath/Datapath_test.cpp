@@ -233,8 +233,9 @@ TEST_F(Datapaths, OutlivesThePublishAndTheSubscribe) {
   meet();
   auto link = connect();
   chat->publisher.cancel();
-  search.reset();
+  search->subscriber.cancel();
   simulation.runFor(60s);
+  EXPECT_EQ(search->ending, hopkit::Error{Reason::userRequested});
   EXPECT_TRUE(link->isUp());
   link.reset();
   simulation.runFor(1s);

@@ -53,6 +53,27 @@ TEST_F(HealthTest, FindingsReachTheClientsInOrderOfUrgencyAndFollowTheNetwork) {
   EXPECT_THAT(node.client.diagnostics.back(), testing::IsEmpty());
 }
 
+TEST_F(HealthTest, WhatTheUserDoesWithARecommendationIsReported) {
+  using Kind = wavepanes::Action::Kind;
+  AgentNode node{simulation};
+  ASSERT_EQ(node.join(cafe()), std::nullopt);
+  const auto item = node.client.diagnostics.back().at(0);
+  ASSERT_EQ(item.issueType, IssueType::noSecurity);
+  EXPECT_EQ(node.client.ask<&UIProxyRequests::displayWiFiRecommendationItem>(std::optional{item}), std::nullopt);
+  EXPECT_TRUE(node.presenter.awaitDialog<wavepanes::RdAssistantDialog>().items == RecommendationItems{item});
+  for (const auto kind : {Kind::displayItem, Kind::selectLink, Kind::accept})
+    node.presenter.perform({.kind = kind, .issueType = item.issueType});
+  simulation.settle();
+
+  std::vector<Value> eventTypes;
+  for (const auto& record : metrics(node)) {
+    const auto metric = parseJSON(asText(record["metric"]["Data"].as<ByteString>().value())).value();
+    EXPECT_EQ(metric["healthIssues"], 8);
+    eventTypes.push_back(metric["eventType"]);
+  }
+  EXPECT_THAT(eventTypes, testing::ElementsAre(2, 3));
+}
+
 TEST_F(HealthTest, AForcedIssueIsListedOnceAndNeverReported) {
   using enum IssueType;
   AgentSetup setup;

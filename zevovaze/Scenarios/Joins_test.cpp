@@ -366,6 +366,19 @@ TEST_F(Joins, ASharedPasswordGoesToTheOwnerAloneAndWaitsForTheDisplay) {
   EXPECT_EQ(owner.sharedPasswords.size(), 1U);
 }
 
+TEST_F(Joins, PasswordSharingPausesWhileFennelCarriesRealTimeTraffic) {
+  using standins::radio::Role;
+  joinUntilAsked(client);
+  node.radio().injectEvent(Role::fennel, drvbus::Event::fennelRealtimeModeStart);
+  simulation.runFor(1s);
+  sharePassword("Attic", atticPassword);
+  simulation.runFor(5s);
+  EXPECT_TRUE(client.sharedPasswords.empty());
+  node.radio().injectEvent(Role::fennel, drvbus::Event::fennelRealtimeModeEnd);
+  simulation.runFor(5s);
+  EXPECT_TRUE(client.sharedPasswords == std::vector{passwordOf(atticPassword)});
+}
+
 TEST_F(Joins, AWrongSharedPasswordIsTriedOnce) {
   sharePassword("Attic", "open barley");
   client.join(rowOf(attic()));

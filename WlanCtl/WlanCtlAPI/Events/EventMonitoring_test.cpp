@@ -24,7 +24,7 @@ class Monitoring : public testing::TestWithParam<bool> {
   static void callback(std::int32_t status, Morvane80211Ref, std::uint32_t code, void* data, std::uint32_t length,
                        void* context) {
     auto& test = *static_cast<Monitoring*>(context);
-    EXPECT_TRUE(test.queue.queue.isCurrent());
+    EXPECT_TRUE(test.queue->queue.isCurrent());
     EXPECT_EQ(data == nullptr, length == 0);
     test.received.push_back({code, platform::copyOf({static_cast<std::uint8_t*>(data), length}), status});
     test.afterEvent();
@@ -43,7 +43,7 @@ class Monitoring : public testing::TestWithParam<bool> {
 
   platform::Simulation simulation;
   VirtualRadio& radio = VirtualRadio::start({.offersEventPipe = GetParam(), .eventRingSize = 512});
-  const MorvaneQueue queue{platform::SerialQueue{"events"}};
+  const std::shared_ptr<const MorvaneQueue> queue{MorvaneQueueCreate("events"), MorvaneQueueRelease};
   std::vector<Received> received;
   std::function<void()> afterEvent = [] {};
   int releases = 0;
@@ -53,7 +53,7 @@ INSTANTIATE_TEST_SUITE_P(Events, Monitoring, testing::Bool());
 
 TEST_P(Monitoring, DeliversTheSubscribedEventsOfItsInterface) {
   EXPECT_EQ(Morvane80211StartMonitoringEvent(handle, 4), kM11ParamErr);
-  ASSERT_EQ(Morvane80211EventMonitoringInit(handle, callback, this, &queue), 0);
+  ASSERT_EQ(Morvane80211EventMonitoringInit(handle, callback, this, queue.get()), 0);
   EXPECT_EQ(Morvane80211EventSocketRef(handle) == nullptr, GetParam());
   EXPECT_EQ(Morvane80211StartMonitoringEvent(handle, 204), kM11ParamErr);
   for (const auto code : {4, 5, 203}) EXPECT_EQ(Morvane80211StartMonitoringEvent(handle, code), 0);
@@ -70,17 +70,17 @@ TEST_P(Monitoring, DeliversTheSubscribedEventsOfItsInterface) {
 }
 
 TEST_P(Monitoring, StartsAnewWithoutSubscriptionsAndReleasesEachBlock) {
-  ASSERT_EQ(Morvane80211RawEventMonitoringInit(handle, &queue, block()), 0);
+  ASSERT_EQ(Morvane80211RawEventMonitoringInit(handle, queue.get(), block()), 0);
   Morvane80211RawStartMonitoringEventAll(handle);
   inject(300);
   EXPECT_THAT(take(), ElementsAre(Received{300}));
 
-  ASSERT_EQ(Morvane80211MonitorEventsWithBlock(handle, &queue, block()), 0);
+  ASSERT_EQ(Morvane80211MonitorEventsWithBlock(handle, queue.get(), block()), 0);
   EXPECT_EQ(releases, 1);
   inject(4);
   EXPECT_THAT(take(), IsEmpty());
 
-  EXPECT_EQ(Morvane80211RawP2PEventMonitoringInit(handle, &queue, block()), GetParam() ? 0 : kM11NotSupportedErr);
+  EXPECT_EQ(Morvane80211RawP2PEventMonitoringInit(handle, queue.get(), block()), GetParam() ? 0 : kM11NotSupportedErr);
   inject(4);
   EXPECT_EQ(take().size(), GetParam() ? 1U : 0U);
   ASSERT_EQ(Morvane80211BindToInterface(handle, "en0"), 0);
@@ -89,7 +89,7 @@ TEST_P(Monitoring, StartsAnewWithoutSubscriptionsAndReleasesEachBlock) {
 
 TEST_P(Monitoring, MayBeClosedByItsOwnCallback) {
   std::optional<LibraryHandle> doomed{"en0"};
-  ASSERT_EQ(Morvane80211RawEventMonitoringInit(*doomed, &queue, block()), 0);
+  ASSERT_EQ(Morvane80211RawEventMonitoringInit(*doomed, queue.get(), block()), 0);
   Morvane80211RawStartMonitoringEventAll(*doomed);
   afterEvent = [&] {
     doomed.reset();
@@ -108,7 +108,7 @@ TEST_P(Monitoring, AsksTheDriverHowAnAssociationEnded) {
     return failure;
   });
   ASSERT_EQ(Morvane80211BindToInterface(handle, "en1"), 0);
-  ASSERT_EQ(Morvane80211EventMonitoringInit2(handle, callback, this, &queue), 0);
+  ASSERT_EQ(Morvane80211EventMonitoringInit2(handle, callback, this, queue.get()), 0);
   Morvane80211StartMonitoringEvent(handle, 9);
   platform::net::Stack::current().postEvent("en1", 9, ByteString{1, 2});
   EXPECT_THAT(take(), ElementsAre(Received{9, {1, 2}, kM11APFullErr}));
@@ -119,16 +119,16 @@ TEST_P(Monitoring, AsksTheDriverHowAnAssociationEnded) {
 }
 
 TEST_P(Monitoring, AFloodOfEventsLeavesTheQueueToOtherWorkToo) {
-  ASSERT_EQ(Morvane80211RawEventMonitoringInit(handle, &queue, block()), 0);
+  ASSERT_EQ(Morvane80211RawEventMonitoringInit(handle, queue.get(), block()), 0);
   Morvane80211RawStartMonitoringEventAll(handle);
   constexpr std::size_t floodSize = 2000;
   std::size_t waitingSince = 0, longestWait = 0;
   std::function<void()> otherWork = [&] {
     longestWait = std::max(longestWait, received.size() - std::exchange(waitingSince, received.size()));
-    if (received.size() < floodSize) queue.queue.async(otherWork);
+    if (received.size() < floodSize) queue->queue.async(otherWork);
   };
   afterEvent = [&] {  // The next event always arrives before this one is consumed.
-    if (received.size() == 1) queue.queue.async(otherWork);
+    if (received.size() == 1) queue->queue.async(otherWork);
     if (received.size() < floodSize) inject(4);
   };
   inject(4);
