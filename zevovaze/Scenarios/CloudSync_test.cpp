@@ -95,16 +95,24 @@ TEST_F(CloudSyncTest, AnOldPasswordOfTheUserDoesNotReplaceThatOfTheMachine) {
   EXPECT_TRUE(deskJoinsAtticWithSystemPassword());
 }
 
-TEST_F(CloudSyncTest, SynchronizingUploadsWhatWasKnownBefore) {
+TEST_F(CloudSyncTest, SynchronizingUploadsWhatWasKnownBeforeUnlessItsPasswordIsAnotherUsers) {
   deskWiFi.rememberWiFiProfile({.ssidData = ssidOf("Cafe")}, ProfileEvent::addedInCloud);
+  for (const auto* name : {"Attic", "Office"}) {
+    deskWiFi.rememberWiFiProfile({.ssidData = ssidOf(name), .security = Security::wpa2Personal},
+                                 ProfileEvent::addedInCloud);
+  }
+  desk.asUser([] { wifiCredstore::setPassword(ssidOf("Attic"), passwordOf(atticPassword)); });
   simulation.runFor(1s);
-  const auto isStored = [&] {
-    return desk.asUser([] { return skyshelf::readEntries(skyshelf::storeFile()).contains("Cafe"); });
+  const auto isStored = [&](const char* name) {
+    return desk.asUser([&] { return skyshelf::readEntries(skyshelf::storeFile()).contains(name); });
   };
-  EXPECT_FALSE(isStored());
+  EXPECT_FALSE(isStored("Cafe"));
   desk.client.ask<&UIProxyRequests::synchronizeCloudWiFiProfiles>();
   simulation.runFor(1s);
-  EXPECT_TRUE(isStored());
+  EXPECT_TRUE(isStored("Cafe"));
+  EXPECT_TRUE(isStored("Attic"));
+  EXPECT_TRUE(knownAtDesk("Office"));
+  EXPECT_FALSE(isStored("Office"));
 }
 
 TEST_F(CloudSyncTest, TheDumpHasTheCurrentStoreWithoutWhatAPropertyListCannotHold) {
