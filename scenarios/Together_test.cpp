@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/log/Log.h"
 #include "scenarios/WholeMachine.h"
+#include "testing/AwaitResult.h"
 
 namespace scenarios {
 namespace {
@@ -79,6 +79,22 @@ TEST_F(Together, RetroModeIsShownToTheUserAndTheNetworkComesBackAfterIt) {
 
   traffic.clearTrafficRegistration(tandem);
   EXPECT_TRUE(simulation.runUntil([&] { return bob.isAtHome() && showsLink(bob); }, 10s));
+}
+
+TEST_F(Together, ARegistrationFailsWhileTheRadioIsAwayAndWorksOnceItIsBack) {
+  hopkit::FennelServiceDiscoveryManager traffic{alice.links.client.queue};
+  const auto set = [&] {
+    return awaitResult<std::optional<ErrorObject>>(simulation, [&](auto done) {
+      traffic.setTrafficRegistration(bob.trafficOf(hopkit::services::deskspan), done);
+    });
+  };
+  alice.radio().unplug();
+  simulation.settle();
+  EXPECT_TRUE(set());
+  alice.radio().plugIn();
+  simulation.settle();
+  EXPECT_FALSE(set());
+  EXPECT_EQ(alice.links.registrationCount(), 1);
 }
 
 }  // namespace

@@ -9,12 +9,13 @@ namespace {
 
 /// A link that the daemon does not have is no obstacle to a client, so the operation then counts as a success.
 template <class Interface>
-ActivityOutcome perform(const LinkOperation<Interface>& operation, Interface* interface, std::string_view link) {
-  if (interface == nullptr) {
-    activityLogger.log("Did not {} because there is no {} interface", operation.attempt, link);
-    return std::nullopt;
-  }
+ActivityOutcome perform(const LinkOperation<Interface>& operation, const auto& findInterface, std::string_view link) {
   try {
+    Interface* interface = findInterface();
+    if (interface == nullptr) {
+      activityLogger.log("Did not {} because there is no {} interface", operation.attempt, link);
+      return std::nullopt;
+    }
     operation.run(*interface);
     activityLogger.log("Successfully {}", operation.done);
     return std::nullopt;
@@ -45,7 +46,7 @@ void Activity::deactivateAll(const ActivityClient& client) {
 
 void Activity::runOnFennel(LinkOperation<FennelActivityControls> operation, ActivityCompletion completion) {
   auto work = [operation = std::move(operation), fennel = context_.links.fennel] {
-    return perform(operation, fennel(), "Fennel");
+    return perform(operation, fennel, "Fennel");
   };
   runOnLink(fennelMain(), std::move(work), weak_from_this(), std::move(completion));
 }
@@ -66,7 +67,7 @@ void Activity::switchOnLinks(bool isOn) {
   using Link = P2PActivityState::Link;
   if (auto operation = nanOperation(isOn)) {
     auto work = [operation = *std::move(operation), nan = context_.links.nan] {
-      return perform(operation, nan(), "NAN");
+      return perform(operation, nan, "NAN");
     };
     runOnLink(nanMain(), std::move(work), weak_from_this(), answeredBy(Link::nan));
   } else {

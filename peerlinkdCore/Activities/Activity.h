@@ -11,7 +11,8 @@ namespace peerlink {
 class FennelActivityControls;
 class NANInterface;
 
-/// Each function is called on its link's queue, and gives null if the daemon does not have that link.
+/// Each function is called on its link's queue, and gives null if the daemon does not have that link. It throws
+/// `WiFiError` if the link is only missing for the moment.
 struct ActivityLinks {
   std::function<NANInterface*()> nan;
   std::function<FennelActivityControls*()> fennel;

@@ -23,6 +23,12 @@ namespace roles = platform::drvbus::roles;
 constexpr int adoptionRetries = 3;
 constexpr TimeInterval adoptionRetryDelay = 5s;
 
+bool radioIsPresent() {
+  const platform::drvbus::Matching matching{.key = platform::drvbus::keys::interfaceRole,
+                                            .value = std::string{roles::infrastructure}};
+  return !platform::drvbus::Registry::current().matchingServices(matching).empty();
+}
+
 bool radioHasVirtualInterface(std::string_view role) {
   const platform::drvbus::Matching matching{.key = platform::drvbus::keys::virtualInterfaceRole,
                                             .value = std::string{role}};
@@ -35,7 +41,7 @@ P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, P
     : components_{std::make_shared<Components>(std::move(preferences))},
       infraInterface_{InfrastructureWiFiInterface::make(driver, components_->preferences)},
       activityCoordinator_{std::make_shared<P2PActivityCoordinator>(
-          ActivityLinks{.nan = [this] { return nanInterface(); }, .fennel = [this] { return fennelInterface(); }},
+          ActivityLinks{.nan = [this] { return nanInterface(); }, .fennel = [this] { return fennelForActivity(); }},
           [this](bool isVidcasting) { infraInterface_->setVidcastingOverInfrastructure(isVidcasting); })} {
   components_->activityCoordinator = activityCoordinator_;
   components_->infraInterface = infraInterface_;
@@ -54,6 +60,15 @@ FennelInterface* P2PController::fennelInterface() {
   fennelMain().assertCurrent();
   if (!fennelInterface_) fennelInterface_ = makeFennelInterface();
   return fennelInterface_.get();
+}
+
+/// A machine without Fennel lets every activity succeed. One whose radio is away or busy must not, or the client would
+/// count on a hold that the link never gets.
+FennelInterface* P2PController::fennelForActivity() {
+  auto* fennel = fennelInterface();
+  if (fennel != nullptr || !components_->preferences.fennel.get()) return fennel;
+  if (!radioIsPresent() || radioHasVirtualInterface(roles::fennel)) throw WiFiError{PeerlinkError::unavailable};
+  return nullptr;
 }
 
 void P2PController::endAbandonedFennelServices() {

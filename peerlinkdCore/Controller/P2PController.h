@@ -45,6 +45,7 @@ class P2PController {
   std::shared_ptr<RadioDriver> createDriver(WiFiInterfaceRole role) const;
   std::shared_ptr<NANInterface> makeNANInterface();
   std::shared_ptr<FennelInterface> makeFennelInterface();
+  FennelInterface* fennelForActivity();
   void adoptSecondaryInterfaces(int retriesLeft);
   void relayPowerState(bool isOn);
 
