@@ -150,6 +150,16 @@ TEST_F(Fennel, ARefusedWithdrawalIsRepeatedUnlessTheHoldIsTakenAgain) {
   EXPECT_FALSE(alice.isFennelEnabled());
 }
 
+TEST_F(Fennel, ARefusedRestorationIsRepeated) {
+  ASSERT_EQ(set(traffic("Tandem", bob)), "");
+  alice.radio().removeInterface(Role::fennel);
+  simulation.settle();
+  alice.radio().refuse({.number = Request::fennelPeerTrafficRegistration, .times = 1});
+  alice.radio().restoreInterface(Role::fennel);
+  simulation.runFor(3s);
+  EXPECT_TRUE(alice.isFennelEnabled());
+}
+
 TEST_F(Fennel, TakesANewAddressWhenItGoesOffUnlessTheOldOneIsInUse) {
   const auto onAndOff = [&] {
     switchOn();

@@ -7,18 +7,19 @@
 namespace peerlink {
 
 void FennelActivities::begin(Transaction transaction) {
-  sendToDriver(transaction, true);
+  sendToDriver(transaction, HoldChange::take);
   activeTransactions_.insert(transaction);
 }
 
 void FennelActivities::end(Transaction transaction) {
   activeTransactions_.erase(transaction);
-  sendToDriver(transaction, false);
+  sendToDriver(transaction, HoldChange::withdraw);
 }
 
-void FennelActivities::sendToDriver(Transaction transaction, bool isActive) {
+void FennelActivities::sendToDriver(Transaction transaction, HoldChange change) {
+  const bool isActive = change != HoldChange::withdraw;
   const auto send = [&](const std::function<void()>& request) {
-    withdrawals_.send(std::string{description(transaction)}, isActive, request);
+    requests_.send(std::string{description(transaction)}, change, request);
   };
   switch (transaction) {
     case Transaction::infraRelayMACAddressInUse:
@@ -49,7 +50,7 @@ void FennelActivities::resume() {
 void FennelActivities::endAbandonedActivities() {
   try {
     driver_.setOperatingMode(FennelWiFiDriver::normalMode);
-    sendToDriver(Transaction::vidcastSoloMode, false);
+    sendToDriver(Transaction::vidcastSoloMode, HoldChange::withdraw);
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to end the Fennel activities of an earlier daemon because: {}", error);
   }
@@ -64,7 +65,7 @@ void FennelActivities::restore() {
   }
   for (const auto transaction : activeTransactions_) {
     try {
-      sendToDriver(transaction, true);
+      sendToDriver(transaction, HoldChange::restore);
     } catch (const WiFiError& error) {
       interfaceLogger.logError("Failed to recover transaction {}: {}", description(transaction), error);
     }

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "frameworks/hopkit/PeerlinkSPITransactionType.h"
-#include "peerlinkdCore/FennelLink/Withdrawals.h"
+#include "peerlinkdCore/FennelLink/HoldRequests.h"
 
 namespace peerlink {
 
@@ -37,12 +37,12 @@ class FennelActivities {
     unwanted,  ///< No client holds it any more, but the driver has refused to resume.
   };
 
-  void sendToDriver(Transaction transaction, bool isActive);
+  void sendToDriver(Transaction transaction, HoldChange change);
 
   FennelWiFiDriver& driver_;
   std::set<Transaction> activeTransactions_;
   Suspension suspension_ = Suspension::none;
-  Withdrawals withdrawals_;
+  HoldRequests requests_;
 };
 
 }  // namespace peerlink

@@ -30,7 +30,7 @@ void InitiatorRegistrations::set(const Registration& registration) {
 void InitiatorRegistrations::activate(const Registration& registration) {
   const auto key = RegistrationKey::of(registration);
   owner_.admit(registration);
-  sendToDriver(registration, true);
+  sendToDriver(registration, HoldChange::take);
   if (key.service == services::vidcastConnectivity) return;  // The driver takes this one as a question.
   if (table_.take(key)) postAbsence(key);
   postPresence(registration);
@@ -45,7 +45,7 @@ void InitiatorRegistrations::record(const Registration& registration) {
 
 void InitiatorRegistrations::update(const Registration& registration) {
   const auto* known = table_.find(RegistrationKey::of(registration));
-  if (known == nullptr || !known->isParked()) sendToDriver(registration, true);
+  if (known == nullptr || !known->isParked()) sendToDriver(registration, HoldChange::take);
   if (known == nullptr) return record(registration);
   auto entry = *known;
   entry.configuration = registration;
@@ -63,7 +63,7 @@ void InitiatorRegistrations::clear(const Registration& registration) {
   if (key.service == services::vidcast && key.peer == WiFiAddress::zero) {
     withdrawal.options &= ~RegistrationOption::overInfrastructure;
   }
-  sendToDriver(withdrawal, false);
+  sendToDriver(withdrawal, HoldChange::withdraw);
 }
 
 // Peers
@@ -111,7 +111,7 @@ void InitiatorRegistrations::peerRequestedRecovery(const WiFiAddress& peer) {
     const auto& service = entry.configuration.uniqueIdentifier;
     try {
       entry.configuration.options |= RegistrationOption::recovery;
-      sendToDriver(entry.configuration, true);
+      sendToDriver(entry.configuration, HoldChange::take);
       interfaceLogger.log("Successfully recovered registration for {} to {}", service, peer);
     } catch (const WiFiError& error) {
       interfaceLogger.logError("Failed to recover the traffic registration for {} to {}: {}", service, peer, error);
@@ -150,8 +150,8 @@ void InitiatorRegistrations::restore() {
   for (const auto& [key, entry] : table_.entries()) {
     if (entry.isParked() && isListening) continue;
     try {
-      sendToDriver(entry.configuration, true);
       if (!entry.isParked()) postPresence(entry.configuration);
+      sendToDriver(entry.configuration, HoldChange::restore);
     } catch (const WiFiError& error) {
       interfaceLogger.logError("Failed to restore the traffic registration for {} to {}: {}", key.service, key.peer,
                                error);
@@ -159,7 +159,8 @@ void InitiatorRegistrations::restore() {
   }
 }
 
-void InitiatorRegistrations::sendToDriver(const Registration& registration, bool isActive) {
+void InitiatorRegistrations::sendToDriver(const Registration& registration, HoldChange change) {
+  const bool isActive = change != HoldChange::withdraw;
   const auto key = RegistrationKey::of(registration);
   FennelPeerTraffic traffic{.service = key.service,
                             .peer = key.peer,
@@ -174,14 +175,14 @@ void InitiatorRegistrations::sendToDriver(const Registration& registration, bool
     traffic.ssidHash = ssidHash(network->ssid, link_.macAddress.get(), key.peer);
     interfaceLogger.log("Using SSID hash for traffic registration: {} [ssid: {}]", *traffic.ssidHash, network->ssid);
   }
-  withdrawals_.send(fmt::format("{} to {}", traffic.service, key.peer), isActive,
-                    [=, this] { link_.driver().registerPeerTraffic(traffic, isActive); });
+  requests_.send(fmt::format("{} to {}", traffic.service, key.peer), change,
+                 [=, this] { link_.driver().registerPeerTraffic(traffic, isActive); });
 }
 
 /// The withdrawal makes the driver tell the peer, which may have left its Wi-Fi network for this registration.
 void InitiatorRegistrations::withdrawParked(const Registration& registration) {
   try {
-    sendToDriver(registration, false);
+    sendToDriver(registration, HoldChange::withdraw);
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to withdraw the parked traffic registration for {} to {}: {}",
                              registration.uniqueIdentifier, registration.peerAddress, error);
@@ -204,7 +205,7 @@ void InitiatorRegistrations::postPresence(const Registration& registration) {
     interfaceLogger.logError(
         "Will clear traffic registration for {} to {} because failed to post peer presence on {}: {}", key.service,
         key.peer, companion->interfaceName, error);
-    sendToDriver(registration, false);
+    sendToDriver(registration, HoldChange::withdraw);
     throw;
   }
 }

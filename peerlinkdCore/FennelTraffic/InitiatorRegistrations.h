@@ -1,6 +1,6 @@
 #pragma once
 
-#include "peerlinkdCore/FennelLink/Withdrawals.h"
+#include "peerlinkdCore/FennelLink/HoldRequests.h"
 #include "peerlinkdCore/FennelTraffic/RegistrationTable.h"
 
 namespace peerlink {
@@ -50,7 +50,7 @@ class InitiatorRegistrations {
   void activate(const Registration& registration);
   void record(const Registration& registration);
   void recover(const RegistrationTable::Entry& parked);
-  void sendToDriver(const Registration& registration, bool isActive);
+  void sendToDriver(const Registration& registration, HoldChange change);
   void withdrawParked(const Registration& registration);
 
   WiFiInterface* companionFor(const RegistrationKey& key) const;
@@ -61,7 +61,7 @@ class InitiatorRegistrations {
   FennelLink& link_;
   LowLatencySession& session_;
   RegistrationTable table_;
-  Withdrawals withdrawals_;
+  HoldRequests requests_;
 };
 
 }  // namespace peerlink
