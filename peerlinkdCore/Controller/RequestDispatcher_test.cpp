@@ -102,6 +102,23 @@ TEST_F(Dispatcher, ANANInterfaceThatFailedIsTriedAgain) {
   EXPECT_EQ(ask<&Requests::createSubscribe>(nan, hopkit::WiFiAwareSubscribeConfiguration{"chat"}), "Success");
 }
 
+TEST_F(Dispatcher, NANIsUnavailableUntilTheServicesOfAKilledDaemonAreOff) {
+  using platform::drvbus::Request;
+  start();
+  const Publication abandoned{{.serviceName = "old"}, node->client.queue};
+  simulation.settle();
+  node->radio().refuse({.number = Request::nanEnable});
+  node->startDaemon();
+  EXPECT_EQ(ask<&Requests::createSubscribe>(nan, hopkit::WiFiAwareSubscribeConfiguration{"chat"}), "Unavailable");
+  node->radio().stopRefusing();
+
+  Node neighbor{simulation, "neighbor"};
+  const Subscription own{{.serviceName = "chat"}, node->client.queue}, search{{"old"}, neighbor.client.queue};
+  simulation.runFor(3s);
+  EXPECT_TRUE(own.isRunning());
+  EXPECT_TRUE(search.found.empty());
+}
+
 TEST_F(Dispatcher, ASessionServesOneRequest) {
   start();
   const hopkit::WiFiAwareSubscribeConfiguration nameless;

@@ -33,6 +33,9 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
   std::shared_ptr<NANInterface> interface;
   try {
     driver->setLinkState(WiFiInterfaceLinkState::linkUp);
+    // A daemon that was killed may have left NAN on. Its services would stay on the air beside the new ones, so a
+    // refusal fails the creation, and the next request starts over.
+    if (driver->isNANEnabled() != false) driver->setNANEnabled(false);
     interface.reset(new NANInterface{driver, std::move(components), driver->nanCapabilities()});
   } catch (const WiFiError& error) {
     linkLogger.logError("Failed while initializing chip interface: {}", error);
@@ -47,7 +50,7 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
   }
   interface->components->radioResourceManager->setNANRadio({.supportedBands = interface->nanCapabilities.supportedBands,
                                                             .supportsDataTransfer = interface->supportsDataTransfer()});
-  interface->updateDriverState();  // A daemon that was killed may have left NAN on.
+  interface->updateDriverState();
   if (interface->components->preferences.createNetworkAgent.get()) {
     interface->networkAgent_ = NANNetworkAgent::make(interface->discoveryEngine());
   }
