@@ -118,7 +118,7 @@ const RdDisplayedScanResult* findRow(const DisplayedScanResults& rows, std::stri
   for (const auto& row : rows) {
     if (row.displayName != name && !(row.network && platform::asText(row.network->ssidData) == name)) continue;
     if (best == nullptr ||
-        (row.groupTag == best->groupTag && compareSecurity(securityOf(row), securityOf(*best)) > 0)) {
+        (row.groupTag == best->groupTag && std::is_gt(compareSecurity(securityOf(row), securityOf(*best))))) {
       best = &row;
     }
   }

@@ -12,7 +12,7 @@ std::vector<RdNetwork> SgbColocatedNetworksMatchingScanResult(const RdNetwork& j
     const bool isAnnounced = network.bssid && std::ranges::count(joined.colocatedBSSIDs, *network.bssid) != 0;
     return isAnnounced && network.channel.band != joined.channel.band && network.ssid() &&
            network.ssidData != joined.ssidData && !RdFindNetworkProfile(profiles, network.ssidData) &&
-           (joined.isOpen() || compareSecurity(network.securityType(), Security::wpaPersonalMixed) >= 0);
+           (joined.isOpen() || std::is_gteq(compareSecurity(network.securityType(), Security::wpaPersonalMixed)));
   });
   std::ranges::stable_sort(candidates, std::greater{}, [](const RdNetwork& network) {
     return std::pair{network.channel.band, network.rssi};

@@ -81,7 +81,7 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
 
   /// A pane that nobody draws is cancelled in the next turn of the queue.
   Pane makePane(bool hasRoom = true) {
-    const Pane pane{PaneID{++lastPane_}, hasRoom && !presenters_.empty() ? presenters_.back() : nullptr};
+    Pane pane{PaneID{++lastPane_}, hasRoom && !presenters_.empty() ? presenters_.back() : nullptr};
     if (!pane.presenter) later([id = pane.id](State& self) { self.perform(nullptr, id, {}); });
     return pane;
   }

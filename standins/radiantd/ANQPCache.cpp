@@ -10,7 +10,8 @@ namespace standins::radiantd {
 namespace {
 
 constexpr std::size_t mostAnswers = 64;
-constexpr std::size_t largestList = 1024;
+constexpr std::size_t largestList = 1024;  ///< In bytes.
+constexpr std::size_t costOfEntry = 32;
 constexpr auto longestWaitForAnswer = 3s;
 
 // These are info IDs of IEEE 802.11.
@@ -25,7 +26,7 @@ std::vector<std::string> namesIn(const Value& list, const char* key = nullptr) {
   for (const auto& element : elementsOf(list)) {
     const auto* name = (key != nullptr ? element[key] : element).get<std::string>();
     if (name == nullptr || name->empty() || !isValidUTF8(*name)) continue;
-    size += sizeof *name + name->size();
+    size += costOfEntry + name->size();
     if (size <= largestList) names.push_back(*name);
   }
   return names;

@@ -188,8 +188,8 @@ void AutoJoin::tryNextCandidate() {
   if (family == SecurityFamily::enterprise && join.userID && askedAbout_.insert(subject).second) {
     join.profile = candidate.profile;
   }
-  // A success ends the round before this handler would run.
   daemon_.joiner.begin(std::move(join), inThisRound([this, network, family](const Outcome& failure) {
+                         if (!failure) return;  // A success has ended the round already.
                          if (failure->code == errors::cancelled || failure->code == errors::poweredOff) {
                            return pause(firstBackOff);
                          }

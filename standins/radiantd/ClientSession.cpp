@@ -51,10 +51,11 @@ void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNa
 
 void ClientSession::associate(AssociationID association, AssociationRequest request, Reply<> reply) {
   if (const auto failure = refusalToAssociate(request.network.ssidData)) return reply(failure);
+  const bool isInvited = daemon_.autoJoin.hasInvited(userID_, request.network.ssidData);
   daemon_.joiner.begin({.ticket = {number_, association},
                         .userID = userID_,
                         .isByAdministrator = authorization::isAdministrator(userID_),
-                        .isInvited = daemon_.autoJoin.hasInvited(userID_, request.network.ssidData),
+                        .isInvited = isInvited,
                         .request = std::move(request)},
                        answering(std::move(reply)));
 }

@@ -36,7 +36,7 @@ bool wouldWeaken(Security known, Security proposed) {
   if (proposed == Security::none) return known != Security::none;
   // With a shared password in place of 802.1X, anybody who knows that password could pose as the network.
   if (familyOf(known) == SecurityFamily::enterprise && familyOf(proposed) != SecurityFamily::enterprise) return true;
-  return compareSecurity(proposed, known) < 0;
+  return std::is_lt(compareSecurity(proposed, known));
 }
 
 /// Reads what a machine takes from the cloud only once, and decides by itself from then on.
