@@ -74,9 +74,12 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
   }
 
   /// A scan during which the radio went away holds up the later ones for 20 seconds, and that may happen several times.
+  static constexpr auto longestWork = 120s;
+
   void calmDown() {
     const auto isAtWork = [&](const CrowdJoin& join) { return join.isPending() && !isAskingUser(join); };
-    for (const auto start = now(); now() < start + (std::ranges::any_of(joins, isAtWork) ? 120s : 5s);) pass(500ms);
+    for (const auto start = now(); now() < start + (std::ranges::any_of(joins, isAtWork) ? longestWork : 5s);)
+      pass(500ms);
     EXPECT_EQ(std::ranges::count_if(joins, isAtWork), 0) << "A join waits for nothing";
     EXPECT_LE(std::ranges::count_if(joins, &CrowdJoin::isPending), 1);
   }
@@ -279,10 +282,11 @@ TEST_P(JoinCrowd, EveryJoinIsAnsweredOnceAndACancelledOneNeverJoins) {
   }
   EXPECT_TRUE(hasReachedAll()) << "Each interruption must have met a join in each phase";
 
-  while (isAskingPresenter() || (pendingJoin() && isAskingClient(*pendingJoin()))) {
+  // The join of a client that has died goes on unless it was delegated, and `calmDown` cannot see it.
+  for (pass(longestWork); isAskingPresenter() || (pendingJoin() && isAskingClient(*pendingJoin())); pass(longestWork)) {
     isAskingPresenter() ? answerAsPresenter() : answerAsClient(*pendingJoin());
-    calmDown();
   }
+  calmDown();
   EXPECT_EQ(std::ranges::count_if(joins, &CrowdJoin::isPending), 0);
   EXPECT_EQ(node.client.uiState() & uiState::join, 0);
   EXPECT_FALSE(isDaemonAssociating);
