@@ -83,17 +83,20 @@ void P2PController::endAbandonedNANServices() {
   nanMain().assertCurrent();
   if (!radioHasVirtualInterface(roles::nanDiscovery) && !radioHasVirtualInterface(roles::nanDiscoveryAndData)) return;
   const auto driver = createDriver(WiFiInterfaceRole::nanManagement);
-  if (driver && driver->isNANEnabled() == true && nanInterface() != nullptr) adoptSecondaryInterfaces(adoptionRetries);
+  if (driver && driver->isNANEnabled() == true && components_->preferences.nan.get())
+    adoptSecondaryInterfaces(adoptionRetries);
 }
 
 /// Adopting a secondary interface takes its link down and removes the neighbour entries of the old datapaths.
 void P2PController::adoptSecondaryInterfaces(int retriesLeft) {
-  auto& interfaces = nanInterface()->secondaryInterfaces();
   try {
+    auto* nan = nanInterface();  // Making it switches NAN off.
+    if (nan == nullptr) throw WiFiError{PeerlinkError::unavailable};
+    auto& interfaces = nan->secondaryInterfaces();
     if (radioHasVirtualInterface(roles::lowLatency)) interfaces.ensureNDI(NDIKind::lowLatency);
     if (!radioHasVirtualInterface(roles::nanData)) return;
     interfaces.ensureNDI(NDIKind::sharing);
-    nanInterface()->reapplyPowerSaveRestriction();
+    nan->reapplyPowerSaveRestriction();
   } catch (const WiFiError& error) {
     logger.logError("Failed to adopt the secondary NAN interfaces because {}", error);
     if (retriesLeft == 0) return;

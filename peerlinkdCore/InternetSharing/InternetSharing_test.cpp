@@ -314,7 +314,7 @@ TEST_F(SharedInternet, ADaemonThatStartsDuringAResetClearsUpAfterIt) {
     expectNothingLeft({&alice, &bob});
     EXPECT_EQ(bob.neighborCount(), 0U);
   };
-  // The resetting chip hands out the data interface, and refuses only the end of the power-save limit.
+  // The resetting chip refuses to switch NAN off, so each daemon's first attempt fails.
   const Publication hotspot{
       {.serviceName = "hotspot", .internetSharingConfiguration = Sharing::provideInternetToInitiators("en0")},
       bob.client.queue};
@@ -323,7 +323,7 @@ TEST_F(SharedInternet, ADaemonThatStartsDuringAResetClearsUpAfterIt) {
 
   openParent(alice, bob);
   expectClearsUp();
-  EXPECT_EQ(log.count("Failed to adopt the secondary NAN interfaces"), 1U);
+  EXPECT_EQ(log.count("Failed to adopt the secondary NAN interfaces"), 2U);
 }
 
 TEST_F(SharedInternet, AParentThatCameAndWentLeavesTheFirstOneInCharge) {
