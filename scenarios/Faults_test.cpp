@@ -418,14 +418,27 @@ class FaultyWorld {
       EXPECT_FALSE(machine.links.isFennelEnabled());
       EXPECT_THAT(machine.links.infrastructureHolds(), IsEmpty());
       EXPECT_THAT(machine.links.kernelInterface("fennel0").neighbors, IsEmpty());
-      EXPECT_FALSE(machine.desk.presenter.dialog);
-      // These two sample the link for as long as there is one.
+      expectNoQuestionIsOpen(machine.desk.presenter);
+      const auto alarms = simulation_.pendingAlarms();
       machine.desk.agent().kill();
+      // The agent's only timer takes the networks that the last join has heard off the lists after five minutes.
+      EXPECT_EQ(alarms - simulation_.pendingAlarms(), 1);
+      // These two sample the link for as long as there is one.
       machine.desk.radiantd().kill();
       machine.analytics.daemon().kill();
     }
     simulation_.settle();
     EXPECT_EQ(simulation_.pendingAlarms(), 0);
+  }
+
+  /// An error or a piece of information waits until the user has read it. A question goes with its join.
+  static void expectNoQuestionIsOpen(const wavepanes::ScriptedPresenter& presenter) {
+    EXPECT_TRUE(presenter.questions.empty());
+    if (const auto& dialog = presenter.dialog) {
+      EXPECT_TRUE(std::holds_alternative<wavepanes::RdErrorDialog>(*dialog) ||
+                  std::holds_alternative<wavepanes::RdInfoDialog>(*dialog))
+          << "A dialog of kind " << dialog->index() << " is open";
+    }
   }
 
   /// A daemon sets a file that it cannot read aside as damaged.
