@@ -79,10 +79,11 @@ void fillField(RecordWriter record, const Field& field, const Value& value) {
   const auto& kind = field.kind;
   if (kind.capacity == 0) return fillOne(record.bytes(field.offset, kind.size), kind, value);
 
-  const auto* entries = value.get<Array>();
-  const auto count = std::min<std::uint64_t>(entries != nullptr ? entries->size() : 0, kind.capacity);
+  const auto* list = value.get<Array>();
+  const auto entries = list != nullptr ? std::span{*list} : std::span<const Value>{};
+  const auto count = std::min<std::uint64_t>(entries.size(), kind.capacity);
   for (std::size_t index = 0; index < count; ++index) {
-    fillOne(record.bytes(field.offset + index * kind.size, kind.size), kind, (*entries)[index]);
+    fillOne(record.bytes(field.offset + index * kind.size, kind.size), kind, entries[index]);
   }
   record.putBytes(kind.countOffset, platform::bytesOf(count).first(kind.countSize));
 }

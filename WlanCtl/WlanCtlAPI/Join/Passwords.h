@@ -29,6 +29,7 @@ void storeKey(platform::drvbus::morvane80211_key& record, KeyCipher cipher, plat
 /// A driver record that holds keys. It starts all zero and is wiped when it is destroyed.
 template <platform::PlainData Record>
 struct SecretRecord : Record {
+  // NOLINTNEXTLINE(clang-analyzer-optin.cplusplus.UninitializedObject): the braces zero every field.
   SecretRecord() : Record{} {}
   SecretRecord(const SecretRecord&) = delete;
   ~SecretRecord() { platform::crypto::wipe(bytes()); }
