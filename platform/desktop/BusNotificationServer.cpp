@@ -23,7 +23,7 @@ std::vector<std::string> notificationMatchRules() {
           "type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='" + service + "'"};
 }
 
-/// Translates the system's names of icons into those of the Icon Naming Specification.
+/// Translates the system's names of icons into the standard names of desktop icon themes.
 const char* themeIcon(std::string_view icon) { return icon == "Alert" ? "dialog-warning" : "network-wireless"; }
 
 std::string withMarkupEscaped(std::string_view text) {

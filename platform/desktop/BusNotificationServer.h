@@ -7,7 +7,7 @@
 
 namespace platform {
 
-/// The server of the freedesktop.org Desktop Notifications Specification, on the session bus.
+/// The desktop's notification server, org.freedesktop.Notifications on the session bus.
 class BusNotificationServer final : public NotificationServer {
  public:
   BusNotificationServer(SerialQueue queue, Handlers handlers);

@@ -16,7 +16,7 @@ Path belowRoot(const Path& directory) {
 
 bool isRootMoved() { return Process::current().environment("MORVANE_ROOT") || World::current().isSimulated(); }
 
-/// The XDG Base Directory Specification says to ignore a variable whose path is not absolute.
+/// An XDG variable whose path is not absolute counts as unset, as it does for other desktop programs.
 std::optional<Path> directoryNamedBy(std::string_view variable) {
   const auto path = Process::current().environment(variable);
   if (isRootMoved() || !path || !path->starts_with('/')) return std::nullopt;
