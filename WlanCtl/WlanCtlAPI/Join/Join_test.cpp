@@ -202,6 +202,7 @@ TEST_F(Join, ChoosesTheKeyManagement) {
        rsn({1}),
        merged(fastEnterprise, {{"FAST_ENTERPRISE_NETWORK_SUPPORTED_DEVICE", 0}}),
        {0x4, 0, 0, 1, 0x80}},
+      {fullRadio, rsn({2}), fastEnterprise, {0x10, 0, 6, 2, 0x80}, keyInDigits.c_str()},
       {fullRadio, rsn({2, 8}), {{"AUTH_SEL_OVERRIDE", 6}}, {0x400, 0x40000004, 10, 6, 0x80}},
       // Back to the last kind of WPA2-Personal that is listed, unless the driver has the key already.
       {fullRadio, rsn({6, 2, 8}), {}, {0x8, 0, 6, 2, 0x80}, keyInDigits.c_str()},

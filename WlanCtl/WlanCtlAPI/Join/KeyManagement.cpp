@@ -59,6 +59,12 @@ bool usesFastEnterpriseTransition(const Association& association) {
          isTrue(association.network["FAST_ENTERPRISE_NETWORK"]["FT_STATE"]);
 }
 
+/// A network with fast enterprise transition advertises the plain suites and still takes fast transitions.
+void useFastTransition(KeyManagement& suite) {
+  if (suite.type == type::ieee8021X) suite.authUpper = upper::ft8021X;
+  if (suite.type == type::psk) suite.authUpper = upper::ftPSK;
+}
+
 KeyManagementChoice chooseOverride(const Value& suiteType, const Association& association) {
   const auto* suite = findSuite(rsnSuites, suiteType);
   if (suite == nullptr || std::ranges::count(overridableTypes, suite->type) == 0) return {kM11ParamErr};
@@ -93,9 +99,8 @@ KeyManagementChoice chooseForRSN(const Association& association) {
   const auto* wanted = association.network.find("AUTH_SEL_OVERRIDE");
   auto choice = wanted != nullptr ? chooseOverride(*wanted, association) : chooseStrongest(association);
   if (usesFastEnterpriseTransition(association)) {
-    // Such a network advertises the plain suite and still takes fast transitions.
-    if (choice.chosen.type == type::ieee8021X) choice.chosen.authUpper = upper::ft8021X;
-    if (choice.chosen.type == type::psk) choice.chosen.authUpper = upper::ftPSK;
+    useFastTransition(choice.chosen);
+    if (wanted == nullptr && choice.pskFallback) useFastTransition(*choice.pskFallback);
   }
   return choice;
 }
