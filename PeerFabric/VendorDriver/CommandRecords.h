@@ -3,7 +3,6 @@
 #include "PeerFabric/Addresses/WiFiAddress.h"
 #include "PeerFabric/NAN/NANServiceName.h"
 #include "PeerFabric/VendorDriver/Codes.h"
-#include "platform/drvbus/VendorRecordSizes.h"
 
 // The records of the vendor's commands. All their numbers are little-endian, and a default is what is always sent.
 namespace peerlink::vendor {
@@ -35,22 +34,21 @@ struct wl_nan_cfg_ctrl2 {
   std::uint32_t flags1;
   std::uint32_t flags2;
 };
-static_assert(hasWireSize<wl_nan_cfg_ctrl2>(platform::drvbus::vendor_record_size::wl_nan_cfg_ctrl2));
+static_assert(hasWireSize<wl_nan_cfg_ctrl2>(8));
 
 struct wl_nan_election_metric_config {
   std::uint8_t random_factor;
   std::uint8_t master_pref;
   std::uint8_t pad[2];
 };
-static_assert(
-    hasWireSize<wl_nan_election_metric_config>(platform::drvbus::vendor_record_size::wl_nan_election_metric_config));
+static_assert(hasWireSize<wl_nan_election_metric_config>(4));
 
 struct wl_nan_awake_dws {
   std::uint8_t dw_interval_2g;
   std::uint8_t dw_interval_5g;
   std::uint8_t pad[2];
 };
-static_assert(hasWireSize<wl_nan_awake_dws>(platform::drvbus::vendor_record_size::wl_nan_awake_dws));
+static_assert(hasWireSize<wl_nan_awake_dws>(4));
 
 struct EventMask {
   std::uint8_t version = 1;

@@ -4,14 +4,12 @@
 
 #include "PeerFabric/Addresses/WiFiAddress.h"
 #include "PeerFabric/VendorDriver/Codes.h"
-#include "platform/drvbus/VendorRecordSizes.h"
 
 // An event of the vendor is a header, for some events the metadata of a received frame, and one XTLV that holds the
 // event's record. Header and metadata are big-endian, and all else is little-endian. A record's `tailLength()` counts
 // the bytes that follow it inside the XTLV.
 namespace peerlink::vendor {
 
-namespace record_size = platform::drvbus::vendor_record_size;
 using boost::endian::big_int32_buf_t, boost::endian::big_uint16_buf_t, boost::endian::big_uint32_buf_t;
 
 struct wl_event_msg_t {
@@ -27,7 +25,7 @@ struct wl_event_msg_t {
   std::uint8_t ifidx;
   std::uint8_t bsscfgidx;
 };
-static_assert(sizeof(wl_event_msg_t) == record_size::wl_event_msg_t);
+static_assert(sizeof(wl_event_msg_t) == 48);
 
 struct ReceiveFrameHeaderV1 {
   big_uint16_buf_t version;
@@ -36,7 +34,7 @@ struct ReceiveFrameHeaderV1 {
   big_uint32_buf_t mactime;
   big_uint32_buf_t rate;
 };
-static_assert(sizeof(ReceiveFrameHeaderV1) == record_size::receiveFrameHeaderV1);
+static_assert(sizeof(ReceiveFrameHeaderV1) == 16);
 
 struct wl_event_rx_frame_data_v2 {
   big_uint16_buf_t version;
@@ -48,7 +46,7 @@ struct wl_event_rx_frame_data_v2 {
   big_uint32_buf_t rate;
   std::int8_t per_core_rssi[4];
 };
-static_assert(sizeof(wl_event_rx_frame_data_v2) == record_size::wl_event_rx_frame_data_v2);
+static_assert(sizeof(wl_event_rx_frame_data_v2) == 24);
 
 /// NAN attributes follow.
 struct wl_nan_event_disc_result {
@@ -63,7 +61,7 @@ struct wl_nan_event_disc_result {
 
   std::size_t tailLength() const { return attr_list_len; }
 };
-static_assert(sizeof(wl_nan_event_disc_result) == record_size::wl_nan_event_disc_result);
+static_assert(sizeof(wl_nan_event_disc_result) == 12);
 
 /// NAN attributes follow.
 struct wl_nan_event_replied {
@@ -78,7 +76,7 @@ struct wl_nan_event_replied {
 
   std::size_t tailLength() const { return attr_list_len; }
 };
-static_assert(sizeof(wl_nan_event_replied) == record_size::wl_nan_event_replied);
+static_assert(sizeof(wl_nan_event_replied) == 12);
 
 /// A received follow-up. NAN attributes follow.
 struct wl_nan_ev_receive {
@@ -93,7 +91,7 @@ struct wl_nan_ev_receive {
 
   std::size_t tailLength() const { return attr_list_len; }
 };
-static_assert(sizeof(wl_nan_ev_receive) == record_size::wl_nan_ev_receive);
+static_assert(sizeof(wl_nan_ev_receive) == 12);
 
 struct InstanceEnded {
   static constexpr auto element = Element::instanceEnded;
@@ -105,7 +103,7 @@ struct InstanceEnded {
   ServiceType serviceType;
   std::uint8_t reserved[5];
 };
-static_assert(sizeof(InstanceEnded) == record_size::instanceEnded);
+static_assert(sizeof(InstanceEnded) == 8);
 
 struct wl_nan_conf_status {
   static constexpr auto element = Element::clusterStatus;
@@ -127,7 +125,7 @@ struct wl_nan_conf_status {
   std::uint8_t pad[3];
   std::uint16_t opt_tlvs_len;
 };
-static_assert(sizeof(wl_nan_conf_status) == record_size::wl_nan_conf_status);
+static_assert(sizeof(wl_nan_conf_status) == 60);
 
 /// The record of every step in a datapath's life. XTLVs follow.
 struct wl_nan_ev_datapath_cmn {
@@ -151,7 +149,7 @@ struct wl_nan_ev_datapath_cmn {
 
   std::size_t tailLength() const { return opt_tlv_len; }
 };
-static_assert(sizeof(wl_nan_ev_datapath_cmn) == record_size::wl_nan_ev_datapath_cmn);
+static_assert(sizeof(wl_nan_ev_datapath_cmn) == 36);
 
 struct wl_tsf {
   std::uint32_t tsf_l;
@@ -168,7 +166,7 @@ struct wl_nan_ev_rx_bcn {
 
   std::size_t tailLength() const { return bcn_len; }
 };
-static_assert(sizeof(wl_nan_ev_rx_bcn) == record_size::wl_nan_ev_rx_bcn);
+static_assert(sizeof(wl_nan_ev_rx_bcn) == 12);
 
 /// The outcome of a transmission. XTLVs follow, which tell whose frame it was.
 struct wl_nan_event_txs {
@@ -185,20 +183,20 @@ struct wl_nan_event_txs {
 
   std::size_t tailLength() const { return opt_tlvs_len; }
 };
-static_assert(sizeof(wl_nan_event_txs) == record_size::wl_nan_event_txs);
+static_assert(sizeof(wl_nan_event_txs) == 8);
 
 struct wl_nan_data_dp_txs {
   std::uint8_t ndp_id;
   std::uint8_t pad;
   WiFiAddress indi;
 };
-static_assert(sizeof(wl_nan_data_dp_txs) == record_size::wl_nan_data_dp_txs);
+static_assert(sizeof(wl_nan_data_dp_txs) == 8);
 
 struct FollowUpTransmitStatus {
   std::uint8_t localInstanceID;
   std::uint8_t peerInstanceID;
 };
-static_assert(sizeof(FollowUpTransmitStatus) == record_size::followUpTransmitStatus);
+static_assert(sizeof(FollowUpTransmitStatus) == 2);
 
 struct wl_nan_host_assist_req {
   static constexpr auto element = Element::hostAssistRequest;
@@ -211,7 +209,7 @@ struct wl_nan_host_assist_req {
   std::uint8_t pub_id;
   std::uint8_t pad[2];
 };
-static_assert(sizeof(wl_nan_host_assist_req) == record_size::wl_nan_host_assist_req);
+static_assert(sizeof(wl_nan_host_assist_req) == 18);
 
 struct OutOfBandFrameStatus {
   static constexpr auto element = Element::outOfBandFrame;
@@ -220,7 +218,7 @@ struct OutOfBandFrameStatus {
   std::uint8_t reason;
   std::uint16_t token;
 };
-static_assert(sizeof(OutOfBandFrameStatus) == record_size::outOfBandFrameStatus);
+static_assert(sizeof(OutOfBandFrameStatus) == 4);
 
 /// The action frame follows.
 struct wl_nan_event_oob_af_rx {
@@ -233,6 +231,6 @@ struct wl_nan_event_oob_af_rx {
 
   std::size_t tailLength() const { return payload_len; }
 };
-static_assert(sizeof(wl_nan_event_oob_af_rx) == record_size::wl_nan_event_oob_af_rx);
+static_assert(sizeof(wl_nan_event_oob_af_rx) == 20);
 
 }  // namespace peerlink::vendor
