@@ -10,7 +10,7 @@ namespace peerlink::NANAttribute {
 struct MulticastScheduleChange {
   static constexpr auto attributeType = AttributeType::multicastScheduleChange;
 
-  /// The daemon tests none of these bits.
+  /// The daemon tests none of these bits, so none has a name.
   enum class Control : std::uint16_t {};
 
   std::uint64_t nmsgID{};

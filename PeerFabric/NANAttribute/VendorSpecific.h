@@ -37,7 +37,7 @@ struct CustomDeviceInformation {
   enum class PlatformType : std::uint8_t { handware = 1, deskware = 2, loungeware = 3, wristware = 4 };
   BOOST_DESCRIBE_NESTED_ENUM(PlatformType, handware, deskware, loungeware, wristware)
 
-  enum class Flags : std::uint32_t {};
+  enum class Flags : std::uint32_t {};  ///< The daemon tests none of these bits, so none has a name.
 
   Version version;
   PlatformType platformType = PlatformType::deskware;
