@@ -37,8 +37,8 @@ class FennelWiFiDriver : public virtual WiFiDriver {
  public:
   static constexpr std::int32_t normalMode = 0, suspendedMode = 2;  ///< These are the operating modes.
 
-  // The getters do not throw. Without an answer they give false, zeros, an empty sequence or none.
-  virtual std::optional<bool> isSyncEnabled() const = 0;  ///< None if the driver does not say.
+  // The getters do not throw. Without an answer they give none, zeros or an empty sequence.
+  virtual std::optional<bool> isSyncEnabled() const = 0;
   virtual std::uint32_t strategy() const = 0;
   virtual FennelPreferredChannels preferredChannels() const = 0;
   virtual ChannelSequence channelSequence() const = 0;
