@@ -2,6 +2,14 @@
 
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
 
+/// These bits name the bands in the roam profiles and in those for Bluetooth coexistence.
+namespace wlanctl::profile_bands {
+
+inline constexpr std::uint32_t on2_4GHz = 0x2;
+inline constexpr std::uint32_t on5GHz = 0x4 | 0x8;
+
+}  // namespace wlanctl::profile_bands
+
 /// This record holds the roam profiles of one band.
 namespace wlanctl::roam_profile {
 
@@ -43,10 +51,8 @@ inline constexpr Field ownBoost5GHzFields[] = {
 
 /// A slot holds the boost of the profile's own band a second time, where older firmware looks for it.
 constexpr Fields ownBoostFields(std::uint32_t band) {
-  constexpr std::uint32_t band2GHz = 0x2;
-  constexpr std::uint32_t bands5GHz = 0x4 | 0x8;
-  if (band == band2GHz) return ownBoost2GHzFields;
-  return (band & bands5GHz) != 0 ? ownBoost5GHzFields : Fields{};
+  if (band == profile_bands::on2_4GHz) return ownBoost2GHzFields;
+  return (band & profile_bands::on5GHz) != 0 ? ownBoost5GHzFields : Fields{};
 }
 
 /// Returns "ROAM_PROF_BAND" if it names exactly one band.

@@ -49,11 +49,10 @@ bool writeLists(RecordWriter slot, Fields lists, const char* countKey, const Val
 }
 
 std::int32_t fillProfiles(SetCall& call) {
-  constexpr std::uint32_t band2_4GHz = 0x2, bands5GHz = 0x4 | 0x8;
   const auto bands = call.written().at<std::uint32_t>(4);
   const auto count = call.written().at<std::uint32_t>(8);
   const auto& profiles = call.object()["BTC_PROF_PROFILES"];
-  if ((bands & band2_4GHz) != 0 && (bands & bands5GHz) != 0) return kM11ParamErr;
+  if ((bands & profile_bands::on2_4GHz) != 0 && (bands & profile_bands::on5GHz) != 0) return kM11ParamErr;
   if (count == 0 || count > mostProfiles || count > elementCount(profiles)) return kM11ParamErr;
 
   for (std::size_t index = 0; index < count; ++index) {
