@@ -47,12 +47,15 @@ class ServiceUpdate {
   void apply(const ServiceDescriptor& descriptor) {
     const bool isFollowUp = descriptor.serviceControl.controlType() == ControlType::followUp;
     if (isFollowUp) followUps_.set(descriptor.instanceID);
-    if (const auto found = services_.find(descriptor.instanceID); found != services_.end()) {
-      if (!isFollowUp) found->second.serviceDescriptor = descriptor;
-      found->second.lastUpdated = now_;
-    } else {
-      services_.emplace(descriptor.instanceID, NANPeer::Service{descriptor});
+    const auto found = services_.find(descriptor.instanceID);
+    // An instance ID that now belongs to another service must not keep the former one's extension.
+    if (found == services_.end() ||
+        (!isFollowUp && found->second.serviceDescriptor.serviceID != descriptor.serviceID)) {
+      services_.insert_or_assign(descriptor.instanceID, NANPeer::Service{descriptor});
+      return;
     }
+    if (!isFollowUp) found->second.serviceDescriptor = descriptor;
+    found->second.lastUpdated = now_;
   }
 
   void apply(const ServiceDescriptorExtension& extension) {

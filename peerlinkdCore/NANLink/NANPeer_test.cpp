@@ -29,6 +29,15 @@ TEST_F(NANPeerTest, AFollowUpRefreshesAServiceAndChangesNothingOfIt) {
   EXPECT_EQ(service->infoMarker().updateIndicator, 40);
 }
 
+TEST_F(NANPeerTest, AnInstanceIDKeepsTheExtensionOfItsServiceButNotOfAFormerOne) {
+  const ServiceDescriptor former{.instanceID = 7}, current{.serviceID = chat, .instanceID = 7};
+  peer.update({former, ServiceDescriptorExtension{.instanceID = 7, .serviceInfo = NANServiceInfo{{}, {5}}}});
+  peer.update({former});
+  EXPECT_TRUE(peer.services.at(7).infoMarker().info);
+  peer.update({current});
+  EXPECT_FALSE(peer.services.at(7).infoMarker().info);
+}
+
 TEST(InfoMarker, AnEqualIndicatorCoversInformationThatIsLeftOutButNotOneThatDiffers) {
   using Marker = NANPeer::Service::InfoMarker;
   const Marker earlier{40, NANServiceInfo{{}, {5}}};
