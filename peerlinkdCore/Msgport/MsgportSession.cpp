@@ -49,7 +49,7 @@ void MsgportSession::setInvalidationHandler(platform::Task handler) {
       [self = shared_from_this(), handler = std::move(handler)](platform::msgport::Failure) {
         if (!handler) return;
         self->queue_.assertCurrent();
-        sessionLogger.log("{} was invalidated", *self);
+        sessionLogger.logError("{} was invalidated", *self);
         handler();
       });
 }
