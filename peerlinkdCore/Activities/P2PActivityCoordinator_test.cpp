@@ -143,9 +143,12 @@ TEST_F(Coordinator, OptionsThatComeDuringTheActivationAreSentAfterIt) {
   EXPECT_THAT(together([&] { clear(a), clear(b, tandem(9)), set(b, tandem(4)); }), ElementsAre("clear 3", "set 4"));
   together([&] { clear(b); });
 
-  // The last word of a client holds, and nothing revives what it has released.
-  together([&] { set(a, tandem(1)), set(a, tandem(2)), set(a, tandem(1)); });
-  EXPECT_THAT(together([&] { clear(a); }), ElementsAre("clear 1"));
+  // The last word holds, and nothing revives what has been released.
+  EXPECT_THAT(together([&] { set(a, tandem(1)), set(b, tandem(2)), set(a, tandem(1)); }), ElementsAre("set 1"));
+  EXPECT_THAT(answers, ElementsAre("a1=0", "b2=0", "a1=0"));
+  EXPECT_THAT(together([&] { clear(a), clear(b), set(a, tandem(2)), set(b, tandem(3)); }),
+              ElementsAre("clear 1", "set 3"));
+  together([&] { clear(a), clear(b); });
   EXPECT_THAT(together([&] { set(a, tandem(1)), set(a, tandem(2)), clear(a); }), ElementsAre("set 1", "clear 1"));
 }
 

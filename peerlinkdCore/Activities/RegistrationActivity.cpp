@@ -51,21 +51,21 @@ LinkOperation<FennelActivityControls> RegistrationActivity::fennelOperation(bool
           .attempt = (isOn ? "set " : "clear ") + description()};
 }
 
-/// Options that equal the link's still need an update if they must undo another: one that is running, or an earlier
-/// change by the same client.
+/// Options that equal the link's still need an update if they must undo one that is running or about to run.
 bool RegistrationActivity::needsUpdate(const OptionChange& change) const {
-  return !change.configuration.hasSimilarOptionsTo(given_) || !runningUpdates_.empty() ||
-         std::ranges::count(nextUpdate_, change.client, &OptionChange::client) > 0;
+  return !change.configuration.hasSimilarOptionsTo(given_) || !runningUpdates_.empty() || !nextUpdate_.empty();
 }
 
 void RegistrationActivity::answersWereGiven() {
   if (nextUpdate_.empty()) return;
   auto update = std::exchange(nextUpdate_, {});
-  if (!state().isOn()) {  // The clients have released the registration already, and an update would revive it.
+  const auto latest = update.back().configuration;
+  const bool isInForce = runningUpdates_.empty() && latest.hasSimilarOptionsTo(given_);
+  // If the clients have released the registration already, an update would revive it.
+  if (isInForce || !state().isOn()) {
     for (const auto& change : update) change.completion(std::nullopt);
     return;
   }
-  const auto latest = update.back().configuration;
   runningUpdates_.push_back(std::move(update));
   runOnFennel({.run = [latest](FennelActivityControls& fennel) { fennel.updateTrafficRegistration(latest); },
                .done = fmt::format("updated traffic registration options for {} to {}", key().service, key().peer),
