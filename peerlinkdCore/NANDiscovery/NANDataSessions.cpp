@@ -129,7 +129,7 @@ void DataSessions::startProvidingInternet() {
   if (!providesInternet(sharing) || sharingSession_.isStarted()) return;
   const auto& upstream = std::get<InternetProvider>(*sharing).interfaceName;
   const auto route = fmt::format("from {} to {}", upstream, sharingSession_.sharingInterfaceName());
-  dataSessionLogger.log("{} is attempting to starting sharing internet {}", publish_, route);
+  dataSessionLogger.log("{} is attempting to start sharing internet {}", publish_, route);
   sharingSession_.startProviding(upstream, [this, route](const WiFiError& error) {
     const auto publish = publish_.shared_from_this();  // Its client may end the publish when a responder ends.
     dataSessionLogger.logError("{} internet sharing {} failed because {}", publish_, route, error);

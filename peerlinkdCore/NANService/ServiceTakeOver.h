@@ -21,7 +21,7 @@ std::vector<std::shared_ptr<MsgportSession>> takeOver(const ClientReference<type
   if (session == nullptr) return {};
   (*session)->template setExportedObject<typename Instance::Protocol>(service);
   (*session)->setInvalidationHandler(weakly(std::weak_ptr{service}, [](Instance& orphan) {
-    engineLogger.log("Terminating {} because it's client was invalidated", orphan);
+    engineLogger.log("Terminating {} because its client was invalidated", orphan);
     orphan.msgportClientProxy = {};
     orphan.stop();
   }));
