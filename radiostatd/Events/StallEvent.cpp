@@ -11,7 +11,7 @@ constexpr EventField quickResetFields[] = {
     {"timeSincePreviousStudy", "RSTTELEMRSQDS_quickDpsTimeSincePreviousTriggerMinutes"},
     {"qDpsStudyRecommendation", "RSTTELEMRSQDS_quickDpsResetRecommendation"},
     {"qDpsScreenStateOnAtDecision", "RSTTELEMRSQDS_screenStateOn"},
-    {"MLDecisionPath", "RSTTELEMRSQDS_screenStateOn"},
+    {"MLDecisionPath", "RSTTELEMRSQDS_screenStateOn"},  // The stall model (ML) is asked only while the screen is on.
 };
 
 /// The event has the growth of each up to the decision, as "<name>StatusCountComputedAtDecision".
