@@ -23,6 +23,7 @@ enum class ElementID : std::uint8_t {
   rsn = 48,
   htOperation = 61,
   interworking = 107,
+  advertisementProtocol = 108,
   reducedNeighborReport = 201,
   vendorSpecific = 221,
 };
@@ -34,7 +35,11 @@ void addVendorElement(Writer& out, const OUI& oui, const Writer& content) {
 }
 
 void addPHYElements(Writer& out, const Network& network) {
-  addElement(out, ElementID::rates, ratesOf(network));
+  // The lowest rate is the basic one, which every station of the network must support.
+  constexpr std::uint8_t basic = 0x80;
+  auto rates = copyOf(ratesOf(network));
+  rates.front() |= basic;
+  addElement(out, ElementID::rates, rates);
   if (network.is6GHz) return;
   addElement(out, ElementID::dsParameters, bytesOf(network.channel));
   if (network.hasOnly11bRates) return;
@@ -72,10 +77,11 @@ void addWPSElement(Writer& out, WPSMode mode) {
     passwordID = 0x1012,
     selectedRegistrar = 0x1041,
     setupState = 0x1044,
-    version = 0x104A
+    version = 0x104A,
+    registrarMethods = 0x1053
   };
   constexpr std::uint8_t wpsType = 4, version1 = 0x10, configured = 2;
-  constexpr std::uint16_t pinID = 0, pushButtonID = 4;
+  constexpr std::uint16_t pinID = 0, pushButtonID = 4, pushButtonMethod = 0x80, keypadMethod = 0x100;
 
   Writer body;
   const auto attribute = [&](Attribute type, std::size_t size) -> Writer& {
@@ -86,12 +92,15 @@ void addWPSElement(Writer& out, WPSMode mode) {
   attribute(setupState, 1).u8(configured);
   attribute(selectedRegistrar, 1).u8(true);
   attribute(passwordID, 2).bigEndian16(mode == WPSMode::pin ? pinID : pushButtonID);
+  attribute(registrarMethods, 2).bigEndian16(mode == WPSMode::pin ? keypadMethod : pushButtonMethod);
   addVendorElement(out, wpaAndWPSOUI, body);
 }
 
 void addPasspointElements(Writer& out) {
   constexpr std::uint8_t chargeablePublicNetwork = 0x02, hasInternet = 0x10, hotspotType = 0x10, release2 = 0x10;
+  constexpr std::uint8_t anyAnswerLength = 0x7F, anqp = 0;
   addElement(out, ElementID::interworking, Writer{}.u8(chargeablePublicNetwork | hasInternet).view());
+  addElement(out, ElementID::advertisementProtocol, Writer{}.u8(anyAnswerLength).u8(anqp).view());
   addVendorElement(out, allianceOUI, Writer{}.u8(hotspotType).u8(release2));
 }
 

@@ -20,13 +20,15 @@ struct Surroundings : wlanctl::MonitoredLibrary {
   }
   void change(const std::string& keys, const std::string& ssid = "A") { EXPECT_EQ(command(keys, ssid).text, ""); }
 
+  Array scanWith(Value parameters) {
+    MorvaneValueRef results = nullptr;
+    EXPECT_EQ(Morvane80211Scan(handle, &results, borrowedRef(parameters)), 0);
+    return adoptRef(results).as<Array>().value();
+  }
   /// Returns the scan result of the network with the changes.
   Dictionary scan(const std::string& keys, const std::string& ssid = "A") {
     change(keys, ssid);
-    Value parameters = Dictionary{{"SCAN_SSID_LIST", Array{ssid}}};
-    MorvaneValueRef results = nullptr;
-    EXPECT_EQ(Morvane80211Scan(handle, &results, borrowedRef(parameters)), 0);
-    return adoptRef(results).as<Array>().value().at(0).as<Dictionary>().value();
+    return scanWith(Dictionary{{"SCAN_SSID_LIST", Array{ssid}}}).at(0).as<Dictionary>().value();
   }
 
   std::int32_t join(Value network, const char* password = nullptr) {
@@ -158,6 +160,14 @@ TEST(Networks, ShowThatTheyAreOldOrUnconfigured) {
   EXPECT_TRUE(world.joined().hasOnly11bRates && world.joined().isHidden);
 }
 
+TEST(Networks, GiveTheirHiddenNameOnlyToAProbe) {
+  Surroundings world;
+  world.change(R"("Channel": 6, "Hidden": true)");
+  constexpr int active = 1, passive = 2;
+  EXPECT_EQ(world.scanWith(Dictionary{{"SCAN_SSID_LIST", Array{"A"}}, {"SCAN_TYPE", active}}).size(), 1U);
+  EXPECT_EQ(world.scanWith(Dictionary{{"SCAN_SSID_LIST", Array{"A"}}, {"SCAN_TYPE", passive}}).size(), 0U);
+}
+
 TEST(Networks, AnnounceThoseOfTheirDeviceOnOtherBands) {
   Surroundings world;
   world.change(R"("Channel": 6, "Device": "other")", "C");
@@ -175,10 +185,8 @@ TEST(Networks, AnnounceThoseOfTheirDeviceOnOtherBands) {
   EXPECT_EQ(entry["SHORT_SSID"], 0x4AD0CF31);
   EXPECT_EQ(entry["COLOCATED_AP"], true);
 
-  Value lowBand = Dictionary{{"SCAN_CHANNELS", Array{Dictionary{{"CHANNEL", 5}, {"CHANNEL_FLAGS", 0xA}}}}};
-  MorvaneValueRef results = nullptr;
-  ASSERT_EQ(Morvane80211Scan(world.handle, &results, borrowedRef(lowBand)), 0);
-  EXPECT_EQ(adoptRef(results).as<Array>().value().size(), 1U);
+  const Dictionary lowBand{{"CHANNEL", 5}, {"CHANNEL_FLAGS", 0xA}};
+  EXPECT_EQ(world.scanWith(Dictionary{{"SCAN_CHANNELS", Array{lowBand}}}).size(), 1U);
   EXPECT_EQ(world.join(high), 0);
 }
 

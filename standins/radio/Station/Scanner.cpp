@@ -56,11 +56,13 @@ std::int32_t Scanner::start(const morvane80211_scan_plan& plan, const Filter& fi
     return list.empty() || std::ranges::count(list, value) != 0;
   };
   const bool isCached = plan.scan_type == ScanType::cached;
+  const bool isProbing = !filter.ssids.empty() && plan.scan_type != ScanType::passive;
   results_.clear();
   for (const auto& network : isCached ? station_.networksInRange() : station_.scan()) {
-    if (admits(filter.ssids, network.ssid) && admits(filter.bssids, network.bssid) &&
+    const auto heardName = isProbing || !network.isClosed ? std::string_view{network.ssid} : "";
+    if (admits(filter.ssids, heardName) && admits(filter.bssids, network.bssid) &&
         (channels.empty() || std::ranges::any_of(channels, std::bind_front(isOn, std::cref(network))))) {
-      results_.push_back(scanResultOf(network, chip_.configuration.networks, !filter.ssids.empty()));
+      results_.push_back(scanResultOf(network, chip_.configuration.networks, isProbing));
     }
   }
 
