@@ -84,7 +84,7 @@ struct Crowd : ScriptedNAN {
     NANGenericServiceProtocol info{.instanceName = "Living Room"};
     info.modifyCustomAttributes().publicKey = OWEKeys::generate().publicKey();
     std::vector<DriverEvent> events;
-    for (std::uint16_t number = 0; number < peers; ++number) {
+    for (std::int64_t number = 0; number < peers; ++number) {
       events.emplace_back(
           NANDiscoveryResultEvent{1, 7, peerAddress(number), {}, announcement(7, updateIndicator, info)});
     }

@@ -26,7 +26,8 @@ void fennelFrameAmongPeers(benchmark::State& state) {
     }
     std::size_t turn = 0;
     for (auto _ : state) {
-      auto event = fennelFrameFrom(neighborAddress(turn++ % peerCount));
+      auto event = fennelFrameFrom(neighborAddress(turn));
+      if (++turn == peerCount) turn = 0;
       BinaryDecoder in{bytes};
       event.frame = FennelActionFrame::Frame::read(in);
       fennel.handle(std::move(event));
