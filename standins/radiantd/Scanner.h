@@ -9,7 +9,7 @@
 
 namespace standins::radiantd {
 
-/// Makes one scan at a time, and publishes the cache that they fill.
+/// Makes the scans that clients and the daemon ask for, one at a time, and publishes what they have heard.
 class Scanner {
  public:
   using Done = UniqueFunction<void(Outcome, std::vector<RdNetwork>)>;

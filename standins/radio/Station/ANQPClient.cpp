@@ -107,10 +107,16 @@ std::int32_t ANQPClient::answerWithNextResult(Call& call) {
   return status;
 }
 
+// Whoever waits for a query hears at once that it has been cut short.
+
+void ANQPClient::conditionsChanged() {
+  if (end_ && !chip_.isPowered()) finish();
+}
+
 void ANQPClient::interfaceRemoved(Role role) {
   if (role != Role::infrastructure) return;
-  end_ = {};
   results_.clear();
+  if (end_) finish();
 }
 
 }  // namespace standins::radio

@@ -13,6 +13,7 @@ class ANQPClient final : public Subject {
  public:
   explicit ANQPClient(Chip& chip);
 
+  void conditionsChanged() override;
   void interfaceRemoved(Role role) override;
 
  private:

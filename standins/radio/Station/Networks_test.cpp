@@ -144,6 +144,10 @@ TEST(Networks, NameTheirPasspointOperators) {
   EXPECT_EQ(answer["ANQP_DOMAIN_NAME_LIST"], (Array{"a.example", "b.example"}));
   EXPECT_EQ(answer["ANQP_NAI_REALM_LIST"].as<Array>().value().at(0)["ANQP_NAI_REALM_NAME"], "c.example");
   EXPECT_EQ(answer["ANQP_ROAMING_CONSORTIUM_OI_LIST"], Array{"5A03BA0000"});
+
+  ASSERT_EQ(Morvane80211GasRequest(world.handle, borrowedRef(query)), 0);
+  world.radio.unplug();
+  EXPECT_EQ(world.next().value().status, kM11TimeoutErr);
 }
 
 TEST(Networks, ShowThatTheyAreOldOrUnconfigured) {
@@ -227,6 +231,20 @@ TEST(Networks, AreNeverJoinedAfterAnInterruption) {
     EXPECT_FALSE(world.simulation.runUntil([&] { return world.radio.network().has_value(); }, 5s));
   }
   EXPECT_EQ(world.join(network), 0);
+}
+
+TEST(Scans, EndAtOnceWhenTheRadioGoesOff) {
+  Surroundings world;
+  const std::pair<std::function<void()>, int> interruptions[] = {
+      {[&] { world.radio.setPower(false); }, errors::poweredOff}, {[&] { world.radio.unplug(); }, kernel::noDevice}};
+  for (const auto& [interrupt, status] : interruptions) {
+    world.radio.setPower(true);
+    const auto began = now();
+    const Timer timer{100ms, SerialQueue{"interruption"}, interrupt};
+    MorvaneValueRef results = nullptr;
+    EXPECT_EQ(Morvane80211Scan(world.handle, &results, nullptr), status);
+    EXPECT_LT(now() - began, TimeInterval{200ms});
+  }
 }
 
 TEST(Networks, ComeBackAfterAHoldOnlyIfTheyWereAuthenticated) {

@@ -70,14 +70,18 @@ std::int32_t Scanner::start(const morvane80211_scan_plan& plan, const Filter& fi
     chip_.post(Role::infrastructure, Event::scanDone);
     return 0;
   }
-  end_ = chip_.after(timePerChannel * (channels.empty() ? std::size(supportedChannels) : channels.size()), [this] {
-    chip_.post(Role::infrastructure, Event::scanDone);
-    end_ = {};
-  });
+  end_ = chip_.after(timePerChannel * (channels.empty() ? std::size(supportedChannels) : channels.size()),
+                     [this] { finish(); });
   return 0;
 }
 
+void Scanner::finish() {
+  chip_.post(Role::infrastructure, Event::scanDone);
+  end_ = {};
+}
+
 std::int32_t Scanner::answerWithNextResult(Call& call) {
+  if (!chip_.isPowered()) return errors::poweredOff;
   if (end_) return errors::busy;
   if (results_.empty()) return errors::inputOutput;
   const auto status = call.answer(bytesOf(results_.front()));
@@ -85,10 +89,16 @@ std::int32_t Scanner::answerWithNextResult(Call& call) {
   return status;
 }
 
+// Whoever waits for a scan hears at once that it has been cut short.
+
+void Scanner::conditionsChanged() {
+  if (end_ && !chip_.isPowered()) finish();
+}
+
 void Scanner::interfaceRemoved(Role role) {
   if (role != Role::infrastructure) return;
-  end_ = {};
   results_.clear();
+  if (end_) finish();
 }
 
 }  // namespace standins::radio

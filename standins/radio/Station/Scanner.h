@@ -13,6 +13,7 @@ class Scanner final : public Subject {
  public:
   Scanner(Chip& chip, Station& station);
 
+  void conditionsChanged() override;
   void interfaceRemoved(Role role) override;
 
  private:
@@ -23,6 +24,7 @@ class Scanner final : public Subject {
   };
 
   std::int32_t start(const drvbus::morvane80211_scan_plan& plan, const Filter& filter);
+  void finish();
   std::int32_t answerWithNextResult(Call& call);
 
   Chip& chip_;
