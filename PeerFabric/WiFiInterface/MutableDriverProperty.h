@@ -44,10 +44,15 @@ class MutableDriverProperty {
     logger.logInfo("Successfully updated {} to {}", type_, *this);
   }
 
-  /// Lets `change` edit a copy and sets the result. If `change` throws, nothing is written.
+  /// Lets `change` edit a copy and sets the result. If `change` throws, what it has edited so far is set all the same.
   void modify(std::invocable<Value&> auto change) {
     auto value = cachedValue_;
-    change(value);
+    try {
+      change(value);
+    } catch (...) {
+      set(std::move(value));
+      throw;
+    }
     set(std::move(value));
   }
 

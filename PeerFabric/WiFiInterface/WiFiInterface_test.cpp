@@ -58,16 +58,13 @@ TEST_F(WiFiInterfaceTest, APropertyCachesOnlyWhatTheDriverHas) {
   EXPECT_EQ(driver->address, first);
 }
 
-TEST_F(WiFiInterfaceTest, AChangeThatFailsHalfWayIsNotWritten) {
+TEST_F(WiFiInterfaceTest, AChangeThatFailsHalfWayIsWrittenAsFarAsItCame) {
   const auto interface = WiFiInterface::make(driver);
-  const auto add = [&](auto& addresses) { addresses.push_back(other.ipv6LinkLocalAddress()); };
   const auto addAndFail = [&](auto& addresses) {
-    add(addresses);
+    addresses.push_back(other.ipv6LinkLocalAddress());
     throwIncorrectType();
   };
   EXPECT_THAT([&] { interface->ipv6Addresses.modify(addAndFail); }, failsWith(ParsingError::incorrectType));
-  EXPECT_THAT(driver->calls, IsEmpty());
-  interface->ipv6Addresses.modify(add);
   EXPECT_THAT(driver->ipv6, ElementsAre(other.ipv6LinkLocalAddress()));
 }
 
