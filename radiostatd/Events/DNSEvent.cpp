@@ -142,16 +142,12 @@ void addDNSSnapshot(Dictionary& payload, const Message& snapshot, const StudyTim
 }  // namespace
 
 void addDNSEvent(Dictionary& payload, const Message& report, const StudyTimeStamps& timeStamps) {
-  const auto& preferences = RecommendationPreferences::sharedObject();
+  const auto sampling = RecommendationPreferences::sharedObject().dnsSampling();
   const auto samples = report.list("DPSR_dpsCounterSamples");
-  const auto decisionNumber = preferences.dns_symptoms_trap_evaluated_at_sample();
   if (report.list("DPSR_stallNotifications").empty()) return logger.logError("Invalid DNS data: no samples");
-  if (samples.size() < preferences.dns_symptoms_interrogation_sample_count() || decisionNumber == 0 ||
-      decisionNumber > samples.size()) {
-    return logger.logError("Invalid DNS data: less samples");
-  }
+  if (samples.size() < sampling.count) return logger.logError("Invalid DNS data: less samples");
 
-  const auto& atDecision = samples[decisionNumber - 1];
+  const auto& atDecision = samples[sampling.decision - 1];
   const auto& controller = atDecision.sub("DPSCS_controllerStats");
   payload.set("Channel", std::to_string(controller.i32("NWACS_channel")));
   payload.set("ChannelBandwidth", std::to_string(controller.i32("NWACS_channelBandwidth")));

@@ -120,11 +120,16 @@ TEST_F(StudyEventsTest, TunablesNeverLeadOutsideTheSamples) {
   tune("dps_interrogation_sample_count", 1);
   tune("dns_symptoms_interrogation_sample_count", 1);
   EXPECT_EQ(stallEvent(), absent);
-  for (const int decision : {0, 2}) {
-    tune("dns_symptoms_trap_evaluated_at_sample", decision);
-    EXPECT_EQ(dnsEvent(), Value{info});
-  }
+  EXPECT_EQ(dnsEvent(), Value{info});
   EXPECT_EQ(payloadIf(transformAndSubmitSWMessageToEM(Message{"SWFR"}), slowWiFiEventName), Value{Dictionary{}});
+
+  // The event describes the sample at which the study has decided.
+  addSamples(1);
+  sample(1).edit("DPSCS_controllerStats").set("NWACS_channel", 36);
+  for (const int decision : {0, 1, 2, 3}) {
+    tune("dns_symptoms_trap_evaluated_at_sample", decision);
+    EXPECT_EQ(dnsEvent()["Channel"], "36") << decision;
+  }
 }
 
 TEST_F(StudyEventsTest, SetsTheDNSDecisionAgainstTheLastSample) {

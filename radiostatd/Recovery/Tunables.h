@@ -18,6 +18,14 @@ class RecommendationPreferences {
  public:
   static const RecommendationPreferences& sharedObject();
 
+  /// How many samples a study of DNS symptoms takes, and at which of them, counted from 1, it decides. The decision
+  /// compares samples, so it needs two, whatever the tunables say.
+  struct DNSSampling {
+    std::uint64_t count = 0;
+    std::uint64_t decision = 0;
+  };
+  DNSSampling dnsSampling() const;
+
   // The slow recovery of a datapath stall (DPS): a capture of the driver's logs, then a firmware trap as watchdog (WD).
   // CCA, the clear channel assessment, is the percentage of time in which the channel is busy.
   Switch disable_dps_wd{all_, "disable_dps_wd", false};

@@ -1,28 +1,24 @@
 #include "radiostatd/Studies/DNSStudy.h"
 
-#include <algorithm>
-
 #include "radiostatd/Driver/RSMorvane80211.h"
 #include "radiostatd/Events/StudyEvents.h"
 #include "radiostatd/Probes/DNSConfiguration.h"
 #include "radiostatd/Probes/LinkChecks.h"
 #include "radiostatd/Probes/TracewiseTests.h"
-#include "radiostatd/Recovery/Tunables.h"
 
 namespace radiostatd {
 namespace {
-
-/// The decision compares samples, so it needs two, whatever the tunables say.
-constexpr std::uint64_t fewestDNSSamples = 2;
 
 const RecommendationPreferences& dnsTunables() { return RecommendationPreferences::sharedObject(); }
 
 }  // namespace
 
 DNSStudy::DNSStudy(StudyContext& context, const Message& notification)
-    : DatapathStudy{context, Type::dnsSymptoms,
-                    std::max(dnsTunables().dns_symptoms_interrogation_sample_count(), fewestDNSSamples)},
-      trapSample_{std::clamp(dnsTunables().dns_symptoms_trap_evaluated_at_sample(), fewestDNSSamples, sampleCount_)},
+    : DNSStudy{context, notification, dnsTunables().dnsSampling()} {}
+
+DNSStudy::DNSStudy(StudyContext& context, const Message& notification, RecommendationPreferences::DNSSampling sampling)
+    : DatapathStudy{context, Type::dnsSymptoms, sampling.count},
+      trapSample_{sampling.decision},
       intervalBeforeTrap_{milliseconds(dnsTunables().dns_symptoms_duration_between_samples_before_trap())},
       intervalAfterTrap_{milliseconds(dnsTunables().dns_symptoms_duration_between_samples_after_trap())},
       isCriticalAppInUse_{notification.flag("DPSN_callviewCallInProgress")},

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "radiostatd/Probes/NetworkProbes.h"
+#include "radiostatd/Recovery/Tunables.h"
 #include "radiostatd/Studies/DatapathStudy.h"
 
 namespace radiostatd {
@@ -15,6 +16,8 @@ class DNSStudy final : public DatapathStudy {
   void take(Message notice) override;
 
  private:
+  DNSStudy(StudyContext& context, const Message& notification, RecommendationPreferences::DNSSampling sampling);
+
   void begin() override;
   TimeInterval delayBefore(std::uint64_t sample) const override;
   void takeSample(std::uint64_t sample) override;
