@@ -1,9 +1,17 @@
 #include "platform/system/SystemVersion.h"
 
-#include "platform/files/Files.h"
+#include "platform/system/Directories.h"
+#include "platform/value/PropertyList.h"
 
 namespace platform {
 namespace {
+
+/// An unreadable file counts as an empty one.
+std::string textOfFile(const Path& path) try {
+  return std::string{asText(Files::current().read(path).value_or(ByteString{}))};
+} catch (const FileError&) {
+  return {};
+}
 
 std::optional<std::string> releaseEntry(std::string_view lines, const std::string& name) {
   const auto opening = '\n' + name + '=';
@@ -18,13 +26,11 @@ std::optional<std::string> releaseEntry(std::string_view lines, const std::strin
 }  // namespace
 
 SystemVersion systemVersion() {
-  try {
-    const auto content = Files::current().read("/usr/lib/os-release").value_or(ByteString{});
-    const auto lines = '\n' + std::string{asText(content)};
-    return {releaseEntry(lines, "NAME"), releaseEntry(lines, "VERSION_ID"), releaseEntry(lines, "BUILD_ID")};
-  } catch (const FileError&) {
-    return {};
-  }
+  const auto release = '\n' + textOfFile("/usr/lib/os-release");
+  const auto record = parsePropertyList(textOfFile(resourceDirectory() / "SystemVersion.plist")).value_or(Value{});
+  auto build = record["BuildVersion"].as<std::string>();
+  return {releaseEntry(release, "NAME"), releaseEntry(release, "VERSION_ID"),
+          build ? std::move(build) : releaseEntry(release, "BUILD_ID")};
 }
 
 }  // namespace platform

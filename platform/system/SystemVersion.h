@@ -11,7 +11,8 @@ struct SystemVersion {
   std::optional<std::string> buildVersion;
 };
 
-/// The entries NAME, VERSION_ID and BUILD_ID of the machine's os-release file.
+/// Reads the entries NAME and VERSION_ID of the machine's os-release file. The build is "BuildVersion" in
+/// SystemVersion.plist of the resource directory or, if that does not name one, the entry BUILD_ID.
 SystemVersion systemVersion();
 
 }  // namespace platform
