@@ -49,6 +49,9 @@ TEST_F(HealthTest, FindingsReachTheClientsInOrderOfUrgencyAndFollowTheNetwork) {
   EXPECT_EQ(metric["eventType"], 1);
   EXPECT_EQ(metric["healthIssues"], 1 | 8 | 16 | 32);
 
+  node.radio().leave();
+  simulation.settle();
+  EXPECT_THAT(query(node), testing::IsEmpty());
   ASSERT_EQ(node.join(attic()), std::nullopt);
   EXPECT_THAT(node.client.diagnostics.back(), testing::IsEmpty());
 }
@@ -104,7 +107,8 @@ TEST_F(HealthTest, TheNewestInstalledAssetCanSwitchTheChecksOffForThisBuild) {
   for (const auto& row : rows) {
     AgentNode node{simulation};
     node.administer([&] {
-      Files::current().replace("/usr/lib/os-release", asBytes("BUILD_ID=7B2\n"));
+      const Dictionary version{{"BuildVersion", "7B2"}};
+      Files::current().replace(resourceDirectory() / "SystemVersion.plist", asBytes(*propertyListText(version)));
       installRadioAsset(9, row.older);
       installRadioAsset(10, row.newer, row.isNewerInstalled);
     });

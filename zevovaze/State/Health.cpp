@@ -31,7 +31,7 @@ Health::Health(const Context& context, const UIClients& clients, const UIState& 
 void Health::runWiFiDiagnostics() {
   diagnosticsTimestamp_ = now();
   context_.runBlocking(isHealthDisabledByAsset, [this](bool isDisabled) {
-    if (isDisabled || !context_.wifi.interface().network) return;
+    if (isDisabled || !context_.wifi.interface().network) return foundIssues_.clear();
     tracewise::TqClient{}.runDiagnostics(healthTests(), [this](const Outcome&, const auto& results) {
       std::vector<IssueType> issues;
       for (const auto& result : results) {
