@@ -86,11 +86,13 @@ TEST_F(MenuIcon, ALinkThatRecoversWithinFourSecondsNeverSeemsLost) {
   node.client.uiStates.clear();
   loseLink();
   simulation.runFor(2s);
-  auto authenticating = ScriptedDaemon::joined();
-  authenticating.ipv4 = {};
-  authenticating.isAuthenticating8021X = true;
-  daemon.report(authenticating);
-  simulation.runFor(1s);
+  auto returning = ScriptedDaemon::joined();
+  returning.ipv4 = {};
+  for (const bool isAuthenticating : {true, false}) {
+    returning.isAuthenticating8021X = isAuthenticating;
+    daemon.report(returning);
+    simulation.runFor(500ms);
+  }
   daemon.report(ScriptedDaemon::joined());
   simulation.runFor(10s);
   EXPECT_THAT(node.client.uiStates, testing::IsEmpty());

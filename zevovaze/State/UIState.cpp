@@ -89,7 +89,8 @@ UIStateBits UIState::notAssociatedBits() const {
 
 UIStateBits UIState::stateWithNetwork(UIStateBits base) {
   const auto& radio = interface();
-  const bool lacksIP = !hasUsableAddress(radio) && !isLinkRecovering();
+  const bool hasAddress = hasUsableAddress(radio);
+  const bool lacksIP = !hasAddress && !isLinkRecovering();
   auto state = base | barBit() | bitIf(radio.isLastJoinedPocketshare, uiState::pocketshare) |
                bitIf(lacksIP, uiState::noIP) | bitIf(radio.isAuthenticating8021X, uiState::authenticating8021X);
 
@@ -100,12 +101,14 @@ UIStateBits UIState::stateWithNetwork(UIStateBits base) {
     ipWaitTimer_ = {};
   }
 
-  if (linkRecoveryEnd_ && !lacksIP && !radio.isAuthenticating8021X) {
+  if (linkRecoveryEnd_ && hasAddress && !radio.isAuthenticating8021X) {
     logger.log("link recovery succeeded, updating to true UI state");
     linkRecoveryEnd_.reset();
   } else if (isLinkRecovering()) {
     logger.log("waiting for auth/IP during link recovery, suppressing transient UI state");
     state &= ~uiState::authenticating8021X;
+  } else {
+    linkRecoveryEnd_.reset();
   }
   return state;
 }
