@@ -35,10 +35,14 @@ void search(RdWiFiClient& wifi, Join& join, SecurityMatch match, std::span<const
 
   const auto step = steps.front();
   auto examine = [&wifi, &join, match, steps, done = std::move(done)](const Outcome&,
-                                                                      const std::vector<RdNetwork>& heard) mutable {
-    const auto found = std::ranges::find_if(
-        heard, [&](const RdNetwork& network) { return isSameNetwork(network, join.network(), match, steps.front()); });
-    if (found != heard.end()) return done(*found);
+                                                                      std::vector<RdNetwork> heard) mutable {
+    std::erase_if(heard,
+                  [&](const auto& network) { return !isSameNetwork(network, join.network(), match, steps.front()); });
+    // A client that may not see BSSIDs cannot tell apart the access points that have one name and one channel.
+    const auto best = std::ranges::max_element(heard, {}, [&](const RdNetwork& network) {
+      return std::pair{network.securityType() == join.network().securityType(), network.rssi};
+    });
+    if (best != heard.end()) return done(std::move(*best));
     search(wifi, join, match, steps.subspan(1), std::move(done));
   };
   const auto channel = step.isOnAllChannels ? std::nullopt : std::optional{wanted.channel};

@@ -15,7 +15,8 @@ enum class SecurityMatch {
 };
 
 /// Finds the network of the join's scan result as it is now: the same access point if it is still there, and otherwise
-/// any with that name. `done` runs only if the join still wants the answer, and may run at once.
+/// the strongest with that name, if possible with the same security. `done` runs only if the join still wants the
+/// answer, and may run at once.
 void findNetworkAgain(RdWiFiClient& wifi, Join& join, SecurityMatch match, NetworkHandler done);
 
 struct NamedNetwork {

@@ -121,6 +121,17 @@ TEST_F(Joins, TheNetworkIsFoundAgainWhereverItHasMovedButNotAsAnOpenOne) {
   EXPECT_EQ(node.radio().network()->bssid, moved.bssid);
 }
 
+TEST_F(Joins, AClientWithoutBSSIDsGetsTheStrongestAccessPointOfTheKindThatItHasChosen) {
+  put({.ssid = "Office", .password = "password", .signalStrength = -80});
+  const auto best = put({.ssid = "Office", .password = "password", .signalStrength = -60});
+  put({.ssid = "Office", .signalStrength = -40, .security = RadioSecurity::wpa2Enterprise});
+  client.find("Office");
+  auto row = rowOf(best);
+  row.network->bssid.reset();
+  EXPECT_EQ(outcomeOf(client.join(row, {.credentials = typed("password")})), 0);
+  EXPECT_EQ(node.radio().network()->bssid, best.bssid);
+}
+
 TEST_F(Joins, AKnownNetworkThatHasBecomeWeakerIsJoinedOnlyIfTheUserConfirms) {
   remember({.ssidData = ssidOf("Attic"), .security = Security::wpa3Personal});
   for (const bool confirms : {false, true}) {
