@@ -152,7 +152,8 @@ void RdWiFiClient::cancelAssociation(AssociationID association) {
   state_->request<&DaemonRequests::cancelAssociation>(association);
 }
 
-void RdWiFiClient::disassociate() { state_->request<&DaemonRequests::disassociate>(); }
+void RdWiFiClient::disassociate() { state_->request<&DaemonRequests::disassociate>(/*mayRejoin=*/false); }
+void RdWiFiClient::interruptLink() { state_->request<&DaemonRequests::disassociate>(/*mayRejoin=*/true); }
 
 void RdWiFiClient::startEAPOL(Credentials account, Completion done) {
   state_->request<&DaemonRequests::startEAPOL>(std::move(account), state_->replyTo(std::move(done)));

@@ -47,6 +47,9 @@ class RdWiFiClient {
   void cancelAssociation(AssociationID association);
   /// Leaves the network. The daemon joins none automatically until something asks it to.
   void disassociate();
+  /// Drops the link, and with it any exchange that is still under way. Unless another join follows, the machine soon
+  /// goes back to a known network.
+  void interruptLink();
   /// Authenticates the present association in answer to a request for user-mode 802.1X.
   void startEAPOL(Credentials account, Completion done);
   /// Starts an open computer-to-computer network.

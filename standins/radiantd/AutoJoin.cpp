@@ -83,6 +83,10 @@ void AutoJoin::pauseForDialog() {
   if (state_ != State::resting) pause(timeForDialog);
 }
 
+void AutoJoin::linkWillBeInterrupted() {
+  if (daemon_.link.isJoined()) pause(firstBackOff);
+}
+
 void AutoJoin::agentArrived() {
   askedAbout_.clear();
   retry();

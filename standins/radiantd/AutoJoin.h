@@ -33,6 +33,8 @@ class AutoJoin {
   /// Makes way for the user, who deals with a join dialog.
   void pauseForDialog();
 
+  /// A client drops the link, but does not mean the machine to stay off its network.
+  void linkWillBeInterrupted();
   void agentArrived();
   void linkChanged(const Link& before);
   void joinWillBegin(const Join& join);

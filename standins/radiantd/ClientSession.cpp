@@ -73,11 +73,11 @@ void ClientSession::connectToTetherDevice(AssociationID association, RdTetherDev
 
 void ClientSession::cancelAssociation(AssociationID association) { daemon_.joiner.revoke({number_, association}); }
 
-void ClientSession::disassociate() {
+void ClientSession::disassociate(bool mayRejoin) {
   if (const auto failure = refusalToAssociate()) {
     return logger.logError("Not disassociating for user {}: {}", userID_, failure->description);
   }
-  daemon_.autoJoin.rest();
+  mayRejoin ? daemon_.autoJoin.linkWillBeInterrupted() : daemon_.autoJoin.rest();
   daemon_.joiner.leave();
 }
 

@@ -13,7 +13,7 @@ JoinContext::JoinContext(const Context& context, UIState& uiState, Dialogs& dial
 std::shared_ptr<Join> JoinContext::beginRequested(JoinDetails details, Completion done) {
   if (pending_) {
     cancel();
-    context_.wifi.disassociate();
+    context_.wifi.interruptLink();
   }
   return begin(std::move(details), std::move(done));
 }

@@ -217,7 +217,7 @@ void JoinPaths::showWPSPin(Join& join, const ErrorObject& error) {
   join.details.wpsPin = generateWPSPin();
   const auto onCancel = [this, &join](const Action&) {
     join.cancel();
-    context_.wifi.disassociate();
+    context_.wifi.interruptLink();
   };
   if (!dialogs_.ask(join, wavepanes::RdWPSDialog{join.details.scanResult, *join.details.wpsPin}, onCancel)) {
     return join.finish(error);

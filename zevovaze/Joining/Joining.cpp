@@ -88,7 +88,7 @@ Outcome Joining::userDidDismissJoinUI(const UUID& uuid) {
   if (!join) return posixError(errors::invalidArgument);
   join->cancel();
   if (const auto& network = join->details.scanResult.network; network && network->supportsWPS) {
-    context_.wifi.disassociate();
+    context_.wifi.interruptLink();
   }
   return std::nullopt;
 }

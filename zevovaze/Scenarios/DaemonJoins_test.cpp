@@ -52,6 +52,37 @@ TEST_F(DaemonJoins, AJoinFromTheOfferedListIsCancelledLikeAnyOther) {
   EXPECT_EQ(node.joinedSSID(), "");
 }
 
+TEST_F(DaemonJoins, AJoinThatComesToNothingLetsTheMachineBackOntoItsNetwork) {
+  startAutoJoin();
+  const auto router = put({.ssid = "Router", .password = "password", .wps = standins::radio::WPSMode::pin});
+  const std::function<void()> attempts[] = {
+      [&] {
+        node.client.join(rowOf(attic()));
+        presenter.awaitDialog<RdJoinDialog>();
+        node.client.await(node.client.join(rowNaming("Nowhere")));
+      },
+      [&] {
+        node.client.join(rowOf(router));
+        presenter.awaitDialog<wavepanes::RdWPSDialog>();
+        presenter.perform({});
+      },
+      [&] {
+        node.client.join(rowOf(router), {.isDelegated = true});
+        simulation.runUntil([&] { return !node.client.wpsPins.empty(); });
+        node.client.ask<&UIProxyRequests::userDidDismissJoinUI>(node.client.uuid);
+      },
+  };
+  for (const auto& attempt : attempts) {
+    SCOPED_TRACE(&attempt - attempts);
+    ASSERT_EQ(node.join(cafe()), std::nullopt);
+    attempt();
+    simulation.runFor(1s);
+    EXPECT_EQ(node.joinedSSID(), "");
+    simulation.runFor(3min);  // The daemon lets the user read the error dialog first.
+    EXPECT_EQ(node.joinedSSID(), "Cafe");
+  }
+}
+
 struct ScriptedDaemonJoins : testing::Test {
   Simulation simulation;
   AgentNode node{simulation};
