@@ -16,9 +16,13 @@ using wavepanes::Action;
 
 constexpr std::int32_t weakestHiddenNetworkRSSI = -96;
 
+/// The beacon of a WEP network does not tell whether it wants an account. The profile does, unless the network has
+/// changed since.
 bool isEnterprise(const RdDisplayedScanResult& scanResult) {
+  const auto& network = scanResult.network.value();
   const auto known = scanResult.profile ? scanResult.profile->security : Security::unknown;
-  return needsAccount(scanResult.network.value()) || known == Security::dynamicWEP || known == Security::enterprise;
+  return needsAccount(network) || ((known == Security::dynamicWEP || known == Security::enterprise) &&
+                                   network.matchesKnownNetworkSecurity(known));
 }
 
 bool mayBeWrongPassword(const ErrorObject& error) {

@@ -145,6 +145,14 @@ TEST_F(Joins, AKnownNetworkThatHasBecomeWeakerIsJoinedOnlyIfTheUserConfirms) {
   }
 }
 
+TEST_F(Joins, ANetworkThatWantedAnAccountBeforeIsJoinedWithItsPasswordOnceTheUserConfirms) {
+  remember({.ssidData = ssidOf("Attic"), .security = Security::enterprise});
+  const auto join = client.join(rowOf(attic()), {.credentials = typed(atticPassword)});
+  presenter.awaitDialog<wavepanes::RdSecurityMismatchDialog>();
+  presenter.perform(accept());
+  EXPECT_EQ(outcomeOf(join), 0);
+}
+
 TEST_F(Joins, AWeakerNamesakeGetsNoStoredSecretAndKeepsTheProfileUnlessTheUserConfirms) {
   remember({.ssidData = ssidOf("Attic"), .security = Security::wpa3Personal});
   storeUserPassword("Attic", atticPassword);
