@@ -81,9 +81,7 @@ void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
                         },
                         [&](const authentication::Enterprise& enterprise) { use8021X(network, enterprise.account); },
                         [&](const authentication::Passpoint& passpoint) {
-                          if (!network.isPasspoint || !network.matchesKnownNetworkSecurity(Security::wpa2Enterprise)) {
-                            return fail(kM11ParamErr);
-                          }
+                          if (!network.isPasspoint) return fail(kM11ParamErr);
                           use8021X(network, daemon_.settings.credentialsForDomain(passpoint.domainName));
                         },
                         [&](authentication::System) { useSystemSecret(network); }},

@@ -79,18 +79,22 @@ std::vector<MACAddress> colocatedBSSIDsOf(const Value& record) {
 RdNetwork networkOf(const Value& record) {
   const auto& wps = record["WPS_BEACON_IE"];
   const bool acceptsWPS = wps["IE_KEY_WPS_SEL_REG"] == true;
-  return {.ssidData = record["SSID"].as<ByteString>().value_or(SSID{}),
-          .bssid = addressOf(record["BSSID"]),
-          .channel = channelOf(record),
-          .rssi = record["RSSI"].number<std::int32_t>().value_or(0),
-          .securities = securitiesOf(record),
-          .isIBSS = record["AP_MODE"] == ibssMode,
-          .isPasspoint = !record["HOTSPOT20_IE"].isNull(),
-          .supportsWPS = acceptsWPS,
-          .requiresWPSPin = acceptsWPS && wps["IE_KEY_WPS_DEV_PW_ID"] != pushButtonPasswordID,
-          .isUnconfiguredBaseStation = record["MORVANE_IE"]["MORVANE_IE_UNCONFIGURED"] == true,
-          .isUnconfiguredAccessory = record["MORVANE_DEVICE_IE"]["MORVANE_DEVICE_IE_FEATURE_UNCONFIGURED"] == true,
-          .colocatedBSSIDs = colocatedBSSIDsOf(record)};
+  RdNetwork network{
+      .ssidData = record["SSID"].as<ByteString>().value_or(SSID{}),
+      .bssid = addressOf(record["BSSID"]),
+      .channel = channelOf(record),
+      .rssi = record["RSSI"].number<std::int32_t>().value_or(0),
+      .securities = securitiesOf(record),
+      .isIBSS = record["AP_MODE"] == ibssMode,
+      .supportsWPS = acceptsWPS,
+      .requiresWPSPin = acceptsWPS && wps["IE_KEY_WPS_DEV_PW_ID"] != pushButtonPasswordID,
+      .isUnconfiguredBaseStation = record["MORVANE_IE"]["MORVANE_IE_UNCONFIGURED"] == true,
+      .isUnconfiguredAccessory = record["MORVANE_DEVICE_IE"]["MORVANE_DEVICE_IE_FEATURE_UNCONFIGURED"] == true,
+      .colocatedBSSIDs = colocatedBSSIDsOf(record)};
+  // Passpoint needs 802.1X. Any other network that carries its element is joined like one without it.
+  network.isPasspoint =
+      !record["HOTSPOT20_IE"].isNull() && network.matchesKnownNetworkSecurity(Security::wpa2Enterprise);
+  return network;
 }
 
 Dictionary channelRecord(RdChannel channel) {

@@ -314,6 +314,7 @@ TEST_F(Joins, TheMachinesOwnAccountsNeedNoQuestion) {
   const auto join = client.join(rowOf(hotspotOf("example.org")));
   presenter.answer(accept(accountOf("ada", "lovelace")));
   EXPECT_EQ(outcomeOf(join), 0);
+  EXPECT_EQ(joinWith(put({.ssid = "Open", .passpoint = standins::radio::Passpoint{}})), 0);
 }
 
 TEST_F(Joins, AnUnconfiguredDeviceGoesToItsUtilityOrIsJoinedWithoutBeingRemembered) {
