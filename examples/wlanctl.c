@@ -149,10 +149,11 @@ static const struct Command {
     {"leave", Morvane80211Disassociate, NULL},
 };
 
-// Null unless `words` begin with a command and its argument.
+// Null unless `words` begin with a command and its argument. An empty name would stand for any network.
 static const struct Command* commandAt(char** words) {
+  const bool hasArgument = words[1] && *words[1];
   for (size_t index = 0; index < sizeof commands / sizeof *commands; ++index) {
-    if (strcmp(words[0], commands[index].name) == 0 && (commands[index].run || words[1])) return &commands[index];
+    if (strcmp(words[0], commands[index].name) == 0 && (commands[index].run || hasArgument)) return &commands[index];
   }
   return NULL;
 }
@@ -187,5 +188,7 @@ int main(int count, char** arguments) {
   Morvane80211Close(radio);
 
   if (status != 0) fprintf(stderr, "wlanctl: %s: %s (%" PRId32 ")\n", step, Morvane80211ErrToStr(status), status);
-  return status == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
+  const bool isPrinted = fflush(stdout) == 0 && !ferror(stdout);
+  if (!isPrinted) fputs("wlanctl: the output could not be written\n", stderr);
+  return status == 0 && isPrinted ? EXIT_SUCCESS : EXIT_FAILURE;
 }

@@ -1,3 +1,6 @@
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <cstdio>
 #include <cstdlib>
 
@@ -7,9 +10,19 @@
 namespace platform {
 namespace {
 
+/// If the program was started with a standard stream closed, the next file or socket would get its number, and our
+/// output with it. The null device takes its place, opened so that using it still fails.
+void reserveStandardStreams() {
+  for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
+    if (fcntl(stream, F_GETFD) < 0) open("/dev/null", stream == STDIN_FILENO ? O_WRONLY : O_RDONLY);
+  }
+}
+
 /// The world of real threads and clocks.
 class Host final : public World {
  public:
+  Host() { reserveStandardStreams(); }
+
   bool isSimulated() const override { return false; }
 
   TimePoint now() override { return TimePoint{} + std::chrono::steady_clock::now().time_since_epoch(); }
@@ -34,7 +47,10 @@ class Host final : public World {
   /// `std::exit` would destroy statics under the threads that still work.
   void reap(Process& process) override {
     std::fflush(nullptr);
-    std::_Exit(*process.exitStatus());
+    const int status = *process.exitStatus();
+    if (status != EXIT_SUCCESS || std::ferror(stdout) == 0) std::_Exit(status);
+    std::fputs("The output could not be written.\n", stderr);
+    std::_Exit(EXIT_FAILURE);
   }
 };
 
