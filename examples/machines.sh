@@ -17,7 +17,7 @@ showLogsOnFailure=true
 cleanUp() {
   local status=$? running
   running=$(jobs -p)
-  [[ -z $running ]] || { kill -KILL $running; wait; } 2>/dev/null || true
+  [[ -z $running ]] || { kill -KILL $running; wait $running; } 2>/dev/null || true
   if ((status != 0)) && $showLogsOnFailure; then tail -v -n 30 "$stage"/*.log >&2 || true; fi
   rm -rf "$stage"
 }
