@@ -2,6 +2,8 @@
 
 #include <sys/fsuid.h>
 
+#include <gmock/gmock.h>
+
 #include "testing/BothWorlds.h"
 
 namespace platform {
@@ -56,6 +58,10 @@ TEST_P(FilesTest, FailuresThrowAndLeaveNothingBehind) {
   EXPECT_THROW(files.replace(root / "a/b", {}), FileError);
   EXPECT_THROW(files.canonical(root / "missing"), FileError);
   EXPECT_EQ(files.list(root / "a"), std::vector<std::string>{"b"});
+
+  if (simulation) return;
+  std::filesystem::resize_file(file, Files::largestFile + 1);
+  EXPECT_THAT([&] { files.read(file); }, testing::ThrowsMessage<FileError>(testing::EndsWith("File too large")));
 }
 
 TEST_P(FilesTest, ALockIsFreeAgainWhenItsHolderDies) {

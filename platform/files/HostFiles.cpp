@@ -139,7 +139,7 @@ std::optional<ByteString> HostFiles::read(const Path& path) {
   struct stat about {};
   checked(fstat(file.get(), &about), path);
   if (!S_ISREG(about.st_mode)) throw FileError{errors::invalidArgument, path};
-  if (std::cmp_greater(about.st_size, largestFile)) throw FileError{errors::tooBig, path};
+  if (std::cmp_greater(about.st_size, largestFile)) throw FileError{errorFromHost(EFBIG), path};
 
   // The file is read into its final buffer, so that no copy of a key stays behind.
   ByteString content(about.st_size);
