@@ -51,7 +51,8 @@ class LinkWatch {
     if (isFlowing && ++healthyReadings_ == healthyReadingsWanted) Process::current().exit(EXIT_SUCCESS);
     if (isFlowing) return;
     if (noticeSent_ && now() - *noticeSent_ > timeForCure) Process::current().exit(stillStalledStatus);
-    if (!noticeSent_ && silence >= stallAge) reportStall(accessPoint);
+    const bool isStalled = queued > 0 && silence >= stallAge;  // An idle link has nothing to send.
+    if (!noticeSent_ && isStalled) reportStall(accessPoint);
   }
 
   void reportStall(const Message& accessPoint) {
