@@ -5,6 +5,7 @@
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "peerlinkdCore/FennelInterface/FennelInterface.h"
+#include "platform/errors/ErrorNumber.h"
 #include "platform/log/Log.h"
 #include "platform/queue/SignalSource.h"
 #include "testing/SonarService.h"
@@ -13,7 +14,7 @@ namespace peerlink {
 namespace {
 
 using DNSRecords::AAAA, DNSRecords::BrowseHost, DNSRecords::RecordType;
-using standins::radio::Role;
+using platform::drvbus::Request, standins::radio::Role;
 using testing::ElementsAre, testing::IsEmpty;
 
 /// Bob browses for what Alice advertises.
@@ -32,10 +33,10 @@ struct FennelDiscovery : testing::Test {
   std::vector<std::string> news() { return news(browser); }
   WiFiAddress addressOf(Node& node) { return {node.radio().address(Role::fennel)}; }
 
-  /// Lets the nth service request from now on fail.
-  void refuseRequest(Node& node, std::size_t nth) {
+  /// Lets the nth service request from now on fail. The default status says that the driver may take it later.
+  void refuseRequest(Node& node, std::size_t nth, std::int32_t status = platform::errors::inputOutput) {
     simulation.settle();
-    node.radio().refuse({.number = platform::drvbus::Request::fennelPeerServiceRequest, .every = nth, .times = 1});
+    node.radio().refuse({.status = status, .number = Request::fennelPeerServiceRequest, .every = nth, .times = 1});
   }
   static void withEngine(Node& node, const std::function<void(FennelDiscoveryEngine&)>& work) {
     node.daemon().run([&] {
@@ -125,6 +126,7 @@ TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWh
   refuseRequest(alice, 1);
   advertiser.stop(printer.ptr);
   EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
+  EXPECT_FALSE(holdsRecordsOfAlice());
 }
 
 TEST_F(FennelDiscovery, AnswersForAHostByItsAnnouncedNameAndReportsItsLoss) {
@@ -165,7 +167,13 @@ TEST_F(FennelDiscovery, GivesEverythingToARecreatedInterfaceAndStopsWhatItRefuse
   browser.start(BrowseHost{RecordType::AAAA, "attic"});
   EXPECT_THAT(news(), ElementsAre(added(AAAA::forPeer("attic", addressOf(alice)))));
 
+  bob.radio().removeInterface(Role::fennel);
   refuseRequest(bob, 1);
+  news();
+  bob.radio().restoreInterface(Role::fennel);
+  EXPECT_THAT(news(), testing::IsSupersetOf({added(printer.ptr), added(printer.txt)}));
+
+  refuseRequest(bob, 1, platform::errors::invalidArgument);
   withEngine(bob, &FennelDiscoveryEngine::reregisterAllServices);
   EXPECT_THAT(news(), testing::IsSupersetOf({removed(printer.txt), removed(printer.ptr)}));
   EXPECT_TRUE(log.contains("Failed to recover browses: [_ipp._tcp.local], advertises: []"));

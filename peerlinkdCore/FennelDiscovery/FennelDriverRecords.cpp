@@ -1,35 +1,19 @@
 #include "peerlinkdCore/FennelDiscovery/FennelDriverRecords.h"
 
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
-#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {
 
-void FennelDriverRecords::add(const Record& record) {
-  auto& entry = entries_.try_emplace(bytesOf(record), record).first->second;
-  if (++entry.users == 1) send(/*isAdding=*/true, record);
-}
-
-void FennelDriverRecords::remove(const Record& record) {
-  const auto bytes = bytesOf(record);
-  const auto entry = entries_.find(bytes);
-  if (entry == entries_.end() || --entry->second.users > 0) return;
-  entries_.erase(entry);
-  send(/*isAdding=*/false, record);
-
-  // The question and the PTR records of a service type share their key. Under any other key the driver has room for one
-  // value, so the withdrawal may have hit the record of another client that advertises the same instance.
-  if (std::holds_alternative<DNSRecords::Identifier>(record) || std::holds_alternative<DNSRecords::PTR>(record)) return;
-  const auto rival = entries_.lower_bound({bytes.first, std::nullopt});
-  if (rival != entries_.end() && rival->first.first == bytes.first) resend(rival->second.record);
-}
-
 void FennelDriverRecords::addAll(std::span<const Record> records) {
   std::size_t added = 0;
   try {
-    while (added < records.size()) add(records[added++]);
+    while (added < records.size()) {
+      const auto& record = records[added++];
+      if (addUser(record)) send(record, HoldChange::take);
+    }
   } catch (const WiFiError&) {
     for (const auto& record : records.first(added)) {
       try {
@@ -42,8 +26,40 @@ void FennelDriverRecords::addAll(std::span<const Record> records) {
   }
 }
 
+void FennelDriverRecords::insistOn(const Record& record) {
+  if (addUser(record)) resend(record);
+}
+
+void FennelDriverRecords::remove(const Record& record) {
+  const auto entry = entries_.find(bytesOf(record));
+  if (entry == entries_.end() || --entry->second.users > 0) return;
+  entries_.erase(entry);
+  send(record, HoldChange::withdraw);
+}
+
+void FennelDriverRecords::resend(const Record& record) {
+  try {
+    send(record, HoldChange::restore);
+  } catch (const WiFiError& error) {
+    if (!isTransient(error)) throw;
+  }
+}
+
+/// Tells whether this is the record's first user.
+bool FennelDriverRecords::addUser(const Record& record) {
+  return ++entries_.try_emplace(bytesOf(record), record).first->second.users == 1;
+}
+
+void FennelDriverRecords::send(const Record& record, HoldChange change) {
+  const auto [key, value] = bytesOf(record);
+  requests_.send("of the record " + hexString(key) + hexString(value.value_or(ByteString{})), change, [=, this] {
+    tellDriver(/*isAdding=*/change != HoldChange::withdraw, record);
+    if (change == HoldChange::withdraw) resendRivalOf(record);
+  });
+}
+
 /// An interface that is missing is no failure, because all records are sent again when it is back.
-void FennelDriverRecords::send(bool isAdding, const Record& record) {
+void FennelDriverRecords::tellDriver(bool isAdding, const Record& record) {
   const auto [key, value] = bytesOf(record);
   try {
     driver_.sendServiceRequest(isAdding, key, value);
@@ -52,6 +68,17 @@ void FennelDriverRecords::send(bool isAdding, const Record& record) {
     if (error.is(PeerlinkError::invalidRequest) && !std::holds_alternative<DNSRecords::ARPA>(record)) return;
     throw;
   }
+}
+
+/// The question and the PTR records of a service type share their key. Under any other key the driver has room for one
+/// value, so a withdrawal may have hit the record of another client that advertises the same instance.
+void FennelDriverRecords::resendRivalOf(const Record& withdrawn) {
+  if (std::holds_alternative<DNSRecords::Identifier>(withdrawn) || std::holds_alternative<DNSRecords::PTR>(withdrawn)) {
+    return;
+  }
+  const auto key = keyData(withdrawn);
+  const auto rival = entries_.lower_bound({key, std::nullopt});
+  if (rival != entries_.end() && rival->first.first == key) resend(rival->second.record);
 }
 
 }  // namespace peerlink

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "PeerFabric/DNSRecords/DNSRecords.h"
+#include "peerlinkdCore/FennelLink/HoldRequests.h"
 
 namespace peerlink {
 
@@ -17,13 +18,15 @@ class FennelDriverRecords {
 
   explicit FennelDriverRecords(FennelWiFiDriver& driver) : driver_{driver} {}
 
-  /// These two count the user even if the driver refuses.
-  void add(const Record& record);
-  void remove(const Record& record);
   /// Adds all of the records or none.
   void addAll(std::span<const Record> records);
-  /// Gives a record that has a user to the driver again.
-  void resend(const Record& record) { send(/*isAdding=*/true, record); }
+  /// Adds a record for which nobody would ask again, and repeats the request if the driver is busy. The user counts
+  /// even if the driver refuses for good.
+  void insistOn(const Record& record);
+  /// A refused withdrawal is repeated, but thrown all the same.
+  void remove(const Record& record);
+  /// Gives a record that has a user to the driver again, and repeats the request if the driver is busy.
+  void resend(const Record& record);
 
  private:
   using Bytes = std::pair<ByteString, std::optional<ByteString>>;
@@ -33,10 +36,14 @@ class FennelDriverRecords {
   };
 
   static Bytes bytesOf(const Record& record) { return {keyData(record), valueData(record)}; }
-  void send(bool isAdding, const Record& record);
+  bool addUser(const Record& record);
+  void send(const Record& record, HoldChange change);
+  void tellDriver(bool isAdding, const Record& record);
+  void resendRivalOf(const Record& withdrawn);
 
   FennelWiFiDriver& driver_;
   std::map<Bytes, Entry> entries_;
+  HoldRequests requests_;
 };
 
 }  // namespace peerlink
