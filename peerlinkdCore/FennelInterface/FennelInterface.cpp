@@ -92,11 +92,6 @@ void FennelInterface::serveSonarOffload(const std::shared_ptr<MsgportSession>& s
   MsgportResponder::takeOver<SonarOffload::Protocol, FennelSonarOffload>(session, *discoveryEngine_);
 }
 
-void FennelInterface::resume() {
-  activities().resume();
-  catchUpWithDriver();  // A link that has nothing left to do stays off, and the driver then sends no event.
-}
-
 void FennelInterface::shutDown() {
   discoveryEngine_->stopAllSessions();
   setState(NANState::disabled);
@@ -160,11 +155,6 @@ void FennelInterface::setRealtimeMode(bool isOn) {
   monitors_->setRealtimeMode(isOn);
 }
 
-void FennelInterface::catchUpWithDriver() {
-  const auto former = state();
-  if (followDriver() && state() != former) monitors_->notifyState();
-}
-
 void FennelInterface::reportSoftError(FennelSoftErrorReport report) {
   report.wantsProblemReport = components->preferences.reportSoftErrorsWithBugdrop.get();
   try {
@@ -190,7 +180,7 @@ void FennelInterface::stateChanged() {
   monitors_->setChannelSequence(channelSequenceOf(channelSlots::idle));
 }
 
-void FennelInterface::followedDriverLate() { monitors_->notifyState(); }
+void FennelInterface::caughtUpWithDriver() { monitors_->notifyState(); }
 
 void FennelInterface::interfaceRemoved() {
   traffic_.interfaceRemoved();

@@ -48,7 +48,7 @@ class FennelInterface final : public FennelLink,
   void beginTransaction(hopkit::PeerlinkSPITransactionType type) override { activities().begin(type); }
   void endTransaction(hopkit::PeerlinkSPITransactionType type) override { activities().end(type); }
   void suspend() override { activities().suspend(); }
-  void resume() override;
+  void resume() override { activities().resume(); }
 
   void updatedPowerState(bool isOn) { followPower(isOn); }
   /// Stops every browse, advertise and datapath, then switches the link off.
@@ -67,7 +67,7 @@ class FennelInterface final : public FennelLink,
   void agedOut(const FennelPeer& peer) override;
   bool hasActiveTrafficRegistrations() const override { return traffic_.hasActiveRegistrations(); }
   void stateChanged() override;
-  void followedDriverLate() override;
+  void caughtUpWithDriver() override;
   void interfaceRemoved() override;
   void restoreServices() override;
   void interfaceRestored() override;
@@ -78,7 +78,6 @@ class FennelInterface final : public FennelLink,
   void handleFennelEvent(const auto& event);
   void received(const FennelActionFrameEvent& event);
   void setRealtimeMode(bool isOn);
-  void catchUpWithDriver();
   void reportSoftError(FennelSoftErrorReport report);
 
   TrafficRegistrations traffic_{*this, *this};

@@ -295,12 +295,17 @@ TEST_F(Fennel, ComesUpIfThePowerReturnsWhileTheInterfaceIsGone) {
 }
 
 TEST_F(Fennel, NoticesAfterASuspensionThatThereIsNothingLeftToDo) {
-  switchOn();
-  call(&FennelInterface::suspend);
-  call(&FennelInterface::endTransaction, Transaction::meetwire);
-  EXPECT_TRUE(alice.isFennelEnabled());
-  call(&FennelInterface::resume);
-  EXPECT_FALSE(alice.isFennelEnabled());
+  for (const bool isRefusedOnce : {false, true}) {
+    switchOn();
+    call(&FennelInterface::suspend);
+    call(&FennelInterface::endTransaction, Transaction::meetwire);
+    EXPECT_TRUE(alice.isFennelEnabled());
+    if (isRefusedOnce) alice.radio().refuse({.number = Request::fennelOperatingMode, .times = 1});
+    EXPECT_EQ(call(&FennelInterface::resume) != "", isRefusedOnce);
+    EXPECT_EQ(alice.isFennelEnabled(), isRefusedOnce);
+    simulation.runFor(3s);
+    EXPECT_FALSE(alice.isFennelEnabled());
+  }
 }
 
 TEST_F(Fennel, ADaemonThatFollowsAKilledOneEndsItsSuspensionAndItsServicesUnasked) {
@@ -311,8 +316,11 @@ TEST_F(Fennel, ADaemonThatFollowsAKilledOneEndsItsSuspensionAndItsServicesUnaske
     set(traffic("Deskspan", bob));
     if (isSuspended) call(&FennelInterface::suspend);
     const auto creations = log.count("Created FennelInterface");
+    for (const auto number : {Request::fennelOperatingMode, Request::fennelPeerServiceRequest}) {
+      alice.radio().refuse({.number = number, .direction = platform::radioport::Direction::set, .times = 1});
+    }
     alice.startDaemon();
-    simulation.runFor(6s);
+    simulation.runFor(8s);
     EXPECT_EQ(log.count("Created FennelInterface"), creations + 1);
     EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.driver().operatingMode(); }), 0);
     EXPECT_FALSE(alice.isFennelEnabled());

@@ -36,30 +36,41 @@ void FennelActivities::sendToDriver(Transaction transaction, HoldChange change) 
 }
 
 void FennelActivities::suspend() {
-  if (suspension_ != Suspension::held) driver_.setOperatingMode(FennelWiFiDriver::suspendedMode);
+  if (suspension_ != Suspension::held) sendSuspension(HoldChange::take);
   suspension_ = Suspension::held;
 }
 
 void FennelActivities::resume() {
   if (suspension_ == Suspension::none) return;
   suspension_ = Suspension::unwanted;
-  driver_.setOperatingMode(FennelWiFiDriver::normalMode);
-  suspension_ = Suspension::none;
+  sendSuspension(HoldChange::withdraw);
+}
+
+void FennelActivities::sendSuspension(HoldChange change) {
+  requests_.send("suspension", change, [=, this] {
+    if (change != HoldChange::withdraw) return driver_.setOperatingMode(FennelWiFiDriver::suspendedMode);
+    driver_.setOperatingMode(FennelWiFiDriver::normalMode);
+    suspension_ = Suspension::none;
+    resumed_();
+  });
 }
 
 void FennelActivities::endAbandonedActivities() {
-  try {
-    driver_.setOperatingMode(FennelWiFiDriver::normalMode);
-    sendToDriver(Transaction::vidcastSoloMode, HoldChange::withdraw);
-  } catch (const WiFiError& error) {
-    interfaceLogger.logError("Failed to end the Fennel activities of an earlier daemon because: {}", error);
-  }
+  const auto attempt = [](const auto& withdraw) {
+    try {
+      withdraw();
+    } catch (const WiFiError& error) {
+      interfaceLogger.logError("Failed to end a Fennel activity of an earlier daemon because: {}", error);
+    }
+  };
+  attempt([this] { sendSuspension(HoldChange::withdraw); });
+  attempt([this] { sendToDriver(Transaction::vidcastSoloMode, HoldChange::withdraw); });
 }
 
 void FennelActivities::restore() {
   if (suspension_ == Suspension::unwanted) suspension_ = Suspension::none;
   try {
-    if (isSuspended()) driver_.setOperatingMode(FennelWiFiDriver::suspendedMode);
+    if (isSuspended()) sendSuspension(HoldChange::restore);
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to suspend Fennel after interface recovery: {}", error);
   }

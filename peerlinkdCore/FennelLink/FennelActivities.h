@@ -15,7 +15,9 @@ class FennelActivities {
  public:
   using Transaction = hopkit::PeerlinkSPITransactionType;
 
-  explicit FennelActivities(FennelWiFiDriver& driver) : driver_{driver} {}
+  /// `resumed` is called whenever the driver has ended a suspension, which may be long after the client's request.
+  FennelActivities(FennelWiFiDriver& driver, std::function<void()> resumed)
+      : driver_{driver}, resumed_{std::move(resumed)} {}
 
   void begin(Transaction transaction);
   void end(Transaction transaction);
@@ -38,8 +40,10 @@ class FennelActivities {
   };
 
   void sendToDriver(Transaction transaction, HoldChange change);
+  void sendSuspension(HoldChange change);
 
   FennelWiFiDriver& driver_;
+  const std::function<void()> resumed_;
   std::set<Transaction> activeTransactions_;
   Suspension suspension_ = Suspension::none;
   HoldRequests requests_;

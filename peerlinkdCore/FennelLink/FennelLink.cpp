@@ -51,9 +51,13 @@ void FennelLink::addMulticastAddress() {
   }
 }
 
+/// A repeated attempt takes away the services of this daemon's clients too, so these are then sent again.
 void FennelLink::clearServices() {
   try {
-    driver_.sendServiceRequest(/*isAdding=*/false, {}, std::nullopt);
+    abandonedServices_.send("services of an earlier daemon", HoldChange::withdraw, [this] {
+      driver_.sendServiceRequest(/*isAdding=*/false, {}, std::nullopt);
+      restoreServices();
+    });
   } catch (const WiFiError& error) {
     if (error.is(Morvane80211Status{platform::errors::deviceNotConfigured})) return;
     interfaceLogger.logError("Failed to clear all Fennel services because: {}", error);
@@ -107,12 +111,17 @@ bool FennelLink::followDriver(int retriesLeft) {
   const auto isOn = driver_.isSyncEnabled();
   if (!isOn && retriesLeft > 0) {
     followRetryTimer_ = {followRetryDelay, fennelMain(), [this, retriesLeft] {
-                           if (followDriver(retriesLeft - 1)) followedDriverLate();
+                           if (followDriver(retriesLeft - 1)) caughtUpWithDriver();
                          }};
     return false;
   }
   setState(isOn == true ? NANState::enabled : NANState::disabled);
   return true;
+}
+
+void FennelLink::catchUpWithDriver() {
+  const auto former = state_;
+  if (followDriver() && state_ != former) caughtUpWithDriver();
 }
 
 void FennelLink::followPower(bool isOn) {

@@ -50,6 +50,8 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   /// Adopts the driver's state. This changes nothing and gives false while the link is suspended, and when the driver
   /// does not answer. It is then asked again, and the link counts as disabled if the last retry fails too.
   bool followDriver(int retriesLeft = 5);
+  /// Adopts a state of which the driver has sent no event, or none that was heard.
+  void catchUpWithDriver();
   void followPower(bool isOn);
   void handle(WatchdogResetStatus status);
   void handleMACAddressChanged() { addresses_.handleMACAddressChanged(); }
@@ -58,11 +60,12 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   virtual bool hasActiveTrafficRegistrations() const = 0;
   /// If the new state is `disabled`, the peers have been lost by now.
   virtual void stateChanged() = 0;
-  virtual void followedDriverLate() = 0;
+  /// The link has adopted the driver's state without an event that would tell of it.
+  virtual void caughtUpWithDriver() = 0;
   virtual void interfaceRemoved() = 0;
-  /// The link calls these two while it restores a re-created interface: the first when the addresses are back, and the
-  /// second at the end.
+  /// The driver has forgotten all services. A re-created interface has its addresses back by now.
   virtual void restoreServices() = 0;
+  /// This is the end of the restoration of a re-created interface.
   virtual void interfaceRestored() = 0;
 
   void enter(NANState state);
@@ -76,13 +79,15 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   FennelWiFiDriver& driver_;
   FennelAddresses addresses_{*this};
   FennelPeerTable peers_{*this, neighborDiscoveryTable};
-  FennelActivities activities_{driver_};
+  // A link that has nothing left to do stays off after a suspension, and the driver then sends no event.
+  FennelActivities activities_{driver_, [this] { catchUpWithDriver(); }};
   FennelResetTracker resets_;
 
   NANState state_ = NANState::disabled;
   std::optional<platform::ActivityTransaction> transaction_;
   P2PTimer cleanUpRetryTimer_;
   P2PTimer followRetryTimer_;
+  HoldRequests abandonedServices_;
 };
 
 }  // namespace peerlink
