@@ -26,7 +26,7 @@ void FennelAdvertise::update(const DNSRecords::TXT& advertisementInfo) {
     logger.logError("{} failed to update the TXT record: {}", *this, error);
   }
   try {
-    driverRecords_.insistOn(current);
+    driverRecords_.add(current);
   } catch (const WiFiError& error) {
     logger.logError("{} failed to restore the TXT record: {}", *this, error);
   }

@@ -105,8 +105,14 @@ TEST_F(FennelDiscovery, LeavesADatapathAloneWhenAnotherPeerDropsAnInstanceOfTheS
   EXPECT_THAT(news(), IsEmpty());
 }
 
-TEST_F(FennelDiscovery, UndoesAnAdvertiseWhoseLastRecordIsRefused) {
+TEST_F(FennelDiscovery, RepeatsARefusedRecordAndUndoesTheAdvertiseOnlyIfTheRefusalIsFinal) {
   refuseRequest(alice, 3);
+  advertiser.advertise(printer);
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+  advertiser.stop(printer.ptr);
+  news();
+
+  refuseRequest(alice, 3, platform::errors::invalidArgument);
   advertiser.advertise(printer);
   EXPECT_THAT(news(), IsEmpty());
   EXPECT_FALSE(holdsRecordsOfAlice());
@@ -115,7 +121,7 @@ TEST_F(FennelDiscovery, UndoesAnAdvertiseWhoseLastRecordIsRefused) {
 TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWhatItCan) {
   advertiser.advertise(printer);
   news();
-  refuseRequest(alice, 2);
+  refuseRequest(alice, 2, platform::errors::invalidArgument);
   advertiser.start(DNSRecords::TXT{printer.ptr, {1, 'b'}});
   EXPECT_THAT(news(), IsEmpty());
   Node carol{simulation, "carol"};

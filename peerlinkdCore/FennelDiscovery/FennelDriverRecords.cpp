@@ -7,13 +7,22 @@
 
 namespace peerlink {
 
+void FennelDriverRecords::add(const Record& record) {
+  auto& entry = entries_.try_emplace(bytesOf(record), record).first->second;
+  if (++entry.users == 1) resend(record);
+}
+
+void FennelDriverRecords::remove(const Record& record) {
+  const auto entry = entries_.find(bytesOf(record));
+  if (entry == entries_.end() || --entry->second.users > 0) return;
+  entries_.erase(entry);
+  send(record, HoldChange::withdraw);
+}
+
 void FennelDriverRecords::addAll(std::span<const Record> records) {
   std::size_t added = 0;
   try {
-    while (added < records.size()) {
-      const auto& record = records[added++];
-      if (addUser(record)) send(record, HoldChange::take);
-    }
+    while (added < records.size()) add(records[added++]);
   } catch (const WiFiError&) {
     for (const auto& record : records.first(added)) {
       try {
@@ -26,36 +35,16 @@ void FennelDriverRecords::addAll(std::span<const Record> records) {
   }
 }
 
-void FennelDriverRecords::insistOn(const Record& record) {
-  if (addUser(record)) resend(record);
-}
-
-void FennelDriverRecords::remove(const Record& record) {
-  const auto entry = entries_.find(bytesOf(record));
-  if (entry == entries_.end() || --entry->second.users > 0) return;
-  entries_.erase(entry);
-  send(record, HoldChange::withdraw);
-}
-
-void FennelDriverRecords::resend(const Record& record) {
+void FennelDriverRecords::send(const Record& record, HoldChange change) {
+  const auto [key, value] = bytesOf(record);
   try {
-    send(record, HoldChange::restore);
+    requests_.send("of the record " + hexString(key) + hexString(value.value_or(ByteString{})), change, [=, this] {
+      tellDriver(/*isAdding=*/change != HoldChange::withdraw, record);
+      if (change == HoldChange::withdraw) resendRivalOf(record);
+    });
   } catch (const WiFiError& error) {
     if (!isTransient(error)) throw;
   }
-}
-
-/// Tells whether this is the record's first user.
-bool FennelDriverRecords::addUser(const Record& record) {
-  return ++entries_.try_emplace(bytesOf(record), record).first->second.users == 1;
-}
-
-void FennelDriverRecords::send(const Record& record, HoldChange change) {
-  const auto [key, value] = bytesOf(record);
-  requests_.send("of the record " + hexString(key) + hexString(value.value_or(ByteString{})), change, [=, this] {
-    tellDriver(/*isAdding=*/change != HoldChange::withdraw, record);
-    if (change == HoldChange::withdraw) resendRivalOf(record);
-  });
 }
 
 /// An interface that is missing is no failure, because all records are sent again when it is back.

@@ -14,7 +14,7 @@ class FennelHostName final : public SonarOffloadDiscoveryEngine::Handle {
   FennelHostName(FennelDriverRecords& driverRecords, DNSRecords::ARPA record)
       : driverRecords_{driverRecords}, record_{std::move(record)} {}
 
-  void start() { tellDriver(&FennelDriverRecords::insistOn, "start"); }
+  void start() { tellDriver(&FennelDriverRecords::add, "start"); }
   void reregister() { tellDriver(&FennelDriverRecords::resend, "start"); }
   /// The caller must hold this object, because the engine drops it during this call.
   void stop() override;
