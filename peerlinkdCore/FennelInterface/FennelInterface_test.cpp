@@ -301,7 +301,7 @@ TEST_F(Fennel, NoticesAfterASuspensionThatThereIsNothingLeftToDo) {
     call(&FennelInterface::endTransaction, Transaction::meetwire);
     EXPECT_TRUE(alice.isFennelEnabled());
     if (isRefusedOnce) alice.radio().refuse({.number = Request::fennelOperatingMode, .times = 1});
-    EXPECT_EQ(call(&FennelInterface::resume) != "", isRefusedOnce);
+    EXPECT_EQ(call(&FennelInterface::resume).empty(), !isRefusedOnce);
     EXPECT_EQ(alice.isFennelEnabled(), isRefusedOnce);
     simulation.runFor(3s);
     EXPECT_FALSE(alice.isFennelEnabled());

@@ -11,7 +11,7 @@ namespace peerlink {
 enum class HoldChange {
   take,      ///< A client asks for the hold, and learns of a failure.
   withdraw,  ///< A hold that stayed would keep the link on, or a peer off its network.
-  restore,   ///< A re-created interface gets back a hold on which a client counts.
+  restore,   ///< A client counts on the hold but is not waiting, as when the interface has been made anew.
 };
 
 /// Sends the requests that give the driver a hold on the Fennel link or take it back. It repeats a withdrawal or a
