@@ -49,7 +49,7 @@ void MsgportSession::setInvalidationHandler(platform::Task handler) {
       [self = shared_from_this(), handler = std::move(handler)](platform::msgport::Failure) {
         if (!handler) return;
         self->queue_.assertCurrent();
-        sessionLogger.logError("{} was invalidated", *self);
+        sessionLogger.log("{} was invalidated", *self);  // Every client's ordinary exit ends here, so it is no error.
         handler();
       });
 }
