@@ -19,8 +19,9 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   explicit InfrastructureLink(std::shared_ptr<const InterfaceRegistry> registry) : registry_{std::move(registry)} {}
 
   std::string interfaceName() const;
-  /// Both ask the driver, and give false or none when it does not answer.
+  /// Asks the driver. Power counts as on when the driver does not answer.
   bool power() const;
+  /// Asks the driver, and gives none when it does not answer.
   std::optional<WiFiNetwork> currentNetwork() const;
 
   void setNetworkChangeHandler(NetworkHandler handler);
