@@ -38,6 +38,10 @@ class ChannelInformation {
   constexpr bool is5GHz() const { return band() == ChannelBand::band5GHz; }
   constexpr bool is6GHz() const { return band() == ChannelBand::band6GHz; }
   bool isDFS() const;
+  /// Compares band and number, and ignores the width and the other flags.
+  constexpr bool isSameChannel(const ChannelInformation& other) const {
+    return band() == other.band() && channel_ == other.channel_;
+  }
 
   hopkit::WiFiChannel platformChannel() const;
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "PeerFabric/NANAvailability/OperatingClass.h"
+#include "PeerFabric/NANAvailability/NonNANInformation.h"
 
 namespace peerlink {
 namespace {
@@ -83,6 +83,14 @@ TEST(OperatingClass, ResolvesChannelsThatNoBitmapReaches) {
     const auto expected = flags ? std::optional{ChannelInformation(number, *flags)} : std::nullopt;
     EXPECT_EQ(resolveChannel(operatingClass, number), expected) << operatingClass << ", " << number;
   }
+}
+
+TEST(NonNANOperatingChannelInformation, TellsTheBandByTheClassIfItKnowsTheChannel) {
+  using Information = NonNANOperatingChannelInformation;
+  EXPECT_EQ((Information{131, 5}.channelInformation().band()), ChannelBand::band6GHz);
+  EXPECT_EQ((Information{81, 5}.channelInformation().band()), ChannelBand::band2_4GHz);
+  EXPECT_EQ((Information{0, 149}.channelInformation()), ChannelInformation{149});
+  EXPECT_EQ((Information{}.channelInformation()), ChannelInformation::none);
 }
 
 }  // namespace

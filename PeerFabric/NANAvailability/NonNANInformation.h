@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PeerFabric/Base.h"
+#include "PeerFabric/NANAvailability/OperatingClass.h"
 
 namespace peerlink {
 
@@ -9,6 +9,11 @@ struct NonNANOperatingChannelInformation {
   std::uint8_t globalOperatingClass{};
   std::uint8_t channelNumber{};
   std::uint8_t channelCenterFrequency{};  ///< As a channel number.
+
+  /// Gives the channel with its band. If the class does not know the channel, the number alone tells the band.
+  ChannelInformation channelInformation() const {
+    return resolveChannel(globalOperatingClass, channelNumber).value_or(ChannelInformation{channelNumber});
+  }
 
   bool operator==(const NonNANOperatingChannelInformation&) const = default;
 };

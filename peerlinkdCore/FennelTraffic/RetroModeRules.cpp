@@ -6,10 +6,10 @@ namespace peerlink {
 
 bool wouldRunRetro(const RetroModeSide& responder, const RetroModeSide& initiator) {
   const auto &own = responder.infra, &peer = initiator.infra;
-  const bool isSameNumber = own.channel() == peer.channel();
+  const bool isShared = own.isSameChannel(peer);
   const bool clashesOn2_4GHz =
-      (own.is2_4GHz() && !responder.dualBand) || (peer.is2_4GHz() && !initiator.dualBand && !isSameNumber);
-  if (isSameNumber && own.band() == peer.band() && !clashesOn2_4GHz) return false;
+      (own.is2_4GHz() && !responder.dualBand) || (peer.is2_4GHz() && !initiator.dualBand && !isShared);
+  if (isShared && !clashesOn2_4GHz) return false;
   if (!own.isDFS() && !peer.isDFS()) {
     return clashesOn2_4GHz || (own.is5GHz() && peer.is5GHz()) || (own.is6GHz() && !peer.is6GHz());
   }

@@ -22,7 +22,7 @@ bool hasDFSChannel(std::span<const Channel> channels) { return std::ranges::any_
 std::optional<ChannelState> reasonToRequestInternet(RequesterRadio requester, ChannelInformation providerChannel,
                                                     std::size_t preferredChannelCount) {
   const auto ownChannel = requester.infraChannel;
-  if (ownChannel.channel() == providerChannel.channel() || preferredChannelCount < 2) {
+  if (ownChannel.isSameChannel(providerChannel) || preferredChannelCount < 2) {
     return singleBandReason(requester);
   }
   return providerChannel.isDFS() || ownChannel.isDFS() ? ChannelState::dfsChannel : ChannelState::differentChannel;

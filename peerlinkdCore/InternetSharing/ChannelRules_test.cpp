@@ -31,7 +31,8 @@ TEST(ChannelRules, TheRequesterAsksWhenItsRadioWouldHaveToSwitch) {
         << own << " and " << provider;
   }
   const ChannelInformation on6GHz{5, {ChannelFlag::band6GHz}};
-  EXPECT_FALSE(reasonToRequestInternet({on6GHz}, on6GHz, 1));
+  EXPECT_FALSE(reasonToRequestInternet({on6GHz}, on6GHz, 2));
+  EXPECT_EQ(reasonToRequestInternet({on6GHz}, ChannelInformation{5}, 2), differentChannel);
 }
 
 TEST(ChannelRules, TheProviderJudgesByTheRequestersRadioAndItsOwnPreferredChannels) {

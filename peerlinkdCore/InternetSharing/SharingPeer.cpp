@@ -34,7 +34,7 @@ void SharingPeer::reportUnsatisfiable(NANDiscoveryEngine& engine, std::string_vi
 ChannelInformation infraChannelOfPeer(const NANLink& link, const WiFiAddress& managementAddress) {
   const auto* peer = link.peers().find(managementAddress);
   if (peer == nullptr || !peer->extendedWLANInfrastructure) return ChannelInformation::none;
-  return ChannelInformation{peer->extendedWLANInfrastructure->operatingChannelInformation.channelNumber};
+  return peer->extendedWLANInfrastructure->operatingChannelInformation.channelInformation();
 }
 
 }  // namespace peerlink

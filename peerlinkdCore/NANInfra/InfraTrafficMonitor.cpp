@@ -174,7 +174,7 @@ bool InfraTrafficMonitor::nanNeedsHalfTheTime() const {
 /// When both links are busy, NAN stays available on the infrastructure channel during that link's slots. Otherwise the
 /// slots are on channel 0, which means that NAN is away.
 ChannelInformation InfraTrafficMonitor::infraScheduleChannel() const {
-  const bool isShared = hasEstablishedDatapath_() && !link_.channel.flags().contains(ChannelFlag::dfs) &&
+  const bool isShared = hasEstablishedDatapath_() && !link_.channel.isDFS() &&
                         link_.wantedTier >= InfraQoSType::tier2 && nanNeedsHalfTheTime();
   return isShared ? link_.channel : ChannelInformation::none;
 }

@@ -115,8 +115,7 @@ void RadioResourceManager::removeInfraPreferredChannel(const ChannelInformation&
 auto RadioResourceManager::findPreferred(const ChannelInformation& channel, UsagePreference preference)
     -> std::vector<PotentialChannel>::iterator {
   return std::ranges::find_if(infraPreferredChannels_, [&](const PotentialChannel& known) {
-    return known.usagePreference == preference && known.channel.band() == channel.band() &&
-           known.channel.number() == channel.number();
+    return known.usagePreference == preference && known.channel.isSameChannel(channel);
   });
 }
 
