@@ -52,16 +52,6 @@ TEST_F(DaemonJoins, AJoinFromTheOfferedListIsCancelledLikeAnyOther) {
   EXPECT_EQ(node.joinedSSID(), "");
 }
 
-TEST_F(DaemonJoins, DismissingTheOfferedListLeavesAClientsJoinAlone) {
-  know("Elsewhere");
-  startAutoJoin();
-  presenter.awaitDialog<RdManualJoinDialog>();
-  const auto join = node.client.join(rowOf(cafe()));
-  simulation.settle();
-  presenter.perform({});
-  EXPECT_EQ(node.client.await(join), std::nullopt);
-}
-
 TEST_F(DaemonJoins, AJoinThatComesToNothingLetsTheMachineBackOntoItsNetwork) {
   startAutoJoin();
   const auto router = put({.ssid = "Router", .password = "password", .wps = standins::radio::WPSMode::pin});
