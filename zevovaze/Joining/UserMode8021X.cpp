@@ -58,17 +58,23 @@ void UserMode8021X::startWithProfile(ByteView profile, const std::string& interf
 }
 
 void UserMode8021X::cancel() {
-  if (const auto search = std::move(search_)) search->reply(posixError(errors::cancelled));
+  if (search_) end(posixError(errors::cancelled));
+}
+
+void UserMode8021X::end(const Outcome& outcome) {
+  const auto search = std::move(search_);
+  search->reply(outcome);
 }
 
 void UserMode8021X::didReadStore(std::optional<Credentials> stored) {
-  const auto& request = search_->request;
-  const auto& username = request.credentials.username;
+  const auto& username = search_->request.credentials.username;
   if (stored && (!username || username == stored->username)) return startEAPOL(*std::move(stored), /*isNew=*/false);
-  if (request.disableUserInteraction) {
-    const auto search = std::move(search_);
-    return search->reply(statusError(static_cast<std::int32_t>(CredentialStatus::itemNotFound)));
-  }
+  askForAccount(statusError(static_cast<std::int32_t>(CredentialStatus::itemNotFound)));
+}
+
+void UserMode8021X::askForAccount(const ErrorObject& reason) {
+  const auto& request = search_->request;
+  if (request.disableUserInteraction) return end(reason);
   search_->question =
       window_.ask(wavepanes::AccountQuestion{displayName(request.ssid)}, [this](const wavepanes::Action& answer) {
         answer.kind == wavepanes::Action::Kind::accept ? startEAPOL(answer.credentials, /*isNew=*/true) : cancel();
@@ -76,19 +82,19 @@ void UserMode8021X::didReadStore(std::optional<Credentials> stored) {
 }
 
 void UserMode8021X::startEAPOL(Credentials account, bool isNew) {
-  const auto search = std::move(search_);
-  const auto& request = search->request;
-  auto done = [this, search, account, shouldStore = isNew && request.remember](const Outcome& outcome) {
+  auto done = [this, account, isNew](const Search& search, const Outcome& outcome) {
+    const auto& request = search.request;
     if (outcome) {
-      eapolLogger.log("Failed to start EAPOL on interface {}, returned error {}", search->request.interfaceName,
+      eapolLogger.log("Failed to start EAPOL on interface {}, returned error {}", request.interfaceName,
                       outcome->description);
-    } else if (shouldStore) {
-      context_.blockingQueue.async(
-          [name = search->request.ssid, account] { wifiCredstore::setAccount(name, account); });
+      // The stored password may have expired, and the user may have mistyped the new one.
+      if (outcome->code == errors::accessDenied) return askForAccount(*outcome);
+    } else if (isNew && request.remember) {
+      context_.blockingQueue.async([name = request.ssid, account] { wifiCredstore::setAccount(name, account); });
     }
-    search->reply(outcome);
+    end(outcome);
   };
-  context_.wifi.startEAPOL(std::move(account), std::move(done));
+  context_.wifi.startEAPOL(std::move(account), weakly(std::weak_ptr{search_}, std::move(done)));
 }
 
 }  // namespace zevovaze

@@ -10,7 +10,8 @@ class DialogWindow;
 namespace zevovaze {
 
 /// Authenticates an association of the radio daemon with an 802.1X account that only the user has: one from the
-/// request, from the user's store, or from the user. A newer request cancels one that still looks for its account.
+/// request, from the user's store, or from the user, who is asked again when the network rejects it. A newer request
+/// cancels the one before.
 class UserMode8021X {
  public:
   UserMode8021X(const Context& context, wavepanes::DialogWindow& window);
@@ -18,19 +19,22 @@ class UserMode8021X {
   void startWithSSID(UserMode8021XRequest request, Reply<> reply);
   void startWithPasspointDomainName(const std::string& domainName, const std::string& interfaceName, Reply<> reply);
   void startWithProfile(ByteView profile, const std::string& interfaceName, Reply<> reply);
-  /// Stops looking for an account. Call it when the association has ended, lest the account go to another network.
+  /// Call this when the association has ended, lest the account go to another network.
   void cancel();
 
  private:
-  /// A request that has no account yet. Its `ssid` is the name under which the account is stored.
+  /// The request under way. Its `ssid` is the name under which the account is stored.
   struct Search {
     UserMode8021XRequest request;
     Reply<> reply;
     std::shared_ptr<void> question;
   };
 
+  void end(const Outcome& outcome);
   void didReadStore(std::optional<Credentials> stored);
-  /// Ends the search. A new account that works is stored if the request says so.
+  /// Ends the request with `reason` if the user may not be asked.
+  void askForAccount(const ErrorObject& reason);
+  /// A new account that works is stored if the request says so.
   void startEAPOL(Credentials account, bool isNew);
 
   const Context& context_;
