@@ -75,10 +75,17 @@ void JoinAttempts::withGivenAccount(Join& join, Completion done) {
 
 void JoinAttempts::withUserAccount(Join& join, Completion done) {
   if (!join.details.mayUseStoredSecrets) return done(credentialError());
-  context_.runBlocking([ssid = join.network().ssidData] { return wifiCredstore::findAccount(ssid); },
-                       join.then([&join, done = std::move(done)](wifiCredstore::Found<Credentials> found) mutable {
-                         if (!found.secret) return done(credentialError());
-                         associateWith(join, authentication::Enterprise{*std::move(found.secret)}, std::move(done));
+  auto find = [names = accountNamesOf(join.network())] {
+    std::optional<Credentials> account;
+    for (const auto& name : names) {
+      if (!account) account = wifiCredstore::findAccount(name).secret;
+    }
+    return account;
+  };
+  context_.runBlocking(std::move(find),
+                       join.then([&join, done = std::move(done)](std::optional<Credentials> account) mutable {
+                         if (!account) return done(credentialError());
+                         associateWith(join, authentication::Enterprise{*std::move(account)}, std::move(done));
                        }));
 }
 
@@ -119,6 +126,14 @@ std::optional<std::string> JoinAttempts::passpointDomain(const RdNetwork& networ
   if (elements == cache.end()) return std::nullopt;
   const auto* profile = RdFindPasspointNetworkProfile(context_.wifi.allNetworkProfiles(), *elements);
   return profile ? std::optional{profile->domainName} : std::nullopt;
+}
+
+std::vector<ByteString> JoinAttempts::accountNamesOf(const RdNetwork& network) const {
+  std::vector<ByteString> names{network.ssidData};
+  const auto* profile = RdFindNetworkProfile(context_.wifi.allNetworkProfiles(), network.ssidData);
+  if (profile && profile->payloadIdentifier) names.push_back(copyOf(asBytes(*profile->payloadIdentifier)));
+  if (const auto domain = passpointDomain(network)) names.push_back(copyOf(asBytes(*domain)));
+  return names;
 }
 
 void JoinAttempts::withWPS(Join& join, Completion done) {

@@ -38,6 +38,9 @@ class JoinAttempts {
   void withAccount(Join& join, const Credentials& account, Completion done);
   /// Returns none unless the cached ANQP elements of the network match a known profile.
   std::optional<std::string> passpointDomain(const RdNetwork& network) const;
+  /// Returns the names under which the user's account may be stored. The radio daemon asks for some accounts by their
+  /// configuration profile or Passpoint domain.
+  std::vector<ByteString> accountNamesOf(const RdNetwork& network) const;
 
   const Context& context_;
   wavepanes::DialogWindow& window_;

@@ -120,7 +120,7 @@ INSTANTIATE_TEST_SUITE_P(Accounts, UserMode8021XJoins,
                          testing::Values(Dictionary{{"SSID", "Campus"}}, Dictionary{{"Domain", "campus.example"}},
                                          Dictionary{{"SSID", "Campus"}, {"ProfileID", "campus"}}));
 
-TEST_P(UserMode8021XJoins, TheUserIsAskedOnceAndOnlyWhileTheAssociationLasts) {
+TEST_P(UserMode8021XJoins, TheUserIsAskedUntilTheAccountIsRightAndOnlyWhileTheAssociationLasts) {
   const auto campus = put({.ssid = "Campus",
                            .security = RadioSecurity::wpa2Enterprise,
                            .accounts = {{.userName = "ada", .password = "lovelace"}},
@@ -133,6 +133,7 @@ TEST_P(UserMode8021XJoins, TheUserIsAskedOnceAndOnlyWhileTheAssociationLasts) {
 
   node.radio().putNetwork(campus);
   node.startRadiantd();
+  presenter.answer(accept(accountOf("ada", "lovelaze")));
   presenter.answer(accept(accountOf("ada", "lovelace")));
   EXPECT_TRUE(comesOnto("Campus"));
 
@@ -140,6 +141,7 @@ TEST_P(UserMode8021XJoins, TheUserIsAskedOnceAndOnlyWhileTheAssociationLasts) {
   ASSERT_EQ(node.joinedSSID(), "");
   withDaemon([](RdWiFiClient& wifi) { wifi.performAutoJoin(0); });
   EXPECT_TRUE(comesOnto("Campus"));
+  EXPECT_EQ(codeOf(node.client.await(node.client.join(rowOf(campus), {.noUserInteraction = true}))), 0);
 }
 
 struct RestrictedDaemonJoins : DaemonJoins {
