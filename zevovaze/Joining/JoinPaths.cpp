@@ -16,13 +16,12 @@ using wavepanes::Action;
 
 constexpr std::int32_t weakestHiddenNetworkRSSI = -96;
 
-/// The beacon of a WEP network does not tell whether it wants an account. The profile does, unless the network has
-/// changed since.
+/// The beacon of a WEP network does not tell whether it wants an account, so the profile decides.
 bool isEnterprise(const RdDisplayedScanResult& scanResult) {
   const auto& network = scanResult.network.value();
   const auto known = scanResult.profile ? scanResult.profile->security : Security::unknown;
-  return needsAccount(network) || ((known == Security::dynamicWEP || known == Security::enterprise) &&
-                                   network.matchesKnownNetworkSecurity(known));
+  return needsAccount(network) ||
+         (network.supportsSecurity(Security::wep) && (known == Security::dynamicWEP || known == Security::enterprise));
 }
 
 bool mayBeWrongPassword(const ErrorObject& error) {
