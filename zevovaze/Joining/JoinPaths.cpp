@@ -164,8 +164,9 @@ const JoinPaths::Path& JoinPaths::pathFor(const JoinDetails& details) {
   if (details.scanResult.tetherDevice) return tetherPath;
   const auto& network = details.scanResult.network.value();
   const auto& given = details.credentials;
-  if (network.isPasspoint) return passpointPath;
-  if (isEnterprise(details.scanResult)) return given.username || given.identity ? givenAccountPath : enterprisePath;
+  const bool hasAccount = given.username || given.identity;
+  if (network.isPasspoint && !hasAccount) return passpointPath;
+  if (isEnterprise(details.scanResult)) return hasAccount ? givenAccountPath : enterprisePath;
   if (network.supportsWPS && !given.password) return wpsPath;
   return needsPassword(network) ? passwordPath : openPath;
 }

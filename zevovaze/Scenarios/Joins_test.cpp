@@ -311,6 +311,8 @@ TEST_F(Joins, TheMachinesOwnAccountsNeedNoQuestion) {
   EXPECT_EQ(joinWith(hotspotOf("example.com")), 0);
   EXPECT_EQ(node.joinedSSID(), "At example.com");
 
+  EXPECT_EQ(joinWith(hotspotOf("example.net"), accountOf("ada", "lovelace")), 0) << "The client has one too";
+
   const auto join = client.join(rowOf(hotspotOf("example.org")));
   presenter.answer(accept(accountOf("ada", "lovelace")));
   EXPECT_EQ(outcomeOf(join), 0);
