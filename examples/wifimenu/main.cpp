@@ -34,7 +34,9 @@ class Menu {
   }
 
   void list() {
-    printNetworks(scanUntil([](const auto& rows) { return !rows.empty(); }));
+    const auto rows = scanUntil([](const auto& found) { return !found.empty(); });
+    if (rows.empty()) expectRadio();
+    printNetworks(rows);
     succeed();
   }
 
@@ -47,7 +49,10 @@ class Menu {
 
   void health() {
     const auto items = agent_->ask<&Requests::queryDiagnostics, RecommendationItems>();
-    if (items.empty()) say("kMenuHealthy");
+    if (items.empty()) {
+      expectRadio();
+      say("kMenuHealthy");
+    }
     for (const auto& item : items) printRecommendation(item);
     succeed();
   }
@@ -65,7 +70,10 @@ class Menu {
     const bool mayBeLimited = row && row->network && row->network->channel.band == Band::ghz6;
     agent_->join(row, [this, mayBeLimited](Outcome outcome) {
       terminal_.async([this, mayBeLimited, outcome] {
-        if (outcome) failWith(*outcome);
+        if (outcome) {
+          expectRadio();
+          failWith(*outcome);
+        }
         say(name_ ? "kMenuJoinedNetwork" : "kMenuJoined", name_.value_or(""));
         Timer::scheduleOneShot(mayBeLimited ? 500ms : 0ms, terminal_, succeed);
       });
@@ -79,6 +87,13 @@ class Menu {
     if (error.domain == posixErrorDomain && error.code == errors::cancelled) fail("kMenuCancelled");
     if (error.domain == posixErrorDomain && error.code == errors::notPermitted) fail("kMenuNotEntitled");
     fail("kMenuJoinError", error.description);
+  }
+
+  /// The agent finds nothing and cancels joins while the radio is off or away. Ends the program with that reason.
+  void expectRadio() {
+    constexpr auto unusable = uiState::noHardware | uiState::noConfiguration | uiState::off;
+    const auto state = agent_->ask<&Requests::queryWiFiUIState, UIStateBits>();
+    if ((state & unusable) != 0) fail("kMenuLine", describe(state));
   }
 
   DisplayedScanResults cachedRows() { return agent_->ask<&Requests::queryCachedScanResults, DisplayedScanResults>(); }
@@ -99,7 +114,9 @@ class Menu {
     const auto hasName = [&](const auto& rows) { return findRow(rows, name) != nullptr; };
     auto rows = cachedRows();
     if (!hasName(rows)) rows = scanUntil(hasName);
-    return hasName(rows) ? *findRow(rows, name) : hiddenRow(name);
+    if (hasName(rows)) return *findRow(rows, name);
+    expectRadio();
+    return hiddenRow(name);
   }
 
   /// Returns when the agent has made this program its presenter.
