@@ -47,10 +47,22 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
     isConnected = false;
   }
 
-  /// A reply handler holds this timer. The daemon ends any join in less time, so one that is still silent then hangs.
-  platform::Timer answerLimit() {
-    constexpr std::chrono::seconds longestWait{200};
-    return {longestWait, queue, weakly(weak_from_this(), &State::hangUp)};
+  /// Returns the timer that pings the daemon. The handler of each awaited reply holds it. A request has no time limit
+  /// of its own, because some joins take minutes, but a daemon that leaves a ping unanswered hangs.
+  std::shared_ptr<platform::Timer> watchDaemon() {
+    constexpr std::chrono::seconds interval{10};
+    auto timer = pingTimer.lock();
+    if (!timer) {
+      timer = std::make_shared<platform::Timer>(interval, queue, interval, weakly(weak_from_this(), &State::ping));
+      pingTimer = timer;
+    }
+    return timer;
+  }
+
+  void ping() {
+    if (std::exchange(awaitsPing, true)) return hangUp();
+    request<&DaemonRequests::ping>(
+        Reply<>{weakly(weak_from_this(), [](State& self, const auto&) { self.awaitsPing = false; })});
   }
 
   void hangUp() const {
@@ -60,7 +72,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
 
   Reply<> replyTo(Completion done) {
     return weakly(weak_from_this(),
-                  [done = std::move(done), limit = answerLimit()](State& self, const Answer<Outcome>& answer) {
+                  [done = std::move(done), watch = watchDaemon()](State& self, const Answer<Outcome>& answer) {
                     const auto* outcome = std::get_if<Outcome>(&answer);
                     if (self.isValid && done) done(outcome != nullptr ? *outcome : noAnswer());
                   });
@@ -86,6 +98,8 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
   std::shared_ptr<DaemonLink> reports;
   bool isValid = true;
   bool isConnected = false;
+  std::weak_ptr<platform::Timer> pingTimer;
+  bool awaitsPing = false;
   std::uint64_t associationCount = 0;
 
   RdInterface interface;
@@ -122,7 +136,7 @@ std::vector<RdNetwork> RdWiFiClient::cachedNetworks(const CacheQuery& query) con
 
 void RdWiFiClient::scan(ScanRequest request, ScanCompletion done) {
   using Result = std::tuple<Outcome, std::vector<RdNetwork>>;
-  auto answered = [done = std::move(done), limit = state_->answerLimit()](State& self, Answer<Result> answer) {
+  auto answered = [done = std::move(done), watch = state_->watchDaemon()](State& self, Answer<Result> answer) {
     if (!self.isValid || !done) return;
     auto* result = std::get_if<Result>(&answer);
     std::apply(done, result != nullptr ? std::move(*result) : Result{State::noAnswer(), {}});

@@ -13,8 +13,8 @@ struct UserAgent;
 
 /// A program's link to the system radio daemon. Use it on its queue only, on which its handlers also run. Nothing here
 /// blocks: state is read from a copy that the daemon keeps current, and each request completes later, exactly once, and
-/// with an error if the daemon is absent or dies. The daemon takes requests in the order in which they were made. The
-/// client connects again by itself whenever the daemon starts.
+/// with an error if the daemon is absent, dies or hangs. The daemon takes requests in the order in which they were
+/// made. The client connects again by itself whenever the daemon starts.
 ///
 ///     RdWiFiClient wifi{queue, [](const Event& event) { ... }};
 ///     wifi.associate({.network = attic, .authentication = authentication::Personal{password}}, [](Outcome) { ... });

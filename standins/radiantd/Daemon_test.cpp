@@ -436,7 +436,7 @@ TEST_F(Radiantd, CountsAsGoneIfItHangs) {
   simulation.settle();
   const auto began = now();
   EXPECT_EQ(join("Attic"), errors::notConnected);
-  EXPECT_GT(now() - began, TimeInterval{180s});
+  EXPECT_LT(now() - began, TimeInterval{30s});
   startDaemon();
   EXPECT_EQ(join("Attic"), 0);
 }
