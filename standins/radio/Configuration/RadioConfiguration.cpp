@@ -44,6 +44,14 @@ std::vector<std::string> listedTexts(const Setting& list) {
   return texts;
 }
 
+/// Returns 02:00:00:00:00:01 for the number 1.
+MACAddress numberedBSSID(std::uint32_t number) {
+  constexpr std::uint8_t locallyAdministered = 0x02;
+  MACAddress bssid{locallyAdministered};
+  std::ranges::copy(bytesOf(number), bssid.rbegin());
+  return bssid;
+}
+
 Account readAccount(const Setting& settings) {
   settings.allowOnly({"User", "Password", "Identity"});
   if (const auto identity = settings["Identity"].text()) return {.identity = *identity};
@@ -170,12 +178,9 @@ void Network::read(const Setting& settings) {
 }
 
 MACAddress unusedBSSID(const std::vector<Network>& networks) {
-  constexpr std::uint8_t locallyAdministered = 0x02;
-  for (std::uint32_t number = 1;; ++number) {
-    MACAddress bssid{locallyAdministered};
-    std::ranges::copy(bytesOf(number), bssid.rbegin());
-    if (std::ranges::count(networks, bssid, &Network::bssid) == 0) return bssid;
-  }
+  std::uint32_t number = 1;
+  while (std::ranges::count(networks, numberedBSSID(number), &Network::bssid) > 0) ++number;
+  return numberedBSSID(number);
 }
 
 RadioConfiguration RadioConfiguration::fromFile() {
@@ -184,7 +189,7 @@ RadioConfiguration RadioConfiguration::fromFile() {
 
   RadioConfiguration configuration{.carriesPackets = file["Packets"].boolean().value_or(false)};
   for (const auto& settings : file["Networks"].elements()) {
-    Network network{.bssid = unusedBSSID(configuration.networks)};
+    Network network{.bssid = numberedBSSID(configuration.networks.size() + 1)};
     network.read(settings);
     configuration.networks.push_back(std::move(network));
   }
