@@ -18,6 +18,11 @@ int main(int count, char** arguments) {
     auto identity = Process::current().identity();
     identity.environment["MORVANE_ROOT"] = root;
     devices.push_back(&machines.emplace_back(platform::Machine::current(), std::move(identity)));
+    const auto own = devices.back()->run([] { return platform::credstore::copyMatching({.isSynchronizable = true}); });
+    if (own.status == platform::CredentialStatus::itemNotFound) {
+      fmt::print(stderr, "morvanesync: no service that uses pairing has ever started below {}\n", root);
+      return EXIT_FAILURE;
+    }
   }
   const auto status = credsync::synchronize(devices);
   if (status == platform::CredentialStatus::success) return EXIT_SUCCESS;
