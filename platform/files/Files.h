@@ -60,6 +60,8 @@ class Files {
   virtual void create(const Path& path, ByteView content) = 0;
   /// The appends of two processes are never interleaved. `mode` applies only to a new file.
   virtual void append(const Path& path, ByteView content, std::uint32_t mode = publicFile) = 0;
+  /// Gives a file another name in its directory, and replaces the file that has that name already.
+  virtual void rename(const Path& from, const Path& to) = 0;
   virtual void remove(const Path& path) = 0;
   /// `mode` applies only to the last directory, and only if it is new.
   virtual void makeDirectories(const Path& path, std::uint32_t mode = publicDirectory) = 0;

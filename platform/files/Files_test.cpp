@@ -17,7 +17,7 @@ struct FilesTest : InBothWorlds {
 };
 INSTANTIATE_TEST_SUITE_P(, FilesTest, testing::Bool(), worldName);
 
-TEST_P(FilesTest, WritesListsAndRemoves) {
+TEST_P(FilesTest, WritesListsRenamesAndRemoves) {
   EXPECT_FALSE(files.read(file));
   EXPECT_TRUE(files.list(file.parent_path()).empty());
 
@@ -32,9 +32,13 @@ TEST_P(FilesTest, WritesListsAndRemoves) {
   EXPECT_EQ(files.canonical(root / "a/../a/b/."), file.parent_path());
   EXPECT_EQ(files.list(file.parent_path()), (std::vector<std::string>{"empty", "file"}));
 
-  files.remove(file);
-  files.remove(file);
-  EXPECT_FALSE(files.status(file));
+  files.rename(file, root / "a/b/empty");
+  EXPECT_EQ(textIn(root / "a/b/empty"), "one two");
+  EXPECT_EQ(files.list(file.parent_path()), std::vector<std::string>{"empty"});
+
+  files.remove(root / "a/b/empty");
+  files.remove(root / "a/b/empty");
+  EXPECT_FALSE(files.status(root / "a/b/empty"));
 }
 
 TEST_P(FilesTest, CreatesOnlyWhatIsNotThereAndFollowsNoLink) {
@@ -57,6 +61,7 @@ TEST_P(FilesTest, FailuresThrowAndLeaveNothingBehind) {
   EXPECT_THROW(files.replace(file / "below", {}), FileError);
   EXPECT_THROW(files.replace(root / "a/b", {}), FileError);
   EXPECT_THROW(files.canonical(root / "missing"), FileError);
+  EXPECT_THROW(files.rename(root / "missing", file), FileError);
   EXPECT_EQ(files.list(root / "a"), std::vector<std::string>{"b"});
 
   if (simulation) return;

@@ -187,12 +187,11 @@ void HostFiles::replace(const Path& path, ByteView content, std::uint32_t mode) 
   const auto draft = directory / (std::string{draftPrefix} + hexString(bytesOf(randomInFullRange<std::uint64_t>())));
   writeNewFile(draft, content, mode);
   try {
-    checked(::rename(draft.c_str(), path.c_str()), path);
+    rename(draft, path);
   } catch (const FileError&) {
     ::unlink(draft.c_str());
     throw;
   }
-  synchronize(directory);
 }
 
 void HostFiles::create(const Path& path, ByteView content) { writeNewFile(path, content, privateFile); }
@@ -200,6 +199,11 @@ void HostFiles::create(const Path& path, ByteView content) { writeNewFile(path, 
 void HostFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
   makeDirectories(path.parent_path(), publicDirectory);
   writeAll(openFile(path, O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW, mode), content, path);
+}
+
+void HostFiles::rename(const Path& from, const Path& to) {
+  checked(::rename(from.c_str(), to.c_str()), to);
+  synchronize(to.parent_path());
 }
 
 void HostFiles::remove(const Path& path) {

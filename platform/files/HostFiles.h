@@ -14,6 +14,7 @@ class HostFiles final : public Files {
   void replace(const Path& path, ByteView content, std::uint32_t mode) override;
   void create(const Path& path, ByteView content) override;
   void append(const Path& path, ByteView content, std::uint32_t mode) override;
+  void rename(const Path& from, const Path& to) override;
   void remove(const Path& path) override;
   void makeDirectories(const Path& path, std::uint32_t mode) override;
   Token lock(const Path& path) override;

@@ -76,6 +76,16 @@ void MemoryFiles::append(const Path& path, ByteView content, std::uint32_t mode)
   if (isCut) throw FileError{errors::noSpace, path};
 }
 
+void MemoryFiles::rename(const Path& from, const Path& to) {
+  if (!mayWrite()) return;
+  if (EdgeFaults::strikes(EdgeFault::fileWriteFails)) throw FileError{errors::noSpace, to};
+  auto node = nodes_.extract(from);
+  if (!node) throw FileError{errors::noSuchEntry, to};
+  nodes_.insert_or_assign(to, std::move(node.mapped()));
+  watches_.announceChange(from);
+  watches_.announceChange(to);
+}
+
 void MemoryFiles::remove(const Path& path) {
   if (mayWrite() && nodes_.erase(path) != 0) watches_.announceChange(path);
 }

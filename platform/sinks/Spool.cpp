@@ -57,8 +57,7 @@ bool Spool::append(Dictionary record) const {
       ++size;
     }
     if (size + line.size() > fullFile) {
-      files.replace(path_.string() + ".old", files.read(path_).value_or(ByteString{}), Files::privateFile);
-      files.remove(path_);
+      files.rename(path_, path_.string() + ".old");
       size = 0;
     }
     files.append(path_, asBytes(line), Files::privateFile);

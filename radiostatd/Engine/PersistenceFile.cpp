@@ -117,12 +117,11 @@ void PersistenceFile::removeUnfinishedWrites() const {
 void PersistenceFile::setAside() const {
   const auto aside = Path{path_} += ".damaged";
   try {
-    Files::current().replace(aside, contentOf(path_).value_or(ByteString{}), Files::privateFile);
+    Files::current().rename(path_, aside);
     logger.logError("The damaged persistence file is now {}", aside.string());
   } catch (const FileError& error) {
-    logger.logError("Failed to write {}", error.what());
+    logger.logError("Failed to set the damaged persistence file aside: {}", error.what());
   }
-  remove();
 }
 
 void PersistenceFile::remove() const {

@@ -20,8 +20,7 @@ Value CacheFile::read() const {
       return;
     }
     logger.logError("Failed to unarchive {}", name_);
-    Files::current().replace(path.string() + ".damaged", *bytes, Files::privateFile);
-    Files::current().remove(path);
+    Files::current().rename(path, path.string() + ".damaged");
   });
   return value;
 }
