@@ -6,9 +6,12 @@
 // Without FILE each ends when the datapath is up. Both ends need the same PASSPHRASE in their environment; without one
 // they must be paired.
 
+#include <endian.h>
 #include <fcntl.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
+
+#include <filesystem>
 
 #include <fmt/format.h>
 
@@ -32,7 +35,18 @@ sockaddr_in6 socketAddress(const WiFiMACAddress& peer, std::uint32_t interfaceIn
   return address;
 }
 
-Descriptor newTCPSocket() { return Descriptor{checked(socket(AF_INET6, SOCK_STREAM, 0), "socket")}; }
+/// The socket, and each that it accepts, fails after half a minute of silence: TCP never hears that a datapath has
+/// ended.
+Descriptor newTCPSocket() {
+  Descriptor result{checked(socket(AF_INET6, SOCK_STREAM, 0), "socket")};
+  const timeval patience{.tv_sec = 30};
+  for (const int direction : {SO_RCVTIMEO, SO_SNDTIMEO})
+    checked(setsockopt(result.get(), SOL_SOCKET, direction, &patience, sizeof patience), "setsockopt");
+  return result;
+}
+
+/// The sender first tells the size of the file, and waits for this answer: the datapath ends with its program.
+constexpr char confirmation = '!';
 
 /// Returns the number of bytes.
 std::size_t copyAll(const Descriptor& from, const Descriptor& to) {
@@ -75,7 +89,7 @@ class End {
     try {
       if (!file.empty()) transfer();
     } catch (const std::system_error& error) {
-      fail(error.what());
+      fail(error.code() == std::errc::resource_unavailable_try_again ? "the peer has fallen silent" : error.what());
     }
     Process::current().exit(EXIT_SUCCESS);
   }
@@ -127,9 +141,13 @@ class Receiver final : End {
   void receive(const sockaddr_in6& peer) const {
     const auto connection = acceptFrom(peer);
     const auto start = now();
+    std::uint64_t announcedSize = 0;
+    checked(recv(connection.get(), &announcedSize, sizeof announcedSize, MSG_WAITALL), "recv");
     const auto size = copyAll(connection, Descriptor{checked(creat(file.c_str(), 0600), file)});
+    if (size != be64toh(announcedSize)) fail("the sender has gone before the end of the file");
     const auto seconds = (now() - start).fractionalSeconds();
     tell(fmt::format("has received {} bytes in {:.2f} s: {:.0f} Mbit/s", size, seconds, 8e-6 * size / seconds));
+    checked(write(connection.get(), &confirmation, sizeof confirmation), "write");
   }
 
   const Descriptor listener_ = newTCPSocket();
@@ -166,11 +184,13 @@ class Sender final : End {
     const Descriptor source{checked(open(file.c_str(), O_RDONLY), file)};
     const auto connection = newTCPSocket();
     checked(connect(connection.get(), reinterpret_cast<const sockaddr*>(&peer), sizeof peer), "connect");
+    const std::uint64_t size = htobe64(std::filesystem::file_size(file));
+    checked(write(connection.get(), &size, sizeof size), "write");
     copyAll(source, connection);
-    // The datapath ends with this program, so it waits until the receiver has everything and closes.
     checked(shutdown(connection.get(), SHUT_WR), "shutdown");
-    char unused = 0;
-    checked(read(connection.get(), &unused, sizeof unused), "read");
+    char answer = 0;
+    checked(read(connection.get(), &answer, sizeof answer), "read");
+    if (answer != confirmation) fail("the receiver has not stored the file");
   }
 
   std::optional<WiFiAwareSubscriber> subscriber_;
