@@ -66,16 +66,23 @@ class Menu {
   void join() {
     startPresenting();
     const auto row = name_ ? std::optional{rowNamed(*name_)} : std::nullopt;
-    // The offer of other bands follows the join of a network on 6 GHz.
-    const bool mayBeLimited = row && row->network && row->network->channel.band == Band::ghz6;
-    agent_->join(row, [this, mayBeLimited](Outcome outcome) {
-      terminal_.async([this, mayBeLimited, outcome] {
+    std::string_view news = name_ ? "kMenuJoinedNetwork" : "kMenuJoined";
+    TimeInterval timeForOffer = 0ms;
+    if (row && row->network) {
+      const auto& network = *row->network;
+      // For a new device the agent may open the application that sets it up, and join nothing.
+      if (network.isUnconfiguredBaseStation || network.isUnconfiguredAccessory) news = "kMenuNewDevice";
+      // The offer of other bands follows the join of a network on 6 GHz.
+      if (network.channel.band == Band::ghz6) timeForOffer = 500ms;
+    }
+    agent_->join(row, [=, this](Outcome outcome) {
+      terminal_.async([=, this] {
         if (outcome) {
           expectRadio();
           failWith(*outcome);
         }
-        say(name_ ? "kMenuJoinedNetwork" : "kMenuJoined", name_.value_or(""));
-        Timer::scheduleOneShot(mayBeLimited ? 500ms : 0ms, terminal_, succeed);
+        say(news, name_.value_or(""));
+        Timer::scheduleOneShot(timeForOffer, terminal_, succeed);
       });
     });
   }

@@ -94,6 +94,7 @@ constexpr Text texts[] = {
     {"kMenuHealthy", "There is nothing to recommend."},
     {"kMenuJoined", "The network is joined."},
     {"kMenuJoinedNetwork", "\"{}\" is joined."},
+    {"kMenuNewDevice", "\"{}\" can be set up now."},
     {"kMenuCancelled", "The join was cancelled."},
     {"kMenuJoinError", "The join has failed: {}."},
     {"kMenuNotEntitled", "This program may not join networks. See /etc/morvanesys/entitlements.json."},
