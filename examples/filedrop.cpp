@@ -6,12 +6,9 @@
 // Without FILE each ends when the datapath is up. Both ends need the same PASSPHRASE in their environment; without one
 // they must be paired.
 
-#include <endian.h>
 #include <fcntl.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
-
-#include <filesystem>
 
 #include <fmt/format.h>
 
@@ -35,17 +32,9 @@ sockaddr_in6 socketAddress(const WiFiMACAddress& peer, std::uint32_t interfaceIn
   return address;
 }
 
-/// The socket, and each that it accepts, fails after half a minute of silence: TCP never hears that a datapath has
-/// ended.
-Descriptor newTCPSocket() {
-  Descriptor result{checked(socket(AF_INET6, SOCK_STREAM, 0), "socket")};
-  const timeval patience{.tv_sec = 30};
-  for (const int direction : {SO_RCVTIMEO, SO_SNDTIMEO})
-    checked(setsockopt(result.get(), SOL_SOCKET, direction, &patience, sizeof patience), "setsockopt");
-  return result;
-}
+Descriptor newTCPSocket() { return Descriptor{checked(socket(AF_INET6, SOCK_STREAM, 0), "socket")}; }
 
-/// The sender first tells the size of the file, and waits for this answer: the datapath ends with its program.
+/// The receiver sends this once it has stored the file. The sender waits for it: the datapath ends with its program.
 constexpr char confirmation = '!';
 
 /// Returns the number of bytes.
@@ -89,7 +78,7 @@ class End {
     try {
       if (!file.empty()) transfer();
     } catch (const std::system_error& error) {
-      fail(error.code() == std::errc::resource_unavailable_try_again ? "the peer has fallen silent" : error.what());
+      fail(error.what());
     }
     Process::current().exit(EXIT_SUCCESS);
   }
@@ -141,10 +130,7 @@ class Receiver final : End {
   void receive(const sockaddr_in6& peer) const {
     const auto connection = acceptFrom(peer);
     const auto start = now();
-    std::uint64_t announcedSize = 0;
-    checked(recv(connection.get(), &announcedSize, sizeof announcedSize, MSG_WAITALL), "recv");
     const auto size = copyAll(connection, Descriptor{checked(creat(file.c_str(), 0600), file)});
-    if (size != be64toh(announcedSize)) fail("the sender has gone before the end of the file");
     const auto seconds = (now() - start).fractionalSeconds();
     tell(fmt::format("has received {} bytes in {:.2f} s: {:.0f} Mbit/s", size, seconds, 8e-6 * size / seconds));
     checked(write(connection.get(), &confirmation, sizeof confirmation), "write");
@@ -184,8 +170,6 @@ class Sender final : End {
     const Descriptor source{checked(open(file.c_str(), O_RDONLY), file)};
     const auto connection = newTCPSocket();
     checked(connect(connection.get(), reinterpret_cast<const sockaddr*>(&peer), sizeof peer), "connect");
-    const std::uint64_t size = htobe64(std::filesystem::file_size(file));
-    checked(write(connection.get(), &size, sizeof size), "write");
     copyAll(source, connection);
     checked(shutdown(connection.get(), SHUT_WR), "shutdown");
     char answer = 0;
