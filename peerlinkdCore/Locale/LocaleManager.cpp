@@ -35,7 +35,7 @@ void LocaleManager::receivedPeerCountryCode(CountryCode code) {
   interface_.countryCode.set(code);
   if (interface_.countryCode.get() != code) return enter(State::unknown);
 
-  localeLogger.log("Successfuly set country code '{}' received from peer", code);
+  localeLogger.log("Successfully set country code '{}' received from peer", code);
   enter(State::changedByPeer);
   updateSupportedChannels();
   updateSocialChannels();
