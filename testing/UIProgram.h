@@ -68,7 +68,7 @@ class UIProgram : private UIProxyEvents {
   /// Makes a request and returns at once.
   template <auto request, class Result = msgport::detail::ResultOf<request>>
   Pending<Result> send(auto... argument) {
-    const auto pending = std::make_shared<std::optional<msgport::Answer<Result>>>();
+    auto pending = std::make_shared<std::optional<msgport::Answer<Result>>>();
     connection->call<request>(std::move(argument)...,
                               [pending](msgport::Answer<Result> answer) { *pending = std::move(answer); });
     return pending;

@@ -331,7 +331,9 @@ void wireSlice(Wiring& w, int slice) {
 }
 
 void wireFrameCounters(Wiring& w, bool hasManagementFrames) {
-  for (const auto& [direction, prefix] : {std::pair{"Rx", "frameCounters.rx"}, {"Tx", "frameCounters.tx"}}) {
+  constexpr std::pair<const char*, const char*> directions[] = {{"Rx", "frameCounters.rx"},
+                                                                {"Tx", "frameCounters.tx"}};
+  for (const auto& [direction, prefix] : directions) {
     const auto row = [&](const char* kind, const char* fields) {
       w.row(fmt::format("{} {} Frame Counters", direction, kind), fmt::format("{}{}.", prefix, kind), fields);
     };
