@@ -284,7 +284,8 @@ class FaultyWorld {
       side.machine.radio().setFault(side.machine.home.ssid, {});
       side.clients->pingAgent();
     }
-    simulation_.runFor(45s);
+    // A daemon may wait half a minute for an interface, and neighbours forget an ended publish as late.
+    simulation_.runFor(75s);
   }
 
   // The oracle

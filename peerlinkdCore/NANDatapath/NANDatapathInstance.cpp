@@ -25,8 +25,10 @@ bool NANDatapathInstance::isNegotiating() const {
   return phase == Phase::handshake || phase == Phase::teardown;
 }
 
-bool NANDatapathInstance::isHeldByDriver() const {
-  return traitsOf(state_).phase == Phase::handshake || isEstablished();
+/// A request that was under way during a reset of the chip has reached the driver after it, so a datapath that takes
+/// itself for lost may be held all the same.
+bool NANDatapathInstance::mayBeHeldByDriver() const {
+  return traitsOf(state_).phase == Phase::handshake || isEstablished() || state_ == identity_.waitingState;
 }
 
 WiFiInterface& NANDatapathInstance::localDataInterface() const {
@@ -63,7 +65,7 @@ void NANDatapathInstance::stop() {
   if (isEnding()) {
     return logger.logInfo("{} was already in process of termination, ignoring request to terminate", *this);
   }
-  if (!isHeldByDriver()) return datapathWasTerminated(Reason::userRequested, "user request");
+  if (!mayBeHeldByDriver()) return datapathWasTerminated(Reason::userRequested, "user request");
   logger.log("{} will attempt to stop", *this);
   enter(State::terminating);
   attempt("stopping failed", [this] { table_.terminateAtDriver(identifier()); });
@@ -72,7 +74,7 @@ void NANDatapathInstance::stop() {
 void NANDatapathInstance::release(Reason reason) {
   if (state_ == State::ended) return;
   try {
-    if (isHeldByDriver()) table_.terminateAtDriver(identifier());
+    if (mayBeHeldByDriver()) table_.terminateAtDriver(identifier());
   } catch (const WiFiError& error) {
     logger.logInfo("{} was not terminated at the driver because of error {}", *this, error);
     table_.terminateLater(identifier());
@@ -128,7 +130,7 @@ void NANDatapathInstance::handleOutOfBandFrame(const NANGenericServiceProtocol& 
     if (isEstablished()) lastUpdatedAt_ = now();
   } else if (state_ == identity_.waitingState) {
     datapathWasTerminated(Reason::timedOut, "peer watchdog reset while waiting to reestablish");
-  } else if (isHeldByDriver()) {
+  } else if (mayBeHeldByDriver()) {
     if (attempt("terminate after peer watchdog failed", [this] { table_.terminateAtDriver(identifier()); })) {
       enter(identity_.waitingState);
     }

@@ -197,6 +197,18 @@ TEST_F(InitiatorTest, ItIsNotRequestedAgainUnderAnAddressThatItsInterfaceHasLost
   EXPECT_EQ(driver->count("requestDatapath"), 1U);
 }
 
+TEST_F(InitiatorTest, ARequestThatHasCrossedAResetIsWithdrawnFromTheDriver) {
+  discover();
+  const auto datapath = request();
+  resetChip();
+  onQueue([&] { datapath->cancel(); });
+  EXPECT_EQ(driver->count("terminateDatapath"), 1U);
+  EXPECT_EQ(census().instanceIDs, 2U);  // The driver's late reports must not reach another datapath.
+  endAtDriver();
+  EXPECT_THAT(client->news(), ElementsAre("started 1", "User Requested"));
+  EXPECT_EQ(census().instanceIDs, 1U);
+}
+
 TEST_F(InitiatorTest, AnOpenDatapathSurvivesAResetUnlessItWasStoppedMeanwhile) {
   allowOpenDatapaths();
   discover(/*isOpen=*/true);
