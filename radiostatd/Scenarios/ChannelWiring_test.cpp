@@ -331,18 +331,18 @@ void wireSlice(Wiring& w, int slice) {
 }
 
 void wireFrameCounters(Wiring& w, bool hasManagementFrames) {
-  constexpr std::pair<const char*, const char*> directions[] = {{"Rx", "frameCounters.rx"},
-                                                                {"Tx", "frameCounters.tx"}};
-  for (const auto& [direction, prefix] : directions) {
+  const auto wire = [&](const char* direction, const char* prefix) {
     const auto row = [&](const char* kind, const char* fields) {
       w.row(fmt::format("{} {} Frame Counters", direction, kind), fmt::format("{}{}.", prefix, kind), fields);
     };
     row("Control", "blockAckRequest blockAck psPoll rts cts ack");
     row("Data", "null qoSnull");
-    if (!hasManagementFrames) continue;
+    if (!hasManagementFrames) return;
     row("Management", "assocRequest assocResponse reassocRequest reassocResponse probeRequest probeResponse disassoc "
                       "auth deauth action beacon");
-  }
+  };
+  wire("Rx", "frameCounters.rx");
+  wire("Tx", "frameCounters.tx");
 }
 
 void wireChipCounters(Wiring& w) {
