@@ -50,8 +50,7 @@ void fuzz(Arbitrary input) {
   // It runs the agent's program, which the radio daemon demands of those who report to it.
   Process rogue{node.machine, {AgentNode::agentProgram}};
   const auto connect = [&](std::string_view service) {
-    const auto connection =
-        rogue.run([&] { return msgport::Connection::open({std::string{service}}, SerialQueue{""}); });
+    auto connection = rogue.run([&] { return msgport::Connection::open({std::string{service}}, SerialQueue{""}); });
     connection->resume();
     return connection;
   };

@@ -18,7 +18,7 @@ class Joins : public testing::Test, protected JoinScenario {
   /// Begins a delegated join of a personal network, and lets it come as far as the question for the password.
   UIProgram::Pending<Outcome> joinUntilAsked(UIProgram& owner, const Network& network = attic()) {
     const auto asked = owner.joinPrompts.size();
-    const auto join = owner.join(rowOf(network), {.isDelegated = true});
+    auto join = owner.join(rowOf(network), {.isDelegated = true});
     EXPECT_TRUE(simulation.runUntil([&] { return owner.joinPrompts.size() > asked; }));
     return join;
   }
