@@ -82,9 +82,12 @@ void P2PController::endAbandonedFennelServices() {
 void P2PController::endAbandonedNANServices() {
   nanMain().assertCurrent();
   if (!radioHasVirtualInterface(roles::nanDiscovery) && !radioHasVirtualInterface(roles::nanDiscoveryAndData)) return;
+  if (!components_->preferences.nan.get()) return;
   const auto driver = createDriver(WiFiInterfaceRole::nanManagement);
-  if (driver && driver->isNANEnabled() == true && components_->preferences.nan.get())
-    adoptSecondaryInterfaces(adoptionRetries);
+  const bool isOn = driver && driver->isNANEnabled() == true;
+  // An earlier daemon may have been killed after it had switched NAN off, but before it could adopt these.
+  const bool hasSecondary = radioHasVirtualInterface(roles::lowLatency) || radioHasVirtualInterface(roles::nanData);
+  if (isOn || hasSecondary) adoptSecondaryInterfaces(adoptionRetries);
 }
 
 /// Adopting a secondary interface takes its link down and removes the neighbour entries of the old datapaths.

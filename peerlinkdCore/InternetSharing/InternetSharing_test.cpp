@@ -326,6 +326,18 @@ TEST_F(SharedInternet, ADaemonThatStartsDuringAResetClearsUpAfterIt) {
   EXPECT_EQ(log.count("Failed to adopt the secondary NAN interfaces"), 2U);
 }
 
+TEST_F(SharedInternet, ADaemonClearsUpWhatTheOneBeforeItHadNoTimeFor) {
+  openParent(alice, bob);
+  bob.radio().reset();
+  bob.startDaemon();
+  simulation.runFor(600ms);
+  { const Publication brief{{.serviceName = "brief"}, bob.client.queue}; }  // With its end, NAN is off.
+  simulation.runFor(100ms);
+  bob.startDaemon();
+  expectNothingLeft({&alice, &bob});
+  EXPECT_EQ(bob.neighborCount(), 0U);
+}
+
 TEST_F(SharedInternet, AParentThatCameAndWentLeavesTheFirstOneInCharge) {
   openParent(alice, bob);
   const Publication other{{.serviceName = "sound"}, alice.client.queue};
