@@ -11,4 +11,7 @@ inline bool isTransient(const WiFiError& error) {
          error.is(Morvane80211Status{platform::errors::inputOutput});
 }
 
+/// How long the daemon waits before it asks a busy driver again.
+constexpr TimeInterval busyDriverRetryDelay = 2s;
+
 }  // namespace peerlink

@@ -1,5 +1,6 @@
 #include "PeerFabric/Queues/MainQueues.h"
 
+#include "platform/base/Fatal.h"
 #include "platform/queue/Process.h"
 
 namespace peerlink {
@@ -18,6 +19,13 @@ const MainQueues& mainQueues() { return platform::Process::current().the<MainQue
 const SerialQueue& p2pMain() { return mainQueues().p2p; }
 const SerialQueue& nanMain() { return mainQueues().nan; }
 const SerialQueue& fennelMain() { return mainQueues().fennel; }
+
+const SerialQueue& currentMainQueue() {
+  for (const auto* queue : {&p2pMain(), &nanMain(), &fennelMain()}) {
+    if (queue->isCurrent()) return *queue;
+  }
+  platform::fatal("not on one of the main queues");
+}
 
 const SerialQueue& mainQueueForRole(WiFiInterfaceRole role) {
   switch (role) {

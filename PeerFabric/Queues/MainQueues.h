@@ -13,6 +13,8 @@ using P2PTimer = platform::Timer;
 const SerialQueue& p2pMain();  ///< Start-up, the controller and all that belongs to neither link.
 const SerialQueue& nanMain();
 const SerialQueue& fennelMain();
+/// Gives the one of the three on which the caller runs.
+const SerialQueue& currentMainQueue();
 
 /// The queue on which an interface of this role runs and receives its driver events.
 const SerialQueue& mainQueueForRole(WiFiInterfaceRole role);

@@ -18,15 +18,15 @@ void FennelAdvertise::update(const DNSRecords::TXT& advertisementInfo) {
   auto& current = *std::ranges::find(records_, DNSRecords::RecordType::TXT, DNSRecords::recordType);
   const Record next = advertisementInfo;
   try {
-    driverRecords_.remove(current);
-    driverRecords_.addAll({&next, 1});
+    driverRecords_.remove(this, current);
+    driverRecords_.addAll(this, {&next, 1});
     current = next;
     return;
   } catch (const WiFiError& error) {
     logger.logError("{} failed to update the TXT record: {}", *this, error);
   }
   try {
-    driverRecords_.add(current);
+    driverRecords_.add(this, current);
   } catch (const WiFiError& error) {
     logger.logError("{} failed to restore the TXT record: {}", *this, error);
   }

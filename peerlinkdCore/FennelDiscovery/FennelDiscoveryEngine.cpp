@@ -31,14 +31,15 @@ void eraseService(auto& table, const auto& key, const auto* service) {
   table.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second.get() == service; }));
 }
 
-/// Gives the keys of the services that the driver has refused, and adds those services to `refused`.
+/// Gives the keys of the refused services in a table, and adds those services to `ending`.
 template <class Table>
-auto reregisterEach(const Table& table, std::vector<std::shared_ptr<FennelService>>& refused) {
+auto keysOfRefused(const Table& table, const std::vector<FennelDriverRecords::Service>& refused,
+                   std::vector<std::shared_ptr<FennelService>>& ending) {
   std::vector<typename Table::key_type> keys;
   for (const auto& [key, service] : table) {
-    if (service->reregister()) continue;
+    if (std::ranges::find(refused, service.get()) == refused.end()) continue;
     keys.push_back(key);
-    refused.push_back(service);
+    ending.push_back(service);
   }
   return keys;
 }
@@ -169,13 +170,13 @@ void FennelDiscoveryEngine::notifyAssistedDiscoveryStarted() {
 // Recovery and shutdown
 
 void FennelDiscoveryEngine::reregisterAllServices() {
-  std::vector<std::shared_ptr<FennelService>> refused;
-  const auto browses = reregisterEach(browses_, refused);
-  const auto advertises = reregisterEach(advertises_, refused);
-  for (const auto& [hostname, name] : hostNames_) name->reregister();
-  if (refused.empty()) return;
+  const auto refused = driverRecords_.restore();
+  std::vector<std::shared_ptr<FennelService>> ending;
+  const auto browses = keysOfRefused(browses_, refused, ending);
+  const auto advertises = keysOfRefused(advertises_, refused, ending);
+  if (ending.empty()) return;
   discoveryLogger.logError("Failed to recover browses: {}, advertises: {}", textOf(browses), textOf(advertises));
-  for (const auto& service : refused) service->stop();
+  for (const auto& service : ending) service->stop();
 }
 
 void FennelDiscoveryEngine::stopAllSessions() {

@@ -1,73 +1,72 @@
 #include "peerlinkdCore/FennelDiscovery/FennelDriverRecords.h"
 
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
-#include "PeerFabric/Errors/TransientError.h"
-#include "PeerFabric/Logging/LogCategory.h"
-#include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {
+namespace {
 
-void FennelDriverRecords::add(const Record& record) {
-  auto& entry = entries_.try_emplace(bytesOf(record), record).first->second;
-  if (++entry.users == 1) resend(record);
+constexpr auto recordLogger = loggerFor(LogCategory::discoveryEngine);
+
+void toleratingBusyDriver(std::invocable auto change) {
+  try {
+    change();
+  } catch (const WiFiError& error) {
+    if (!isTransient(error)) throw;
+  }
 }
 
-void FennelDriverRecords::remove(const Record& record) {
-  const auto entry = entries_.find(bytesOf(record));
-  if (entry == entries_.end() || --entry->second.users > 0) return;
-  entries_.erase(entry);
-  send(record, HoldChange::withdraw);
+}  // namespace
+
+void FennelDriverRecords::add(Service service, const Record& record) {
+  toleratingBusyDriver([&] { held_.want(slotOf(record), service, record); });
 }
 
-void FennelDriverRecords::addAll(std::span<const Record> records) {
+void FennelDriverRecords::remove(Service service, const Record& record) {
+  toleratingBusyDriver([&] { held_.release(slotOf(record), service, record); });
+}
+
+void FennelDriverRecords::addAll(Service service, std::span<const Record> records) {
   std::size_t added = 0;
   try {
-    while (added < records.size()) add(records[added++]);
+    while (added < records.size()) add(service, records[added++]);
   } catch (const WiFiError&) {
     for (const auto& record : records.first(added)) {
       try {
-        remove(record);
+        remove(service, record);
       } catch (const WiFiError& error) {
-        loggerFor(LogCategory::discoveryEngine).logInfo("Failed to withdraw a partial registration because {}", error);
+        recordLogger.logInfo("Failed to withdraw a partial registration because {}", error);
       }
     }
     throw;
   }
 }
 
-void FennelDriverRecords::send(const Record& record, HoldChange change) {
-  const auto [key, value] = bytesOf(record);
-  try {
-    requests_.send("of the record " + hexString(key) + hexString(value.value_or(ByteString{})), change, [=, this] {
-      tellDriver(/*isAdding=*/change != HoldChange::withdraw, record);
-      if (change == HoldChange::withdraw) resendRivalOf(record);
-    });
-  } catch (const WiFiError& error) {
-    if (!isTransient(error)) throw;
-  }
+auto FennelDriverRecords::restore() -> std::vector<Service> {
+  std::vector<Service> refused;
+  held_.driverForgot();
+  held_.restore([&](const Slot& slot, Service service, const WiFiError& error) {
+    if (isTransient(error)) return;
+    recordLogger.logInfo("The record {} was not registered again because {}", textOf(slot), error);
+    refused.push_back(service);
+  });
+  return refused;
+}
+
+auto FennelDriverRecords::slotOf(const Record& record) -> Slot {
+  const bool sharesKey = std::holds_alternative<DNSRecords::PTR>(record);
+  return {keyData(record), sharesKey ? valueData(record) : std::nullopt};
 }
 
 /// An interface that is missing is no failure, because all records are sent again when it is back.
-void FennelDriverRecords::tellDriver(bool isAdding, const Record& record) {
-  const auto [key, value] = bytesOf(record);
+void FennelDriverRecords::tellDriver(const Record& record, bool isWanted) {
+  const auto value = valueData(record);
   try {
-    driver_.sendServiceRequest(isAdding, key, value);
+    driver_.sendServiceRequest(isWanted, keyData(record), value);
   } catch (const WiFiError& error) {
     if (error.is(Morvane80211Status{platform::errors::deviceNotConfigured})) return;
     if (error.is(PeerlinkError::invalidRequest) && !std::holds_alternative<DNSRecords::ARPA>(record)) return;
     throw;
   }
-}
-
-/// The question and the PTR records of a service type share their key. Under any other key the driver has room for one
-/// value, so a withdrawal may have hit the record of another client that advertises the same instance.
-void FennelDriverRecords::resendRivalOf(const Record& withdrawn) {
-  if (std::holds_alternative<DNSRecords::Identifier>(withdrawn) || std::holds_alternative<DNSRecords::PTR>(withdrawn)) {
-    return;
-  }
-  const auto key = keyData(withdrawn);
-  const auto rival = entries_.lower_bound({key, std::nullopt});
-  if (rival != entries_.end() && rival->first.first == key) resend(rival->second.record);
 }
 
 }  // namespace peerlink

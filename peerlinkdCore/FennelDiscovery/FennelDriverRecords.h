@@ -1,47 +1,43 @@
 #pragma once
 
-#include <map>
-
 #include "PeerFabric/DNSRecords/DNSRecords.h"
-#include "peerlinkdCore/FennelLink/HoldRequests.h"
+#include "PeerFabric/WiFiInterface/DriverHeld.h"
+#include "peerlinkdCore/SonarOffload/SonarOffloadDiscoveryEngine.h"
 
 namespace peerlink {
 
 class FennelWiFiDriver;
 
-/// Counts the users of each question and record that the driver holds, so that one client's stop does not end another's
-/// browse or advertise. The driver tells records apart by their bytes, and so does this class: two spellings of one
-/// name are two records. The DNS-SD service never learns of a refusal, so a request that a busy driver refuses is
-/// repeated. Any other refusal is thrown as a `WiFiError`.
+/// The questions and records that Fennel's services have given to the driver. One service's stop does not end another's
+/// browse or advertise. The DNS-SD service never learns of a refusal, so a busy driver is no failure here: it is asked
+/// again. Any other refusal is thrown as a `WiFiError`.
 class FennelDriverRecords {
  public:
   using Record = DNSRecords::DNSRecord;
+  using Service = const SonarOffloadDiscoveryEngine::Handle*;
 
   explicit FennelDriverRecords(FennelWiFiDriver& driver) : driver_{driver} {}
 
-  /// These two count the user even if the driver refuses.
-  void add(const Record& record);
-  void remove(const Record& record);
+  /// The service counts as a user of the record even if the driver refuses.
+  void add(Service service, const Record& record);
+  void remove(Service service, const Record& record);
   /// Adds all of the records or none.
-  void addAll(std::span<const Record> records);
-  /// Gives a record that has a user to the driver again.
-  void resend(const Record& record) { send(record, HoldChange::restore); }
+  void addAll(Service service, std::span<const Record> records);
+  /// Gives all records to a driver that has lost them. Gives the services of those that it refuses.
+  std::vector<Service> restore();
 
  private:
-  using Bytes = std::pair<ByteString, std::optional<ByteString>>;
-  struct Entry {
-    Record record;
-    std::size_t users = 0;
-  };
+  /// The driver tells records apart by their bytes: two spellings of one name are two records. The question and the PTR
+  /// records of a service type share their key. Under any other key the driver has room for one value, so two clients
+  /// that advertise the same instance share a slot.
+  using Slot = std::pair<ByteString, std::optional<ByteString>>;
 
-  static Bytes bytesOf(const Record& record) { return {keyData(record), valueData(record)}; }
-  void send(const Record& record, HoldChange change);
-  void tellDriver(bool isAdding, const Record& record);
-  void resendRivalOf(const Record& withdrawn);
+  static Slot slotOf(const Record& record);
+  void tellDriver(const Record& record, bool isWanted);
 
   FennelWiFiDriver& driver_;
-  std::map<Bytes, Entry> entries_;
-  HoldRequests requests_;
+  DriverHeld<Slot, Service, Record> held_{
+      [this](const Slot&, const Record& record, bool isWanted) { tellDriver(record, isWanted); }};
 };
 
 }  // namespace peerlink

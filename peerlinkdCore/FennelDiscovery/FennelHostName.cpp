@@ -11,10 +11,11 @@ void FennelHostName::stop() {
   tellDriver(&FennelDriverRecords::remove, "stop");
 }
 
-void FennelHostName::tellDriver(void (FennelDriverRecords::*change)(const DNSRecords::DNSRecord&),
+void FennelHostName::tellDriver(void (FennelDriverRecords::*change)(FennelDriverRecords::Service,
+                                                                    const DNSRecords::DNSRecord&),
                                 std::string_view verb) {
   try {
-    (driverRecords_.*change)(record_);
+    (driverRecords_.*change)(this, record_);
   } catch (const WiFiError& error) {
     loggerFor(LogCategory::discoveryEngine).logError("Failed to {} advertising ARPA because: {}", verb, error);
   }

@@ -15,14 +15,14 @@ class FennelHostName final : public SonarOffloadDiscoveryEngine::Handle {
       : driverRecords_{driverRecords}, record_{std::move(record)} {}
 
   void start() { tellDriver(&FennelDriverRecords::add, "start"); }
-  void reregister() { tellDriver(&FennelDriverRecords::resend, "start"); }
   /// The caller must hold this object, because the engine drops it during this call.
   void stop() override;
 
   std::function<void()> leaveEngine;
 
  private:
-  void tellDriver(void (FennelDriverRecords::*change)(const DNSRecords::DNSRecord&), std::string_view verb);
+  void tellDriver(void (FennelDriverRecords::*change)(FennelDriverRecords::Service, const DNSRecords::DNSRecord&),
+                  std::string_view verb);
 
   FennelDriverRecords& driverRecords_;
   const DNSRecords::DNSRecord record_;

@@ -18,7 +18,7 @@ FennelService::~FennelService() { logger.logInfo("Destroyed {}", description_); 
 
 void FennelService::start() {
   fennelMain().assertCurrent();
-  driverRecords_.addAll(records_);
+  driverRecords_.addAll(this, records_);
   state_ = State::active;
   logger.log("{} was started", description_);
   didStart();
@@ -32,22 +32,12 @@ void FennelService::stop() {
   logger.log("{} will attempt to stop", description_);
   for (const auto& record : records_) {
     try {
-      driverRecords_.remove(record);
+      driverRecords_.remove(this, record);
     } catch (const WiFiError& error) {
       failedToUnregister(error);
     }
   }
   didStop();
-}
-
-bool FennelService::reregister() {
-  try {
-    for (const auto& record : records_) driverRecords_.resend(record);
-    return true;
-  } catch (const WiFiError& error) {
-    logger.logInfo("{} was not registered again because {}", description_, error);
-    return false;
-  }
 }
 
 }  // namespace peerlink

@@ -20,8 +20,6 @@ class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle {
   void start();
   /// The caller must hold the service, because the engine drops it during this call.
   void stop() final;
-  /// Gives the records to a re-created interface. Gives false if the driver refuses one.
-  bool reregister();
 
   const std::string& description() const { return description_; }
 

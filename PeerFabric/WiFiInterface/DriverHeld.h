@@ -1,0 +1,144 @@
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "PeerFabric/Errors/TransientError.h"
+#include "PeerFabric/Logging/LogCategory.h"
+#include "PeerFabric/Queues/MainQueues.h"
+
+namespace peerlink {
+
+/// What the driver has of something that it is to hold.
+enum class HoldState {
+  absent,       ///< The driver does not have it. If somebody wants it, `restore` asks the driver to take it.
+  requested,    ///< The driver was too busy to take it, and will be asked again.
+  held,         ///< The driver has it.
+  withdrawing,  ///< Nobody wants it any more, but the driver was too busy to let go of it, and will be asked again.
+};
+
+/// Decides what the driver is told to hold, such as DNS records or traffic registrations. The driver has one value for
+/// each key. Several holders may want a key: the latest one's value counts, and the last one to leave takes it away. A
+/// request that a busy driver refuses is repeated for as long as it is needed.
+///
+/// Each change throws the driver's first refusal, whether or not the request will be repeated. All calls belong to one
+/// queue.
+template <class Key, class Holder = std::monostate, std::equality_comparable Value = std::monostate>
+class DriverHeld {
+ public:
+  /// Gives the driver a value, or withdraws it. Throws `WiFiError`.
+  using Request = std::function<void(const Key& key, const Value& value, bool isWanted)>;
+  using RefusalHandler = std::function<void(const Key& key, const Holder& holder, const WiFiError& error)>;
+
+  explicit DriverHeld(Request request) : request_{std::move(request)} {}
+  DriverHeld(const DriverHeld&) = delete;
+
+  HoldState state(const Key& key) const {
+    const auto found = entries_.find(key);
+    return found != entries_.end() ? found->second.state : HoldState::absent;
+  }
+
+  /// Asks the driver in any case, because a client waits for its answer. After a refusal, all is as it was before.
+  void take(const Key& key, const Holder& holder = {}, const Value& value = {}) {
+    request_(key, value, /*isWanted=*/true);
+    auto& entry = entries_[key];
+    entry.put(holder, value);
+    enter(HoldState::held, key, entry);
+  }
+
+  /// Asks the driver only for what it does not have. The holder counts until its release, even if the driver refuses.
+  void want(const Key& key, const Holder& holder = {}, const Value& value = {}) {
+    auto& entry = entries_[key];
+    const bool isHeld = entry.state == HoldState::held && entry.value == value;
+    entry.put(holder, value);
+    if (!isHeld) send(key, entry);
+  }
+
+  /// Unless another holder is left, `value` is withdrawn even from a driver that is not known to have it.
+  void release(const Key& key, const Holder& holder = {}, const Value& value = {}) {
+    auto& entry = entries_[key];
+    entry.remove(holder);
+    if (entry.holders.empty()) {
+      entry.value = value;
+      send(key, entry);
+    } else if (const auto& next = entry.holders.back().second; entry.value != next) {
+      entry.value = next;
+      sendForNobody(key, entry);
+    }
+  }
+
+  /// The driver has lost all that it held, as when it makes its interface anew.
+  void driverForgot() {
+    std::erase_if(entries_, [](const auto& one) { return one.second.holders.empty(); });
+    for (auto& [key, entry] : entries_) enter(HoldState::absent, key, entry);
+  }
+
+  /// Asks the driver for all that is wanted and absent. `refused` is called for each holder of what it refuses.
+  void restore(const RefusalHandler& refused) {
+    for (auto& [key, entry] : entries_) {
+      if (entry.state != HoldState::absent) continue;
+      try {
+        send(key, entry);
+      } catch (const WiFiError& error) {
+        for (const auto& [holder, value] : entry.holders) refused(key, holder, error);
+      }
+    }
+  }
+
+ private:
+  struct Entry {
+    void remove(const Holder& holder) {
+      std::erase_if(holders, [&](const auto& one) { return one.first == holder; });
+    }
+    void put(const Holder& holder, const Value& latest) {
+      remove(holder);
+      holders.emplace_back(holder, latest);
+      value = latest;
+    }
+
+    std::vector<std::pair<Holder, Value>> holders;  // The latest comes last.
+    Value value{};                                  // It is what the driver has, or is to take or to let go of.
+    HoldState state = HoldState::absent;
+    P2PTimer repetition;
+  };
+
+  void send(const Key& key, Entry& entry) {
+    const bool isWanted = !entry.holders.empty();
+    enter(isWanted ? HoldState::held : HoldState::absent, key, entry);  // What the request sets off must find it so.
+    try {
+      request_(key, entry.value, isWanted);
+    } catch (const WiFiError& error) {
+      if (isTransient(error)) {
+        enter(isWanted ? HoldState::requested : HoldState::withdrawing, key, entry);
+      } else if (isWanted) {
+        enter(HoldState::absent, key, entry);
+      } else {
+        entries_.erase(key);
+      }
+      throw;
+    }
+    if (!isWanted) entries_.erase(key);
+  }
+
+  /// Sends a change for whose answer no client waits.
+  void sendForNobody(const Key& key, Entry& entry) {
+    try {
+      send(key, entry);
+    } catch (const WiFiError& error) {
+      interfaceLogger.logError("Failed to change what the driver holds for {}: {}", textOf(key), error);
+    }
+  }
+
+  void enter(HoldState next, const Key& key, Entry& entry) {
+    entry.state = next;
+    entry.repetition = {};
+    if (next != HoldState::requested && next != HoldState::withdrawing) return;
+    entry.repetition = {busyDriverRetryDelay, currentMainQueue(),
+                        [this, key] { sendForNobody(key, entries_.at(key)); }};
+  }
+
+  const Request request_;
+  std::map<Key, Entry> entries_;
+};
+
+}  // namespace peerlink
