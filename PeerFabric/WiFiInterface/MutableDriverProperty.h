@@ -2,8 +2,9 @@
 
 #include <functional>
 
-#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/Logging/LogCategory.h"
+#include "PeerFabric/Queues/MainQueues.h"
 
 namespace peerlink {
 
@@ -29,6 +30,8 @@ class MutableDriverProperty {
       logger.logError("Failed to initially set the {} to {} because {}", type_, textOf(cachedValue_), error);
     }
   }
+
+  MutableDriverProperty(const MutableDriverProperty&) = delete;
 
   const Value& get() const { return cachedValue_; }
 
@@ -61,12 +64,14 @@ class MutableDriverProperty {
     if (reported) cachedValue_ = *std::move(reported);
   }
 
-  /// Writes the cached value again, after the driver has been reset.
-  void reapply() const {
+  /// Writes the cached value again, after the driver has been reset. A busy driver is asked until it takes the value.
+  void reapply() {
+    repetition_ = {};
     try {
       updater_(cachedValue_);
     } catch (const WiFiError& error) {
       logger.logError("Failed to set the {} to {} after a reset because {}", type_, *this, error);
+      if (isTransient(error)) repetition_ = {busyDriverRetryDelay, currentMainQueue(), [this] { reapply(); }};
     }
   }
 
@@ -78,6 +83,7 @@ class MutableDriverProperty {
   std::string_view type_;
   Value cachedValue_;
   Updater updater_;
+  P2PTimer repetition_;
 };
 
 }  // namespace peerlink

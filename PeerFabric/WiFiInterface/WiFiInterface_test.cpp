@@ -17,6 +17,7 @@ struct WiFiInterfaceTest : testing::Test {
   platform::LogCapture log;
   const std::shared_ptr<ScriptedDriver> driver = std::make_shared<ScriptedDriver>();
   const WiFiAddress other{{2, 0, 0, 0, 0, 9}};
+  const Morvane80211Status busy{platform::errors::busy};
 };
 
 TEST_F(WiFiInterfaceTest, TakesWhatTheDriverReportsAndWritesDefaultsForTheRest) {
@@ -56,6 +57,21 @@ TEST_F(WiFiInterfaceTest, APropertyCachesOnlyWhatTheDriverHas) {
   EXPECT_EQ(driver->address, other);
   address.reapply();
   EXPECT_EQ(driver->address, first);
+}
+
+TEST_F(WiFiInterfaceTest, ABusyDriverIsAskedUntilItHasThePropertyAgain) {
+  int refusals = 2;
+  std::string written;
+  MutableDriverProperty<std::string> name{"name", "alice", [&](const std::string& value) {
+                                            if (refusals-- > 0) throw WiFiError{busy};
+                                            written = value;
+                                          }};
+  nanMain().runAndWait([&] { name.reapply(); });
+  EXPECT_EQ(written, "");
+  simulation.runFor(5s);
+  EXPECT_EQ(written, "alice");
+  simulation.runFor(5s);
+  EXPECT_EQ(refusals, -1);
 }
 
 TEST_F(WiFiInterfaceTest, AChangeThatFailsHalfWayIsWrittenAsFarAsItCame) {

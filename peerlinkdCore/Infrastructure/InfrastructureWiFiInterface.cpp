@@ -11,10 +11,11 @@ constexpr auto logger = loggerFor(LogCategory::interface);
 
 std::shared_ptr<InfrastructureWiFiInterface> InfrastructureWiFiInterface::make(
     const std::shared_ptr<InfrastructureWiFiDriver>& driver, const Preferences& preferences) {
-  MutableDriverProperty<Options> options{"EnableUserspaceP2POptions", std::nullopt,
-                                         preferences.enableUserspaceP2POptions.get(),
-                                         std::bind_front(&InfrastructureWiFiDriver::setUserspaceP2POptions, driver)};
-  std::shared_ptr<InfrastructureWiFiInterface> made{new InfrastructureWiFiInterface{driver, std::move(options)}};
+  // This writes the preference to the driver. Nothing reads or changes the setting later.
+  const MutableDriverProperty<PreferenceDefaults::EnableUserspaceP2POptions> options{
+      "EnableUserspaceP2POptions", std::nullopt, preferences.enableUserspaceP2POptions.get(),
+      std::bind_front(&InfrastructureWiFiDriver::setUserspaceP2POptions, driver)};
+  std::shared_ptr<InfrastructureWiFiInterface> made{new InfrastructureWiFiInterface{driver}};
   try {
     driver->setPowerChangeHandler(weakly(made->weak_from_this(), &InfrastructureWiFiInterface::powerChanged));
   } catch (const WiFiError&) {
@@ -24,11 +25,8 @@ std::shared_ptr<InfrastructureWiFiInterface> InfrastructureWiFiInterface::make(
 }
 
 // The connection is the user's: a setting that cannot be read must not be overwritten with a default.
-InfrastructureWiFiInterface::InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver,
-                                                         MutableDriverProperty<Options> options)
-    : WiFiInterface{"InfrastructureWiFiInterface", driver, Defaults::onlyCached},
-      driver_{*driver},
-      userspaceP2POptions_{std::move(options)} {}
+InfrastructureWiFiInterface::InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver)
+    : WiFiInterface{"InfrastructureWiFiInterface", driver, Defaults::onlyCached}, driver_{*driver} {}
 
 void InfrastructureWiFiInterface::perform(std::string_view failure, std::function<void()> work) {
   p2pMain().async(weakly(weak_from_this(), [failure, work = std::move(work)](auto&) {

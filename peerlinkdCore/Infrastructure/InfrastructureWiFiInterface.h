@@ -43,10 +43,7 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   std::function<void(bool isOn)> powerChangeHandler;
 
  private:
-  using Options = PreferenceDefaults::EnableUserspaceP2POptions;
-
-  InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver,
-                              MutableDriverProperty<Options> options);
+  explicit InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver);
 
   /// Runs `work` on the p2p queue, and logs an error with `failure` as its prefix.
   void perform(std::string_view failure, std::function<void()> work);
@@ -54,7 +51,6 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   void networkChanged(const std::optional<WiFiNetwork>& network);
 
   InfrastructureWiFiDriver& driver_;
-  const MutableDriverProperty<Options> userspaceP2POptions_;
   const WiFiAddress initialMACAddress_ = macAddress.get();  // Other queues may read this copy.
   std::size_t disableLinkRecoveryCount_ = 0;
   bool isVidcastingOverInfrastructure_ = false;

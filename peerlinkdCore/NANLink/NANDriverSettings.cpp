@@ -37,7 +37,7 @@ NANDriverSettings::NANDriverSettings(NANWiFiDriver& driver)
                          driver.validateAttributes(listOf(attributes));
                        }} {}
 
-void NANDriverSettings::reapply() const {
+void NANDriverSettings::reapply() {
   discoveryBeaconTransmissionSchedule.reapply();
   dwAwakePeriods.reapply();
 }

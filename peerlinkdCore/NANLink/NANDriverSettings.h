@@ -20,7 +20,7 @@ struct NANDriverSettings {
 
   /// Writes the beacon schedule and the awake periods to a chip that was reset. The cluster, the election metric, the
   /// channels and the custom attributes are not written again, so the chip may keep its defaults for them.
-  void reapply() const;
+  void reapply();
 
   MutableDriverProperty<WiFiAddress> clusterID;
   MutableDriverProperty<NANAttribute::MasterIndication> electionMetric;
