@@ -1,10 +1,9 @@
 #pragma once
 
 #include "PeerFabric/Channels/ChannelSequence.h"
+#include "PeerFabric/Driver/FennelPeerTraffic.h"
 #include "PeerFabric/Driver/WiFiDriver.h"
 #include "PeerFabric/Fennel/UnicastMasterIndicationOptions.h"
-#include "frameworks/hopkit/FennelTrafficRegistrationService.h"
-#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
 #include "platform/drvbus/FennelStatisticsRecords.h"
 
 namespace peerlink {
@@ -18,18 +17,6 @@ struct FennelPreferredChannels {
   ChannelInformation secondary;
 
   bool operator==(const FennelPreferredChannels&) const = default;
-};
-
-/// Traffic for which the driver is to reserve time on the link.
-struct FennelPeerTraffic {
-  hopkit::FennelTrafficRegistrationService service;
-  std::optional<WiFiAddress> peer;
-  /// When a transaction is given, its own service is registered instead of `service`.
-  std::optional<hopkit::PeerlinkSPITransactionType> transaction;
-  Channel preferredChannel;
-  Channel secondaryPreferredChannel;
-  hopkit::FennelTrafficRegistrationOptions options = 0;
-  std::optional<WiFiAddress> ssidHash;
 };
 
 /// The operations of the Fennel link. The driver runs the link and builds its frames; the daemon only steers it.

@@ -7,33 +7,6 @@ namespace peerlink {
 namespace {
 
 using namespace platform::drvbus;
-using Transaction = hopkit::PeerlinkSPITransactionType;
-
-/// How a transaction is registered with the driver.
-struct TransactionTraffic {
-  Transaction transaction;
-  std::string_view service = hopkit::services::tarnPolicy;
-  std::uint32_t latencyClass = 0;
-};
-
-constexpr TransactionTraffic transactionTraffic[] = {
-    {Transaction::tarnLowLatency, hopkit::services::tarnPolicy, 1},
-    {Transaction::tarnForeground, hopkit::services::tarnPolicy, 2},
-    {Transaction::tarnBackground, hopkit::services::tarnPolicy, 3},
-    {Transaction::fastFennelDiscovery, hopkit::services::tarnPolicy, 4},
-    {Transaction::tarnUltraLowLatency, hopkit::services::tarnPolicy, 5},
-    {Transaction::vidcastSinkMode, hopkit::services::vidcastSinkMode},
-    {Transaction::dashcastActive, hopkit::services::dashcast},
-    {Transaction::assistedDiscovery, hopkit::services::assistedDiscovery},
-    {Transaction::meetwire, hopkit::services::meetwire},
-    {Transaction::activeCallview, hopkit::services::callview},
-    {Transaction::activeWiFiCall, hopkit::services::wifiCall},
-};
-
-TransactionTraffic trafficOf(Transaction transaction) {
-  const auto* row = std::ranges::find(transactionTraffic, transaction, &TransactionTraffic::transaction);
-  return row != std::end(transactionTraffic) ? *row : TransactionTraffic{transaction};
-}
 
 /// Moves the options from the bits that clients use to those that the driver uses.
 std::uint32_t peerIndicationOf(hopkit::FennelTrafficRegistrationOptions options) {
@@ -143,18 +116,17 @@ void WlanCtlDriver::setSocialTimeSlotsEnabled(bool isEnabled) {
 }
 
 void WlanCtlDriver::registerPeerTraffic(const FennelPeerTraffic& traffic, bool isActive) {
-  const auto transaction = traffic.transaction ? std::optional{trafficOf(*traffic.transaction)} : std::nullopt;
+  const auto [service, latencyClass, peer] = traffic.record();
   morvane80211_fennel_peer_traffic_registration record{
       .version = 1,
-      .address = traffic.peer.value_or(WiFiAddress::zero).address,
-      .desired_latency = transaction ? transaction->latencyClass : 0,
+      .address = peer.address,
+      .desired_latency = latencyClass,
       .active = isActive,
       .rtPeerIndication = peerIndicationOf(traffic.options),
       .desired_channel = narrowed<std::uint16_t>(traffic.preferredChannel.number),
       .desired_sec_channel = narrowed<std::uint16_t>(traffic.secondaryPreferredChannel.number),
   };
-  record.unique_id_length =
-      platform::setFixedFieldText(record.unique_id, transaction ? transaction->service : traffic.service);
+  record.unique_id_length = platform::setFixedFieldText(record.unique_id, service);
   if (traffic.ssidHash) platform::copyPrefix(record.ifname, traffic.ssidHash->address);
   set(Request::fennelPeerTrafficRegistration, record);
 }

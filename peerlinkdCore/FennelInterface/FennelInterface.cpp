@@ -174,7 +174,10 @@ void FennelInterface::agedOut(const FennelPeer& peer) {
 }
 
 void FennelInterface::stateChanged() {
-  if (state() == NANState::enabled) return monitors_->setChannelSequence(driver().channelSequence());
+  if (state() == NANState::enabled) {
+    traffic_.linkEnabled();
+    return monitors_->setChannelSequence(driver().channelSequence());
+  }
   traffic_.linkDisabled();
   setRealtimeMode(false);
   monitors_->setChannelSequence(channelSequenceOf(channelSlots::idle));

@@ -150,6 +150,27 @@ TEST_F(Fennel, ARefusedWithdrawalIsRepeatedUnlessTheHoldIsTakenAgain) {
   EXPECT_FALSE(alice.isFennelEnabled());
 }
 
+TEST_F(Fennel, ActivitiesThatShareOneOfTheDriversRecordsKeepItForEachOther) {
+  const auto transaction = [&](Transaction type) {
+    return std::pair{[=, this] { return call(&FennelInterface::beginTransaction, type); },
+                     [=, this] { return call(&FennelInterface::endTransaction, type); }};
+  };
+  const std::pair registration{[&] { return set(traffic("Meetwire")); }, [&] { return clear(traffic("Meetwire")); }};
+  const auto expectSharing = [&](const auto& staying, const auto& leaving) {
+    EXPECT_EQ(staying.first(), "");
+    EXPECT_EQ(leaving.first(), "");
+    EXPECT_EQ(leaving.second(), "");
+    simulation.runFor(10s);
+    EXPECT_TRUE(alice.isFennelEnabled());
+    EXPECT_EQ(staying.second(), "");
+    simulation.runFor(10s);
+    EXPECT_FALSE(alice.isFennelEnabled());
+  };
+  expectSharing(transaction(Transaction::remoteCameraVideoActive), transaction(Transaction::wingmate));
+  expectSharing(transaction(Transaction::meetwire), registration);
+  expectSharing(registration, transaction(Transaction::meetwire));
+}
+
 TEST_F(Fennel, ARefusedRestorationIsRepeated) {
   ASSERT_EQ(set(traffic("Tandem", bob)), "");
   alice.radio().removeInterface(Role::fennel);
@@ -282,6 +303,24 @@ TEST_F(Fennel, StaysDownWithoutPower) {
   EXPECT_TRUE(alice.isFennelEnabled());
 }
 
+TEST_F(Fennel, AStreamToAnAbsentPeerHasItsNeighborEntryWheneverTheLinkIsOn) {
+  set(traffic("Vidcast", bob));
+  for (const bool isOn : {false, true}) {
+    alice.radio().setPower(isOn);
+    simulation.runFor(5s);
+    EXPECT_EQ(neighborsOn("lowlat0"), isOn);
+  }
+  // The driver fails twice to make the companion of the new interface.
+  alice.radio().removeInterface(Role::fennel);
+  simulation.settle();
+  alice.radio().refuse({.number = Request::companionInterface, .times = 2});
+  alice.radio().restoreInterface(Role::fennel);
+  simulation.runFor(5s);
+  EXPECT_EQ(neighborsOn("lowlat0"), 1);
+  clear(traffic("Vidcast", bob));
+  EXPECT_EQ(neighborsOn("lowlat0"), 0);
+}
+
 TEST_F(Fennel, ComesUpIfThePowerReturnsWhileTheInterfaceIsGone) {
   switchOn();
   alice.radio().setPower(false);
@@ -331,6 +370,7 @@ TEST_F(Fennel, GivesARecreatedInterfaceBackAllThatItHad) {
   const auto recreate = [&] {
     alice.radio().removeInterface(Role::fennel);
     simulation.runFor(1s);
+    EXPECT_THAT(alice.infrastructureHolds(), IsEmpty());  // A driver that has forgotten a stream never reports its end.
     alice.radio().recordRequests();
     alice.radio().restoreInterface(Role::fennel);
     simulation.runFor(1s);
@@ -343,19 +383,20 @@ TEST_F(Fennel, GivesARecreatedInterfaceBackAllThatItHad) {
   set(traffic("AssistedDiscovery"));
 
   recreate();
-  EXPECT_THAT(sentRegistrations(), ElementsAre("+Meetwire 0", "+AssistedDiscovery 0"));
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+AssistedDiscovery 0", "+Meetwire 0", "+Vidcast 1"));
   EXPECT_EQ(alice.fennelAddress(), address);
   EXPECT_EQ(alice.kernelInterface("fennel0").multicastAddresses.count(WiFiAddress::fennelMulticastAddress.address), 1);
-  EXPECT_THAT(alice.infrastructureHolds(), IsEmpty());
   hear(bob);
   EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1"));
   EXPECT_EQ(neighborsOn("lowlat0"), 1);
 
-  // With nothing else to keep the link on, the registration cannot wait for its peer's frame.
+  // The parked registration keeps the link on until its peer returns.
+  lose(bob);
+  recreate();
   call(&FennelInterface::endTransaction, Transaction::meetwire);
   clear(traffic("AssistedDiscovery"));
-  recreate();
-  EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1"));
+  simulation.runFor(10s);
+  EXPECT_TRUE(alice.isFennelEnabled());
 
   call(&FennelInterface::suspend);
   recreate();

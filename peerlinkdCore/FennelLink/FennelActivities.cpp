@@ -1,86 +1,75 @@
 #include "peerlinkdCore/FennelLink/FennelActivities.h"
 
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
-#include "PeerFabric/Errors/WiFiError.h"
-#include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
 
-void FennelActivities::begin(Transaction transaction) {
-  sendToDriver(transaction, HoldChange::take);
-  activeTransactions_.insert(transaction);
-}
+FennelActivities::FennelActivities(FennelWiFiDriver& driver, std::function<void()> resumed)
+    : modes_{[&driver, resumed = std::move(resumed)](Mode mode, std::monostate, bool isOn) {
+        if (mode == Mode::vidcastSolo) return driver.setSocialTimeSlotsEnabled(isOn);
+        driver.setOperatingMode(isOn ? FennelWiFiDriver::suspendedMode : FennelWiFiDriver::normalMode);
+        if (!isOn) resumed();
+      }},
+      traffic_{[&driver](const FennelPeerTraffic::Record&, const FennelPeerTraffic& traffic, bool isActive) {
+        driver.registerPeerTraffic(traffic, isActive);
+      }} {}
 
-void FennelActivities::end(Transaction transaction) {
-  activeTransactions_.erase(transaction);
-  sendToDriver(transaction, HoldChange::withdraw);
-}
-
-void FennelActivities::sendToDriver(Transaction transaction, HoldChange change) {
-  const bool isActive = change != HoldChange::withdraw;
-  const auto send = [&](const std::function<void()>& request) {
-    requests_.send(std::string{description(transaction)}, change, request);
-  };
+void FennelActivities::change(Transaction transaction, bool isActive) {
   switch (transaction) {
     case Transaction::infraRelayMACAddressInUse:
       throw WiFiError{PeerlinkError::invalidRequest};
     case Transaction::fennelMACAddressInUse:
-      return;  // This transaction only keeps the daemon from rotating the address, so the driver is not told.
+      isMACAddressInUse_ = isActive;  // This only keeps the daemon from rotating the address.
+      return;
     case Transaction::vidcastSoloMode:
-      return send([=, this] { driver_.setSocialTimeSlotsEnabled(isActive); });
+      return isActive ? modes_.take(Mode::vidcastSolo) : modes_.release(Mode::vidcastSolo);
     default:
-      return send([=, this] {
-        driver_.registerPeerTraffic({.service = hopkit::services::tarnPolicy, .transaction = transaction}, isActive);
-      });
+      const auto holder = "transaction " + description(transaction);
+      const FennelPeerTraffic traffic{.service = hopkit::services::tarnPolicy, .transaction = transaction};
+      return isActive ? registerTraffic(holder, traffic) : withdrawTraffic(holder, traffic);
   }
+}
+
+void FennelActivities::registerTraffic(const std::string& holder, const FennelPeerTraffic& traffic) {
+  traffic_.take(traffic.record(), holder, traffic);
+}
+
+void FennelActivities::withdrawTraffic(const std::string& holder, const FennelPeerTraffic& traffic) {
+  traffic_.release(traffic.record(), holder, traffic);
 }
 
 void FennelActivities::suspend() {
-  if (suspension_ != Suspension::held) sendSuspension(HoldChange::take);
-  suspension_ = Suspension::held;
+  if (modes_.state(Mode::suspended) != HoldState::held) modes_.take(Mode::suspended);
 }
 
 void FennelActivities::resume() {
-  if (suspension_ == Suspension::none) return;
-  suspension_ = Suspension::unwanted;
-  sendSuspension(HoldChange::withdraw);
-}
-
-void FennelActivities::sendSuspension(HoldChange change) {
-  requests_.send("suspension", change, [=, this] {
-    if (change != HoldChange::withdraw) return driver_.setOperatingMode(FennelWiFiDriver::suspendedMode);
-    driver_.setOperatingMode(FennelWiFiDriver::normalMode);
-    suspension_ = Suspension::none;
-    resumed_();
-  });
+  if (isSuspended()) modes_.release(Mode::suspended);
 }
 
 void FennelActivities::endAbandonedActivities() {
-  const auto attempt = [](const auto& withdraw) {
+  for (const auto mode : {Mode::suspended, Mode::vidcastSolo}) {
     try {
-      withdraw();
+      modes_.release(mode);
     } catch (const WiFiError& error) {
       interfaceLogger.logError("Failed to end a Fennel activity of an earlier daemon because: {}", error);
     }
-  };
-  attempt([this] { sendSuspension(HoldChange::withdraw); });
-  attempt([this] { sendToDriver(Transaction::vidcastSoloMode, HoldChange::withdraw); });
+  }
 }
 
 void FennelActivities::restore() {
-  if (suspension_ == Suspension::unwanted) suspension_ = Suspension::none;
-  try {
-    if (isSuspended()) sendSuspension(HoldChange::restore);
-  } catch (const WiFiError& error) {
-    interfaceLogger.logError("Failed to suspend Fennel after interface recovery: {}", error);
-  }
-  for (const auto transaction : activeTransactions_) {
-    try {
-      sendToDriver(transaction, HoldChange::restore);
-    } catch (const WiFiError& error) {
-      interfaceLogger.logError("Failed to recover transaction {}: {}", description(transaction), error);
+  modes_.driverForgot();
+  modes_.restore([](Mode mode, std::monostate, const WiFiError& error) {
+    if (mode == Mode::suspended) {
+      interfaceLogger.logError("Failed to suspend Fennel after interface recovery: {}", error);
+    } else {
+      interfaceLogger.logError("Failed to recover transaction {}: {}", description(Transaction::vidcastSoloMode),
+                               error);
     }
-  }
+  });
+  traffic_.driverForgot();
+  traffic_.restore([](const FennelPeerTraffic::Record&, const std::string& holder, const WiFiError& error) {
+    interfaceLogger.logError("Failed to recover {}: {}", holder, error);
+  });
 }
 
 }  // namespace peerlink

@@ -1,31 +1,33 @@
 #pragma once
 
-#include <set>
-
-#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
-#include "peerlinkdCore/FennelLink/HoldRequests.h"
+#include "PeerFabric/Driver/FennelPeerTraffic.h"
+#include "PeerFabric/WiFiInterface/DriverHeld.h"
 
 namespace peerlink {
 
 class FennelWiFiDriver;
 
-/// The transactions and the suspension that clients hold on the Fennel link. Each change throws what the driver throws.
-/// A release fails while the interface is gone, so the re-created interface gets no hold back whose release has failed.
+/// What clients make the driver hold on the Fennel link besides services: transactions, traffic registrations and the
+/// suspension. Each change throws what the driver throws. A hold that has been given up while the interface was gone
+/// does not come back with it.
 class FennelActivities {
  public:
   using Transaction = hopkit::PeerlinkSPITransactionType;
 
   /// `resumed` is called whenever the driver has ended a suspension, which may be long after the client's request.
-  FennelActivities(FennelWiFiDriver& driver, std::function<void()> resumed)
-      : driver_{driver}, resumed_{std::move(resumed)} {}
+  FennelActivities(FennelWiFiDriver& driver, std::function<void()> resumed);
 
-  void begin(Transaction transaction);
-  void end(Transaction transaction);
-  bool isMACAddressInUse() const { return activeTransactions_.contains(Transaction::fennelMACAddressInUse); }
+  void begin(Transaction transaction) { change(transaction, /*isActive=*/true); }
+  void end(Transaction transaction) { change(transaction, /*isActive=*/false); }
+  bool isMACAddressInUse() const { return isMACAddressInUse_; }
+
+  /// `holder` is for whom the traffic is registered, as the log names it. The driver tells the peer each time.
+  void registerTraffic(const std::string& holder, const FennelPeerTraffic& traffic);
+  void withdrawTraffic(const std::string& holder, const FennelPeerTraffic& traffic);
 
   void suspend();
   void resume();
-  bool isSuspended() const { return suspension_ != Suspension::none; }
+  bool isSuspended() const { return modes_.state(Mode::suspended) != HoldState::absent; }
 
   /// Ends what a killed daemon may have left in the driver and the driver does not drop by itself. A failure is logged.
   void endAbandonedActivities();
@@ -33,20 +35,13 @@ class FennelActivities {
   void restore();
 
  private:
-  enum class Suspension {
-    none,
-    held,
-    unwanted,  ///< No client holds it any more, but the driver has refused to resume.
-  };
+  enum class Mode { suspended, vidcastSolo };
 
-  void sendToDriver(Transaction transaction, HoldChange change);
-  void sendSuspension(HoldChange change);
+  void change(Transaction transaction, bool isActive);
 
-  FennelWiFiDriver& driver_;
-  const std::function<void()> resumed_;
-  std::set<Transaction> activeTransactions_;
-  Suspension suspension_ = Suspension::none;
-  HoldRequests requests_;
+  DriverHeld<Mode> modes_;
+  DriverHeld<FennelPeerTraffic::Record, std::string, FennelPeerTraffic> traffic_;
+  bool isMACAddressInUse_ = false;
 };
 
 }  // namespace peerlink

@@ -20,7 +20,13 @@ WiFiInterfaceLinkState linkStateFor(bool isPoweredOn) {
 }  // namespace
 
 FennelLink::FennelLink(const std::shared_ptr<FennelWiFiDriver>& driver, std::shared_ptr<Components> components)
-    : WiFiInterface{"FennelInterface", driver}, components{std::move(components)}, driver_{*driver} {}
+    : WiFiInterface{"FennelInterface", driver},
+      components{std::move(components)},
+      driver_{*driver},
+      abandonedServices_{[this](auto&&...) {
+        driver_.sendServiceRequest(/*isAdding=*/false, {}, std::nullopt);
+        restoreServices();  // A repeated attempt has taken away the services of this daemon's clients too.
+      }} {}
 
 void FennelLink::prepareDriver() {
   if (driver_.isSyncEnabled() == true) {
@@ -51,13 +57,9 @@ void FennelLink::addMulticastAddress() {
   }
 }
 
-/// A repeated attempt takes away the services of this daemon's clients too, so these are then sent again.
 void FennelLink::clearServices() {
   try {
-    abandonedServices_.send("services of an earlier daemon", HoldChange::withdraw, [this] {
-      driver_.sendServiceRequest(/*isAdding=*/false, {}, std::nullopt);
-      restoreServices();
-    });
+    abandonedServices_.release("an earlier daemon's services");
   } catch (const WiFiError& error) {
     if (error.is(Morvane80211Status{platform::errors::deviceNotConfigured})) return;
     interfaceLogger.logError("Failed to clear all Fennel services because: {}", error);

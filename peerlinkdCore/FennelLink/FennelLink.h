@@ -25,6 +25,9 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   const FennelPeerTable& peers() const { return peers_; }
   /// Gives null when the driver could not make one.
   WiFiInterface* companionLowLatencyInterface() const { return addresses_.companion(); }
+  /// A failure is logged.
+  void createCompanion();
+  FennelActivities& activities() { return activities_; }
 
   NANState state() const { return state_; }
   /// While the radio has power, raises the link and makes sure that the driver has the link-local address.
@@ -42,9 +45,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
 
   /// Sets the interface up and removes what a killed daemon has left in it. Throws `WiFiError`.
   void prepareDriver();
-  void createCompanion();
 
-  FennelActivities& activities() { return activities_; }
   /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
   void setState(NANState state);
   /// Adopts the driver's state. This changes nothing and gives false while the link is suspended, and when the driver
@@ -87,7 +88,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   std::optional<platform::ActivityTransaction> transaction_;
   P2PTimer cleanUpRetryTimer_;
   P2PTimer followRetryTimer_;
-  HoldRequests abandonedServices_;
+  DriverHeld<std::string_view> abandonedServices_;
 };
 
 }  // namespace peerlink

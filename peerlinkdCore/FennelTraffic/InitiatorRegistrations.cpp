@@ -13,6 +13,16 @@ namespace peerlink {
 namespace services = hopkit::services;
 namespace RegistrationOption = hopkit::FennelTrafficRegistrationOption;
 
+namespace {
+
+std::string holderOf(const RegistrationKey& key) {
+  return fmt::format("traffic registration for {} to {}", key.service, key.peer);
+}
+
+bool needsNeighbor(const RegistrationKey& key) { return key.isLowLatency() && key.peer != WiFiAddress::zero; }
+
+}  // namespace
+
 // The requests of clients
 
 void InitiatorRegistrations::set(const Registration& registration) {
@@ -30,9 +40,11 @@ void InitiatorRegistrations::set(const Registration& registration) {
 void InitiatorRegistrations::activate(const Registration& registration) {
   const auto key = RegistrationKey::of(registration);
   owner_.admit(registration);
-  sendToDriver(registration, HoldChange::take);
-  if (key.service == services::vidcastConnectivity) return;  // The driver takes this one as a question.
-  if (table_.take(key)) postAbsence(key);
+  if (key.service == services::vidcastConnectivity) {  // This one is only a question.
+    return link_.driver().registerPeerTraffic(trafficOf(registration), /*isActive=*/true);
+  }
+  link_.activities().registerTraffic(holderOf(key), trafficOf(registration));
+  table_.take(key);
   postPresence(registration);
   record(registration);
   if (key.service == services::assistedDiscovery) owner_.assistedDiscoveryStarted();
@@ -44,8 +56,10 @@ void InitiatorRegistrations::record(const Registration& registration) {
 }
 
 void InitiatorRegistrations::update(const Registration& registration) {
-  const auto* known = table_.find(RegistrationKey::of(registration));
-  if (known == nullptr || !known->isParked()) sendToDriver(registration, HoldChange::take);
+  const auto key = RegistrationKey::of(registration);
+  const auto* known = table_.find(key);
+  if (known == nullptr || !known->isParked())
+    link_.activities().registerTraffic(holderOf(key), trafficOf(registration));
   if (known == nullptr) return record(registration);
   auto entry = *known;
   entry.configuration = registration;
@@ -63,7 +77,7 @@ void InitiatorRegistrations::clear(const Registration& registration) {
   if (key.service == services::vidcast && key.peer == WiFiAddress::zero) {
     withdrawal.options &= ~RegistrationOption::overInfrastructure;
   }
-  sendToDriver(withdrawal, HoldChange::withdraw);
+  withdraw(withdrawal);
 }
 
 // Peers
@@ -111,7 +125,7 @@ void InitiatorRegistrations::peerRequestedRecovery(const WiFiAddress& peer) {
     const auto& service = entry.configuration.uniqueIdentifier;
     try {
       entry.configuration.options |= RegistrationOption::recovery;
-      sendToDriver(entry.configuration, HoldChange::take);
+      link_.driver().registerPeerTraffic(trafficOf(entry.configuration), /*isActive=*/true);
       interfaceLogger.log("Successfully recovered registration for {} to {}", service, peer);
     } catch (const WiFiError& error) {
       interfaceLogger.logError("Failed to recover the traffic registration for {} to {}: {}", service, peer, error);
@@ -143,24 +157,7 @@ void InitiatorRegistrations::peerLeftInfrastructure(const WiFiAddress& peer) {
 
 // The driver
 
-/// The active registrations that are left have no peer that was heard. The parked ones normally wait for their peer's
-/// next frame, but none can arrive if nothing else has switched the link on.
-void InitiatorRegistrations::restore() {
-  const bool isListening = link_.driver().isSyncEnabled() == true;
-  for (const auto& [key, entry] : table_.entries()) {
-    if (entry.isParked() && isListening) continue;
-    try {
-      if (!entry.isParked()) postPresence(entry.configuration);
-      sendToDriver(entry.configuration, HoldChange::restore);
-    } catch (const WiFiError& error) {
-      interfaceLogger.logError("Failed to restore the traffic registration for {} to {}: {}", key.service, key.peer,
-                               error);
-    }
-  }
-}
-
-void InitiatorRegistrations::sendToDriver(const Registration& registration, HoldChange change) {
-  const bool isActive = change != HoldChange::withdraw;
+FennelPeerTraffic InitiatorRegistrations::trafficOf(const Registration& registration) const {
   const auto key = RegistrationKey::of(registration);
   FennelPeerTraffic traffic{.service = key.service,
                             .peer = key.peer,
@@ -175,14 +172,17 @@ void InitiatorRegistrations::sendToDriver(const Registration& registration, Hold
     traffic.ssidHash = ssidHash(network->ssid, link_.macAddress.get(), key.peer);
     interfaceLogger.log("Using SSID hash for traffic registration: {} [ssid: {}]", *traffic.ssidHash, network->ssid);
   }
-  requests_.send(fmt::format("{} to {}", traffic.service, key.peer), change,
-                 [=, this] { link_.driver().registerPeerTraffic(traffic, isActive); });
+  return traffic;
+}
+
+void InitiatorRegistrations::withdraw(const Registration& registration) {
+  link_.activities().withdrawTraffic(holderOf(RegistrationKey::of(registration)), trafficOf(registration));
 }
 
 /// The withdrawal makes the driver tell the peer, which may have left its Wi-Fi network for this registration.
 void InitiatorRegistrations::withdrawParked(const Registration& registration) {
   try {
-    sendToDriver(registration, HoldChange::withdraw);
+    withdraw(registration);
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to withdraw the parked traffic registration for {} to {}: {}",
                              registration.uniqueIdentifier, registration.peerAddress, error);
@@ -191,32 +191,49 @@ void InitiatorRegistrations::withdrawParked(const Registration& registration) {
 
 // The companion interface
 
-WiFiInterface* InitiatorRegistrations::companionFor(const RegistrationKey& key) const {
-  return key.isLowLatency() && key.peer != WiFiAddress::zero ? link_.companionLowLatencyInterface() : nullptr;
-}
-
-/// A failure takes the registration out of the driver again.
+/// A failure takes the registration out of the driver again, unless the driver is only busy.
 void InitiatorRegistrations::postPresence(const Registration& registration) {
   const auto key = RegistrationKey::of(registration);
-  auto* companion = companionFor(key);
+  if (!needsNeighbor(key)) return;
   try {
-    if (companion != nullptr) companion->neighborDiscoveryTable.add(key.peer, key.peer.ipv6LinkLocalAddress());
+    neighbors_.want(key.peer, key.service);
   } catch (const WiFiError& error) {
+    if (isTransient(error)) return;
     interfaceLogger.logError(
         "Will clear traffic registration for {} to {} because failed to post peer presence on {}: {}", key.service,
-        key.peer, companion->interfaceName, error);
-    sendToDriver(registration, HoldChange::withdraw);
+        key.peer, link_.companionLowLatencyInterface()->interfaceName, error);
+    postAbsence(key);
+    withdraw(registration);
     throw;
   }
 }
 
 void InitiatorRegistrations::postAbsence(const RegistrationKey& key) {
-  auto* companion = companionFor(key);
+  if (!needsNeighbor(key)) return;
   try {
-    if (companion != nullptr) companion->neighborDiscoveryTable.remove(key.peer, key.peer.ipv6LinkLocalAddress());
+    neighbors_.release(key.peer, key.service);
   } catch (const WiFiError& error) {
-    interfaceLogger.logError("Failed to clear peer {} on {}: {}", key.peer, companion->interfaceName, error);
+    interfaceLogger.logError("Failed to clear peer {} on {}: {}", key.peer,
+                             link_.companionLowLatencyInterface()->interfaceName, error);
   }
+}
+
+void InitiatorRegistrations::restoreNeighbors() {
+  neighbors_.restore([](const WiFiAddress& peer, const auto& service, const WiFiError& error) {
+    interfaceLogger.logError("Failed to post the presence of {} for {} again: {}", peer, service, error);
+  });
+}
+
+/// A driver that cannot make the companion interface counts as busy, so it is asked again while a registration needs
+/// it.
+void InitiatorRegistrations::changeNeighbor(const WiFiAddress& peer, bool isPresent) {
+  if (isPresent && link_.companionLowLatencyInterface() == nullptr) link_.createCompanion();
+  auto* companion = link_.companionLowLatencyInterface();
+  if (companion == nullptr && isPresent) throw WiFiError{Morvane80211Status{platform::errors::busy}};
+  if (companion == nullptr) return;
+  const auto address = peer.ipv6LinkLocalAddress();
+  isPresent ? companion->neighborDiscoveryTable.add(peer, address)
+            : companion->neighborDiscoveryTable.remove(peer, address);
 }
 
 }  // namespace peerlink

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "peerlinkdCore/FennelLink/HoldRequests.h"
+#include "PeerFabric/Driver/FennelPeerTraffic.h"
+#include "PeerFabric/WiFiInterface/DriverHeld.h"
 #include "peerlinkdCore/FennelTraffic/RegistrationTable.h"
 
 namespace peerlink {
@@ -10,8 +11,9 @@ class FennelPeer;
 class WiFiInterface;
 struct LowLatencySession;
 
-/// The traffic registrations of this device's clients. The driver has each of them, also while it is parked. The peer
-/// of an active low-latency registration has a neighbour entry on the companion interface.
+/// The traffic registrations of this device's clients. The driver has each of them, also while it is parked, so that
+/// the link stays on and hears the peer when it returns. The peer of an active low-latency registration has a neighbour
+/// entry on the companion interface while the link is on.
 class InitiatorRegistrations {
  public:
   using Registration = hopkit::FennelTrafficRegistrationConfiguration;
@@ -43,25 +45,29 @@ class InitiatorRegistrations {
   /// The peer has parked our registrations, and asks us to announce them again.
   void peerRequestedRecovery(const WiFiAddress& peer);
   void peerLeftInfrastructure(const WiFiAddress& peer);
-  /// Gives a re-created interface the registrations that no peer's frame will bring back. Failures are logged.
-  void restore();
+  /// The companion interface has lost its neighbour entries, and will get them back from `restoreNeighbors`.
+  void neighborsLost() { neighbors_.driverForgot(); }
+  /// Failures are logged.
+  void restoreNeighbors();
 
  private:
   void activate(const Registration& registration);
   void record(const Registration& registration);
   void recover(const RegistrationTable::Entry& parked);
-  void sendToDriver(const Registration& registration, HoldChange change);
+  FennelPeerTraffic trafficOf(const Registration& registration) const;
+  void withdraw(const Registration& registration);
   void withdrawParked(const Registration& registration);
 
-  WiFiInterface* companionFor(const RegistrationKey& key) const;
   void postPresence(const Registration& registration);
   void postAbsence(const RegistrationKey& key);
+  void changeNeighbor(const WiFiAddress& peer, bool isPresent);
 
   Owner& owner_;
   FennelLink& link_;
   LowLatencySession& session_;
   RegistrationTable table_;
-  HoldRequests requests_;
+  DriverHeld<WiFiAddress, hopkit::FennelTrafficRegistrationService> neighbors_{
+      [this](const WiFiAddress& peer, std::monostate, bool isPresent) { changeNeighbor(peer, isPresent); }};
 };
 
 }  // namespace peerlink

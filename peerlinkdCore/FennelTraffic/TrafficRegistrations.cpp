@@ -157,11 +157,21 @@ void TrafficRegistrations::peerLost(const WiFiAddress& peer) {
   });
 }
 
+void TrafficRegistrations::linkDisabled() {
+  initiator_.neighborsLost();
+  responder_.linkDisabled();
+}
+
 /// An interface that is gone reports no lost peers. Parking starts the time limit of retro mode, in case it stays away.
 void TrafficRegistrations::interfaceRemoved() {
   change([&] {
     for (const auto& [address, peer] : link_.peers().all()) responder_.park(address);
   });
+}
+
+void TrafficRegistrations::interfaceRestored() {
+  initiator_.neighborsLost();
+  initiator_.restoreNeighbors();
 }
 
 // Queries

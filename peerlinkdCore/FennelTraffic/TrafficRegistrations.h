@@ -49,9 +49,10 @@ class TrafficRegistrations final : private InitiatorRegistrations::Owner {
   void peerHeard(FennelPeer& peer, bool isNew,
                  std::optional<FennelActionFrame::UnicastMasterIndicationOptions> indication);
   void peerLost(const WiFiAddress& peer);
-  void linkDisabled() { responder_.linkDisabled(); }
+  void linkEnabled() { initiator_.restoreNeighbors(); }
+  void linkDisabled();
   void interfaceRemoved();
-  void interfaceRestored() { initiator_.restore(); }
+  void interfaceRestored();
 
   bool hasActiveRegistrations() const { return initiator_.table().hasActive() || responder_.table().hasActive(); }
   bool hasTrafficWith(const WiFiAddress& peer) const;
