@@ -29,6 +29,7 @@ class DriverCommandSender {
   /// Gives the name of the interface that has `role`, and creates one if there is none, which may block for 30 seconds.
   /// A failure is logged and gives none.
   virtual std::optional<std::string> createVirtualInterface(WiFiInterfaceRole role) = 0;
+  /// Throws when the driver is only too busy.
   virtual std::optional<std::string> createLowLatencyInterface(const std::string& parentName) = 0;
 
   /// Throws `WiFiError` when the device has no such interface or cannot receive its events.

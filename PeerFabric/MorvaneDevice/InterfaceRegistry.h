@@ -26,6 +26,7 @@ class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry>
   /// Both block for up to 30 seconds until the registry reports the interface, and give its name. A failure is logged
   /// and gives none. `createInterface` creates nothing when an interface of that role already exists.
   std::optional<std::string> createInterface(WiFiInterfaceRole role, const WiFiAddress& address);
+  /// Throws when the driver is only too busy.
   std::optional<std::string> createLowLatencyInterface(const std::string& parentName);
 
  private:

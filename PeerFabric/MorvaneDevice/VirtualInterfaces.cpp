@@ -1,4 +1,4 @@
-#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/MorvaneDevice/DeviceLog.h"
 #include "PeerFabric/MorvaneDevice/InterfaceRegistry.h"
 #include "platform/drvbus/InterfaceRecords.h"
@@ -119,6 +119,7 @@ std::optional<std::string> InterfaceRegistry::createLowLatencyInterface(const st
     if (auto name = requestCompanion(*parent)) return name;
   } catch (const WiFiError& error) {
     driverLogger.logError("Failed to create low latency interface for {} because {}", parentName, error);
+    if (isTransient(error)) throw;
     return std::nullopt;
   }
   auto name = creation.awaitName();

@@ -41,11 +41,13 @@ void FennelLink::prepareDriver() {
   neighborDiscoveryTable.removeAll();
 }
 
-void FennelLink::createCompanion() {
+bool FennelLink::createCompanion() {
   try {
     addresses_.createCompanionLowLatencyInterface();
+    return true;
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to create the companion low latency interface for Fennel: {}", error);
+    return !isTransient(error);
   }
 }
 

@@ -25,8 +25,8 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   const FennelPeerTable& peers() const { return peers_; }
   /// Gives null when the driver could not make one.
   WiFiInterface* companionLowLatencyInterface() const { return addresses_.companion(); }
-  /// A failure is logged.
-  void createCompanion();
+  /// Gives false if the driver is too busy to make one now. Any other failure is only logged.
+  bool createCompanion();
   FennelActivities& activities() { return activities_; }
 
   NANState state() const { return state_; }

@@ -224,12 +224,12 @@ void InitiatorRegistrations::restoreNeighbors() {
   });
 }
 
-/// A driver that cannot make the companion interface counts as busy, so it is asked again while a registration needs
-/// it.
+/// A companion interface that the driver was too busy to make is made when a registration needs it.
 void InitiatorRegistrations::changeNeighbor(const WiFiAddress& peer, bool isPresent) {
-  if (isPresent && link_.companionLowLatencyInterface() == nullptr) link_.createCompanion();
+  if (isPresent && link_.companionLowLatencyInterface() == nullptr && !link_.createCompanion()) {
+    throw WiFiError{Morvane80211Status{platform::errors::busy}};
+  }
   auto* companion = link_.companionLowLatencyInterface();
-  if (companion == nullptr && isPresent) throw WiFiError{Morvane80211Status{platform::errors::busy}};
   if (companion == nullptr) return;
   const auto address = peer.ipv6LinkLocalAddress();
   isPresent ? companion->neighborDiscoveryTable.add(peer, address)
