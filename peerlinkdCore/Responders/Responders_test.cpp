@@ -176,6 +176,17 @@ TEST_F(Responders, StoppingVidcastOverInfrastructureClearsAllPeersThatAreOnOrSta
   EXPECT_EQ(activityCount(), 0);
 }
 
+TEST_F(Responders, StoppingVidcastOverInfrastructureSparesThePeersThatAreStartedAfterIt) {
+  holdUpFennel();
+  client.set(traffic("Vidcast", 1));
+  client.set(traffic("Vidcast", 0, Option::overInfrastructure));
+  client.clear(traffic("Vidcast", 0));
+  client.set(traffic("Vidcast", 2));
+  simulation.runFor(2s);
+  EXPECT_THAT(registered(), ElementsAre("+1", "+0", "-0", "-1", "+2"));
+  EXPECT_THAT(client.invalidatedPeers, UnorderedElementsAre(0, 1));
+}
+
 TEST_F(Responders, VidcastFollowsWhatTheLinkAndOtherClientsHaveDone) {
   client.set(traffic("Vidcast", 1));
   withCoordinator([](auto& coordinator) { coordinator.endActivity(traffic("Vidcast", 1)); });

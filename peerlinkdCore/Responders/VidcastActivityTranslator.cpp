@@ -13,6 +13,10 @@ WiFiAddress targetOf(const hopkit::FennelTrafficRegistrationConfiguration& regis
   return WiFiAddress::fromMacAddress(registration.peerAddress);
 }
 
+hopkit::FennelTrafficRegistrationConfiguration registrationFor(const WiFiAddress& target) {
+  return {hopkit::services::vidcast, target.macAddressObject()};
+}
+
 }  // namespace
 
 bool VidcastActivityTranslator::Call::wantsItOn() const {
@@ -22,90 +26,69 @@ bool VidcastActivityTranslator::Call::wantsItOn() const {
 }
 
 void VidcastActivityTranslator::trafficRegistration(Registration registration, bool isActive, Completion completion) {
-  forgetEndedTargets();
-  Call call{std::move(registration), isActive};
-  call.completions.push_back(std::move(completion));
-  enqueue(std::move(call));
+  calls_.push_back({std::move(registration), isActive, std::move(completion)});
+  if (calls_.size() == 1) advance();
 }
 
-/// The translator is not told when the link ends a registration, so the records of such peers would pile up.
-void VidcastActivityTranslator::forgetEndedTargets() {
-  std::erase_if(targets_, [this](const auto& entry) {
-    const auto& [address, target] = entry;
-    return target.calls.empty() &&
-           !coordinator_.heldOptions({hopkit::services::vidcast, address.macAddressObject()}, client_);
+/// Answers the calls up to the first that the coordinator must see.
+void VidcastActivityTranslator::advance() {
+  for (; !calls_.empty(); calls_.pop_front()) {
+    const auto& call = calls_.front();
+    forgetEndedRegistrations();
+    if (!changesNothing(call)) return forward(call);
+    if (call.completion) call.completion(std::nullopt);
+  }
+}
+
+/// The translator is not told when the link ends a registration.
+void VidcastActivityTranslator::forgetEndedRegistrations() {
+  std::erase_if(registeredOptions_, [this](const auto& registered) {
+    return !coordinator_.heldOptions(registrationFor(registered.first), client_);
   });
 }
 
-void VidcastActivityTranslator::enqueue(Call call) {
-  const auto address = targetOf(call.registration);
-  auto& calls = targets_[address].calls;
-  if (!calls.empty() && calls.back().isActive == call.isActive &&
-      calls.back().registration.hasSimilarOptionsTo(call.registration)) {
-    std::ranges::move(call.completions, std::back_inserter(calls.back().completions));
-    return;
-  }
-  calls.push_back(std::move(call));
-  if (calls.size() == 1) advance(address);
-}
-
-/// Answers the target's calls up to the first that the coordinator must see.
-void VidcastActivityTranslator::advance(const WiFiAddress& address) {
-  auto& target = targets_.at(address);
-  for (; !target.calls.empty(); target.calls.pop_front()) {
-    const auto& call = target.calls.front();
-    if (!changesNothing(target, call)) return forward(call);
-    for (const auto& completion : call.completions) completion(std::nullopt);
-  }
-  if (!target.registeredOptions) targets_.erase(address);
-}
-
-/// The link may have ended the registration, and another client may have changed its options, so the record is held
-/// against the coordinator's state.
-bool VidcastActivityTranslator::changesNothing(Target& target, const Call& call) const {
-  const auto optionsOfLink = coordinator_.heldOptions(call.registration, client_);
-  if (!optionsOfLink) target.registeredOptions.reset();
-  if (!call.wantsItOn() || !optionsOfLink) return call.wantsItOn() == optionsOfLink.has_value();
-  if (call.registration.options == optionsOfLink) target.registeredOptions = optionsOfLink;
-  return targetOf(call.registration) == infrastructureTarget || call.registration.options == target.registeredOptions;
+bool VidcastActivityTranslator::changesNothing(const Call& call) {
+  const auto registered = registeredOptions_.find(targetOf(call.registration));
+  const bool isOn = registered != registeredOptions_.end();
+  if (!call.wantsItOn() || !isOn) return call.wantsItOn() == isOn;
+  const auto& wanted = call.registration.options;
+  // Another client may have given the registration these options already.
+  if (coordinator_.heldOptions(call.registration, client_) == wanted) registered->second = wanted;
+  return registered->first == infrastructureTarget || registered->second == wanted;
 }
 
 void VidcastActivityTranslator::forward(const Call& call) {
-  const auto address = targetOf(call.registration);
   // The coordinator may answer before it returns, so the answer is taken up in a later turn of the queue.
-  auto answered = [self = weak_from_this(), address](const std::optional<platform::ErrorObject>& error) {
-    p2pMain().async(weakly(self, [address, error](auto& translator) { translator.finish(address, error); }));
+  auto answered = [self = weak_from_this()](const std::optional<platform::ErrorObject>& error) {
+    p2pMain().async(weakly(self, [error](auto& translator) { translator.finish(error); }));
   };
   if (call.wantsItOn()) return coordinator_.updateTrafficRegistration(call.registration, client_, answered);
 
-  if (call.isUnrequested) notifyInvalidatedTrafficRegistration(call.registration, *client_);
+  if (!call.completion) notifyInvalidatedTrafficRegistration(call.registration, *client_);
   coordinator_.clearTrafficRegistration(call.registration, client_, answered);
-  if (address == infrastructureTarget && !call.isActive) clearAllPeers();
+  if (targetOf(call.registration) == infrastructureTarget && !call.isActive) clearAllPeers();
 }
 
-void VidcastActivityTranslator::finish(const WiFiAddress& address, const std::optional<platform::ErrorObject>& error) {
-  auto& target = targets_.at(address);
-  const auto call = std::move(target.calls.front());
-  target.calls.pop_front();
-  if (!error && call.wantsItOn()) target.registeredOptions = call.registration.options;
-  if (!error && !call.wantsItOn()) {
-    target.registeredOptions.reset();
-    if (address == infrastructureTarget) notifyInvalidatedTrafficRegistration(call.registration, *client_);
-  }
-  for (const auto& completion : call.completions) completion(error);
-  advance(address);
+void VidcastActivityTranslator::finish(const std::optional<platform::ErrorObject>& error) {
+  const auto& call = calls_.front();
+  const auto target = targetOf(call.registration);
+  if (!error && call.wantsItOn()) registeredOptions_[target] = call.registration.options;
+  if (!error && !call.wantsItOn() && target == infrastructureTarget)
+    notifyInvalidatedTrafficRegistration(call.registration, *client_);
+  if (call.completion) call.completion(error);
+  calls_.pop_front();
+  advance();
 }
 
-/// A peer whose start is still running is cleared when that has been answered.
+/// The peers are cleared before the client's next call, which may start one of them anew.
 void VidcastActivityTranslator::clearAllPeers() {
-  std::vector<WiFiAddress> peers;
-  for (const auto& [address, target] : targets_) {
-    if (address != infrastructureTarget) peers.push_back(address);
+  std::list<Call> clears;
+  for (const auto& [target, options] : registeredOptions_) {
+    if (target != infrastructureTarget) clears.push_back({.registration = registrationFor(target)});
   }
   activityLogger.log("{} cleared {} with empty peer address, will clear all ({}) registrations", *client_,
-                     std::string_view{hopkit::services::vidcast}, peers.size());
-  for (const auto& peer : peers)
-    enqueue({.registration = {hopkit::services::vidcast, peer.macAddressObject()}, .isUnrequested = true});
+                     std::string_view{hopkit::services::vidcast}, clears.size());
+  calls_.splice(std::next(calls_.begin()), clears);
 }
 
 }  // namespace peerlink

@@ -26,27 +26,20 @@ class VidcastActivityTranslator : public std::enable_shared_from_this<VidcastAct
 
     Registration registration;
     bool isActive = false;
-    std::vector<Completion> completions;  // Equal calls that follow each other share one result.
-    bool isUnrequested = false;           // The translator has made this call itself, and must tell the client.
+    Completion completion;  // It is empty if the translator has made the call itself.
   };
 
-  /// A peer, or the infrastructure link. Its calls are judged one at a time, and the first is with the coordinator.
-  struct Target {
-    std::optional<hopkit::FennelTrafficRegistrationOptions> registeredOptions;
-    std::list<Call> calls;
-  };
-
-  void forgetEndedTargets();
-  void enqueue(Call call);
-  void advance(const WiFiAddress& address);
-  bool changesNothing(Target& target, const Call& call) const;
+  void advance();
+  void forgetEndedRegistrations();
+  bool changesNothing(const Call& call);
   void forward(const Call& call);
-  void finish(const WiFiAddress& address, const std::optional<platform::ErrorObject>& error);
+  void finish(const std::optional<platform::ErrorObject>& error);
   void clearAllPeers();
 
   P2PActivityCoordinator& coordinator_;
   const ActivityClient client_;
-  std::map<WiFiAddress, Target> targets_;
+  std::list<Call> calls_;  // They are judged one at a time, and the first is with the coordinator.
+  std::map<WiFiAddress, hopkit::FennelTrafficRegistrationOptions> registeredOptions_;  // As the client asked for them.
 };
 
 }  // namespace peerlink
