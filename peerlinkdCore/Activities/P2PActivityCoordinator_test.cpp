@@ -123,6 +123,20 @@ TEST_F(Coordinator, ChangingOptionsGivesAHolderNoSecondReference) {
   EXPECT_THAT(together([&] { clear(b); }), ElementsAre("clear 1"));
 }
 
+TEST_F(Coordinator, AHoldCountsAlsoWhileItsOptionsAreStillOnTheirWay) {
+  together([&] { set(a, tandem(1)); });
+  together([&] { set(a, tandem(2)), set(a, tandem(2)); });
+  EXPECT_THAT(together([&] { clear(a); }), IsEmpty());
+  EXPECT_THAT(together([&] { clear(a); }), ElementsAre("clear 2"));
+
+  together([&] { set(a, tandem(1)); });
+  fennel.refuses = [isFirst = true](const std::string&) mutable { return std::exchange(isFirst, false); };
+  together([&] { set(b, tandem(2)), set(b, tandem(2)), set(b, tandem(3)); });
+  EXPECT_THAT(answers, ElementsAre("b2=16", "b2=0", "b3=0"));
+  together([&] { clear(b), clear(b), clear(a); });
+  EXPECT_THAT(answers, ElementsAre("b-=0", "b-=2", "a-=0"));
+}
+
 TEST_F(Coordinator, AFailedChangeKeepsTheRegistrationAndTakesBackOnlyWhatItGained) {
   together([&] { set(a, tandem(1)); });
   refuse("update 2");

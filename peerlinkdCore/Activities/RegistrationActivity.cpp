@@ -14,9 +14,7 @@ std::string RegistrationActivity::description() const {
 
 void RegistrationActivity::activate(const Configuration& configuration, const ActivityClient& client,
                                     ActivityCompletion completion) {
-  const bool isChange =
-      !runningUpdates_.empty() || !configuration.hasSimilarOptionsTo(state().isOn() ? given_ : wanted_);
-  const bool addsReference = !isChange || state().references(client) == 0;
+  const bool addsReference = configuration.hasSimilarOptionsTo(expected()) || state().references(client) == 0;
   wanted_ = configuration;
   auto counted = [this, change = OptionChange{configuration, client, std::move(completion), addsReference}](
                      const ActivityOutcome& outcome) mutable {
@@ -24,6 +22,12 @@ void RegistrationActivity::activate(const Configuration& configuration, const Ac
     nextUpdate_.push_back(std::move(change));
   };
   Activity::activate({client, std::move(counted), addsReference});
+}
+
+/// Gives what the link will have once all that is under way has succeeded.
+auto RegistrationActivity::expected() const -> const Configuration& {
+  if (!state().isOn()) return wanted_;
+  return runningUpdates_.empty() ? given_ : runningUpdates_.back().back().configuration;
 }
 
 void RegistrationActivity::revoke() {
@@ -84,13 +88,13 @@ void RegistrationActivity::finishUpdate(const ActivityOutcome& outcome) {
   }
 }
 
-/// If the client has made another change since, the outcome of that one decides about its reference.
+/// If the client's next request only changes the options, the outcome of that one decides about the reference.
 void RegistrationActivity::takeReferenceBack(const ActivityClient& client) {
   for (auto& update : runningUpdates_) {
-    if (const auto later = std::ranges::find(update, client, &OptionChange::client); later != update.end()) {
-      later->hasGainedReference = true;
-      return;
-    }
+    const auto next = std::ranges::find(update, client, &OptionChange::client);
+    if (next == update.end()) continue;
+    if (std::exchange(next->hasGainedReference, true)) break;
+    return;
   }
   if (state().isOn()) deactivate({client});
 }

@@ -39,6 +39,7 @@ class RegistrationActivity final : public Activity {
   LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
   void answersWereGiven() override;
 
+  const Configuration& expected() const;
   bool needsUpdate(const OptionChange& change) const;
   void finishUpdate(const ActivityOutcome& outcome);
   void takeReferenceBack(const ActivityClient& client);
