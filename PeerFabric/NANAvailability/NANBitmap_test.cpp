@@ -70,12 +70,12 @@ TEST(OperatingClass, ResolvesChannelsThatNoBitmapReaches) {
       {131, 233, {{band6GHz, width20MHz}}},
       {132, 227, {{band6GHz, width40MHz, extensionChannelAbove}}},
       {133, 149, {{band6GHz, width80MHz}}},
-      {133, 7, {{band6GHz, width80MHz}}},
       {134, 221, {{band6GHz, width160MHz}}},
       {134, 207, {{band6GHz, width160MHz}}},
       {128, 42, std::nullopt},
       {128, 165, std::nullopt},
       {131, 36, std::nullopt},
+      {133, 7, std::nullopt},
       {133, 225, std::nullopt},
       {129, 36, std::nullopt},
   };

@@ -82,7 +82,7 @@ std::optional<ChannelInformation> resolveChannel(std::uint8_t operatingClass, st
   if (row == nullptr) return std::nullopt;
 
   const Channel channel{number};
-  const bool goesByList = row->blockSize() == 0 || row->flags.contains(band6GHz);
+  const bool goesByList = !row->flags.contains(width80MHz);
   if (!row->placeOf(channel) && !(goesByList && row->indexOf(channel))) return std::nullopt;
   return ChannelInformation{channel, row->flags};
 }

@@ -34,8 +34,8 @@ struct OperatingClass {
 /// The classes that the daemon knows. A lookup takes the first that fits, so their order matters.
 std::span<const OperatingClass> operatingClassTable();
 
-/// Gives the channel that a peer names by class and number, with the flags of the class. An 80 or 160 MHz channel is
-/// named by its primary channel, or in 6 GHz also by its centre.
+/// Gives the channel that a peer names by class and number, with the flags of the class. An 80 MHz channel is named by
+/// its primary channel, and a 160 MHz channel by that or its centre.
 std::optional<ChannelInformation> resolveChannel(std::uint8_t operatingClass, std::uint8_t number);
 
 }  // namespace peerlink
