@@ -44,10 +44,11 @@ void NANInfraManager::handle(const InfraScanStartEvent& event) {
     schedule.push_back(scanScheduleFor(band));
   }
   scanWindow_.open(schedule, [this] {
-    infraManagerLogger.logInfo(
-        "Infra scan has timed out, revoked infra scan availability, scan going on for {}, max allowed {}",
-        scanWindow_.elapsed(), InfraWindow::timeLimit);
+    const auto elapsed = scanWindow_.elapsed();
     handle(InfraScanCompleteEvent{timedOutStatus});
+    infraManagerLogger.logInfo(
+        "Infra scan has timed out, revoked infra scan availability, scan going on for {}, max allowed {}", elapsed,
+        InfraWindow::timeLimit);
   });
 }
 
@@ -60,11 +61,13 @@ void NANInfraManager::handle(const InfraAssociationStartEvent& event) {
   associationStartChannel_ = event.channelInformation.channel();
   infraManagerLogger.log("Infra association started on channel {}", associationStartChannel_);
   associationWindow_.open({{.channel = event.channelInformation, .availableSlotBitmap = TimeBitmap::full}}, [this] {
+    const auto elapsed = associationWindow_.elapsed();
+    const auto channel = associationStartChannel_;
+    handle(InfraAssociationReadyEvent{timedOutStatus});
     infraManagerLogger.logInfo(
         "Infra association has timed out, revoked infra association availability on channel {}, scan going on for {}, "
         "max allowed {}",
-        associationStartChannel_, associationWindow_.elapsed(), InfraWindow::timeLimit);
-    handle(InfraAssociationReadyEvent{timedOutStatus});
+        channel, elapsed, InfraWindow::timeLimit);
   });
 }
 

@@ -11,7 +11,7 @@ namespace peerlink {
 namespace {
 
 using Priority = RadioSchedulePriority;
-using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
 
 constexpr ChannelInformation channel6{6, ChannelFlag::width20MHz}, channel44{44, ChannelFlag::width20MHz};
 
@@ -104,6 +104,12 @@ TEST_F(NANInfraManagerTest, WhileNANIsOffWindowsTimeOutAndNothingElseHappens) {
 
   search = subscribe();
   EXPECT_EQ(slotsAfterVoice(50), "ff0fffff");
+
+  std::vector<std::string> scanLines;
+  for (const auto& entry : log.entries()) {
+    if (entry.message.starts_with("Infra scan")) scanLines.push_back(entry.message);
+  }
+  EXPECT_THAT(scanLines, ElementsAre(HasSubstr("started"), HasSubstr("complete"), HasSubstr("timed out")));
 }
 
 TEST_F(NANInfraManagerTest, FollowsTheLinkAndLeavesNothingWhenItIsLost) {
