@@ -177,6 +177,15 @@ TEST_F(NANInterfaceTest, AnInterfaceThatComesBackIsRestoredEvenStraightAfterARes
   EXPECT_THAT(service.client->news(), ElementsAre("started 1"));
 }
 
+TEST_F(NANInterfaceTest, AnInterfaceThatWasAwayWhenNANStartedHasItsAddressOnceItIsBack) {
+  nan();
+  report(interfaceRemoved);
+  driver->refusals = {{"setMACAddress", 1}, {"setIPv6Addresses", 1}};
+  subscribe();
+  report(interfaceRecreated);
+  EXPECT_THAT(driver->ipv6, ElementsAre(driver->address->ipv6LinkLocalAddress()));
+}
+
 TEST_F(NANInterfaceTest, AnInterfaceThatStaysAwayEndsTheServices) {
   const auto service = subscribe();
   report(interfaceRemoved);

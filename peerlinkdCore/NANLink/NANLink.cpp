@@ -136,6 +136,8 @@ void NANLink::restoreInterfaces() {
   linkState.updateCachedValue(WiFiInterfaceLinkState::linkUp);
   linkState.reapply();
   macAddress.reapply();
+  // The cached list may be empty, because the driver refuses addresses while the interface is away.
+  ipv6Addresses.updateCachedValue(std::vector{macAddress.get().ipv6LinkLocalAddress()});
   ipv6Addresses.reapply();
   clearNeighbors();
   secondaryInterfaces_.recreate();
