@@ -66,8 +66,9 @@ void Activity::apply(P2PActivityState::Effects effects) {
 void Activity::switchOnLinks(bool isOn) {
   using Link = P2PActivityState::Link;
   if (auto operation = nanOperation(isOn)) {
-    auto work = [operation = *std::move(operation), nan = context_.links.nan] {
-      return perform(operation, nan, "NAN");
+    auto work = [operation = *std::move(operation), nan = &context_.links.nan] {
+      return perform(
+          operation, [nan] { return nan; }, "NAN");
     };
     runOnLink(nanMain(), std::move(work), weak_from_this(), answeredBy(Link::nan));
   } else {

@@ -9,12 +9,12 @@
 namespace peerlink {
 
 class FennelActivityControls;
-class NANInterface;
+class NANActivities;
 
-/// Each function is called on its link's queue, and gives null if the daemon does not have that link. It throws
-/// `WiFiError` if the link is only missing for the moment.
 struct ActivityLinks {
-  std::function<NANInterface*()> nan;
+  NANActivities& nan;
+  /// This is called on the Fennel queue, and gives null if the daemon does not have that link. It throws `WiFiError` if
+  /// the link is only missing for the moment.
   std::function<FennelActivityControls*()> fennel;
 };
 
@@ -59,7 +59,7 @@ class Activity : public std::enable_shared_from_this<Activity> {
  private:
   // These give the operations that switch the activity on or off. Most kinds have none for NAN.
   virtual LinkOperation<FennelActivityControls> fennelOperation(bool isOn) = 0;
-  virtual std::optional<LinkOperation<NANInterface>> nanOperation(bool /*isOn*/) { return std::nullopt; }
+  virtual std::optional<LinkOperation<NANActivities>> nanOperation(bool /*isOn*/) { return std::nullopt; }
   /// This is called after each transition, when its answers have been given.
   virtual void answersWereGiven() {}
 

@@ -7,6 +7,7 @@
 
 #include "PeerFabric/Errors/WiFiError.h"
 #include "peerlinkdCore/Components/FennelActivityControls.h"
+#include "peerlinkdCore/Components/NANActivities.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
@@ -93,9 +94,9 @@ class Coordinator : public testing::Test {
   std::vector<bool> vidcasting;
   std::vector<std::string> answers;
   const ActivityClient a = MsgportSession::internal("a", p2pMain()), b = MsgportSession::internal("b", p2pMain());
-  P2PActivityCoordinator coordinator{
-      {.nan = [] { return nullptr; }, .fennel = [this] { return hasFennel ? &fennel : nullptr; }},
-      [this](bool isOn) { vidcasting.push_back(isOn); }};
+  NANActivities nan;
+  P2PActivityCoordinator coordinator{{.nan = nan, .fennel = [this] { return hasFennel ? &fennel : nullptr; }},
+                                     [this](bool isOn) { vidcasting.push_back(isOn); }};
 };
 
 TEST_F(Coordinator, AClearFindsItsRegistrationByServiceAndMACAddress) {

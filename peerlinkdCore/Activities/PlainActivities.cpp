@@ -1,7 +1,7 @@
 #include "peerlinkdCore/Activities/PlainActivities.h"
 
 #include "peerlinkdCore/Components/FennelActivityControls.h"
-#include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "peerlinkdCore/Components/NANActivities.h"
 
 namespace peerlink {
 
@@ -34,12 +34,11 @@ LinkOperation<FennelActivityControls> TransactionActivity::fennelOperation(bool 
           .mayBeRefused = true};
 }
 
-std::optional<LinkOperation<NANInterface>> TransactionActivity::nanOperation(bool isOn) {
+std::optional<LinkOperation<NANActivities>> TransactionActivity::nanOperation(bool isOn) {
   if (key().transaction != hopkit::PeerlinkSPITransactionType::infraRelayMACAddressInUse) return std::nullopt;
-  const auto call =
-      isOn ? &NANSecondaryInterfaces::activateTransaction : &NANSecondaryInterfaces::deactivateTransaction;
-  return LinkOperation<NANInterface>{
-      .run = [call, type = key().transaction](NANInterface& nan) { (nan.secondaryInterfaces().*call)(type); },
+  const auto call = isOn ? &NANActivities::activateTransaction : &NANActivities::deactivateTransaction;
+  return LinkOperation<NANActivities>{
+      .run = [call, type = key().transaction](NANActivities& nan) { (nan.*call)(type); },
       .done = doneText(isOn, "NAN"),
       .attempt = attemptText(isOn)};
 }

@@ -35,7 +35,7 @@ class TransactionActivity final : public Activity {
 
  private:
   LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
-  std::optional<LinkOperation<NANInterface>> nanOperation(bool isOn) override;
+  std::optional<LinkOperation<NANActivities>> nanOperation(bool isOn) override;
 
   std::string doneText(bool isOn, std::string_view link) const;
   std::string attemptText(bool isOn) const;

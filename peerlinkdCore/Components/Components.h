@@ -6,6 +6,7 @@
 #include "PeerFabric/Pairing/LongTermPairingKeyStore.h"
 #include "PeerFabric/Preferences/Preferences.h"
 #include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
+#include "peerlinkdCore/Components/NANActivities.h"
 
 namespace peerlink {
 
@@ -23,6 +24,7 @@ struct Components {
   LongTermPairingKeyStore longTermKeyStore;
   const std::unique_ptr<RadioResourceManager> radioResourceManager;
   std::atomic<bool> hasFennelInterface = false;  ///< It is set on the Fennel queue and read on the NAN queue.
+  NANActivities nanActivities;
   std::shared_ptr<ActivityCoordinatorControls> activityCoordinator;
   std::weak_ptr<InfrastructureControls> infraInterface;
   EventMetricsCommunicator eventMetrics;

@@ -41,7 +41,7 @@ P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, P
     : components_{std::make_shared<Components>(std::move(preferences))},
       infraInterface_{InfrastructureWiFiInterface::make(driver, components_->preferences)},
       activityCoordinator_{std::make_shared<P2PActivityCoordinator>(
-          ActivityLinks{.nan = [this] { return nanInterface(); }, .fennel = [this] { return fennelForActivity(); }},
+          ActivityLinks{.nan = components_->nanActivities, .fennel = [this] { return fennelForActivity(); }},
           [this](bool isVidcasting) { infraInterface_->setVidcastingOverInfrastructure(isVidcasting); })} {
   components_->activityCoordinator = activityCoordinator_;
   components_->infraInterface = infraInterface_;

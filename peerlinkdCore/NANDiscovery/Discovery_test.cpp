@@ -201,10 +201,10 @@ TEST_F(Discovery, ATransactionKeepsTheDataAddress) {
     const auto first = nan.secondaryInterfaces().createNANDataInterface().macAddress.get();
     nan.secondaryInterfaces().dataInterface()->linkState.set(WiFiInterfaceLinkState::linkUp);
     nan.secondaryInterfaces().dataInterface()->macAddress.set(wanted);
-    EXPECT_THROW(nan.secondaryInterfaces().activateTransaction(fennelMACAddressInUse), WiFiError);
-    nan.secondaryInterfaces().activateTransaction(infraRelayMACAddressInUse);
+    EXPECT_THROW(nan.components->nanActivities.activateTransaction(fennelMACAddressInUse), WiFiError);
+    nan.components->nanActivities.activateTransaction(infraRelayMACAddressInUse);
     EXPECT_EQ(addressAfterRestart(nan), wanted);
-    nan.secondaryInterfaces().deactivateTransaction(infraRelayMACAddressInUse);
+    nan.components->nanActivities.deactivateTransaction(infraRelayMACAddressInUse);
     EXPECT_EQ(addressAfterRestart(nan), first);
     EXPECT_NE(nan.secondaryInterfaces().dataInterface()->interfaceIndex(), 0U);
   });

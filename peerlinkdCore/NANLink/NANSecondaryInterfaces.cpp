@@ -10,13 +10,6 @@
 namespace peerlink {
 namespace {
 
-using hopkit::PeerlinkSPITransactionType;
-
-void requireAddressTransaction(PeerlinkSPITransactionType type) {
-  nanMain().assertCurrent();
-  if (type != PeerlinkSPITransactionType::infraRelayMACAddressInUse) throw WiFiError{PeerlinkError::invalidRequest};
-}
-
 void setLink(WiFiInterface* interface, bool isUp) {
   using enum WiFiInterfaceLinkState;
   if (interface != nullptr) interface->linkState.set(isUp ? linkUp : linkDown);
@@ -106,7 +99,8 @@ void NANSecondaryInterfaces::updateCompanionInterfaceMACAddress() {
 
 void NANSecondaryInterfaces::updateDataInterfaceMACAddress() {
   if (!dataInterface_ || link_.state() != NANState::disabled) return;
-  if (!allowDataInterfaceAddressRotation_) return linkLogger.log("Skipping address rotation because in use");
+  if (link_.components->nanActivities.isDataAddressInUse())
+    return linkLogger.log("Skipping address rotation because in use");
   auto address = link_.components->preferences.nanDataMACAddress.get();
   if (!address) {
     const auto infra = link_.components->infraInterface.lock();
@@ -125,16 +119,6 @@ void NANSecondaryInterfaces::followAddressChange() {
     dataInterface_->macAddress.updateCachedValue(dataInterface_->driver().macAddress());
     updateLinkLocalAddress(*dataInterface_);
   }
-}
-
-void NANSecondaryInterfaces::activateTransaction(PeerlinkSPITransactionType type) {
-  requireAddressTransaction(type);
-  allowDataInterfaceAddressRotation_ = false;
-}
-
-void NANSecondaryInterfaces::deactivateTransaction(PeerlinkSPITransactionType type) {
-  requireAddressTransaction(type);
-  allowDataInterfaceAddressRotation_ = true;
 }
 
 }  // namespace peerlink

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "PeerFabric/NANService/NANDatapathTypes.h"
-#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
 
 namespace peerlink {
 
@@ -44,11 +43,6 @@ class NANSecondaryInterfaces {
   /// The link of the data interface is up only while NAN is on and internet is shared over it.
   void setWantsDataLink(bool isWanted);
 
-  /// A client's transaction keeps the data interface's address from changing. Any type but
-  /// `infraRelayMACAddressInUse` is refused as an `invalidRequest`.
-  void activateTransaction(hopkit::PeerlinkSPITransactionType type);
-  void deactivateTransaction(hopkit::PeerlinkSPITransactionType type);
-
  private:
   friend class NANLink;
 
@@ -67,7 +61,6 @@ class NANSecondaryInterfaces {
   std::unique_ptr<WiFiInterface> companionLowLatencyInterface_;
   std::unique_ptr<WiFiInterface> dataInterface_;
   bool wantsDataLink_ = false;
-  bool allowDataInterfaceAddressRotation_ = true;
 };
 
 }  // namespace peerlink

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "PeerFabric/MorvaneDevice/NetworkInterfaces.h"
 #include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "frameworks/hopkit/PeerlinkSPITransactionRequestor.h"
 #include "frameworks/hopkit/PeerlinkUIAgent.h"
@@ -109,6 +110,32 @@ TEST_F(Responders, AClientThatDiesGivesEverythingBack) {
   for (const auto* line : {"invalidated with traffic registration for Meetwire to 02:00:00:00:00:01 active count: 2",
                            "Successfully resumed P2P activity", "Successfully deactivated transaction for NAN"})
     EXPECT_TRUE(log.contains(line)) << line;
+}
+
+TEST_F(Responders, AHoldOnTheNANAddressIsKeptUntilThereIsAnInterface) {
+  const auto dataAddress = [&] {
+    const Publication sharing{{.serviceName = "hotspot",
+                               .internetSharingConfiguration =
+                                   hopkit::WiFiAwareInternetSharingConfiguration::provideInternetToInitiators("en0")},
+                              client.queue};
+    simulation.runFor(1s);
+    return node.radio().address(standins::radio::Role::nanData);
+  };
+  node.radio().refuse({.status = platform::errors::busy});
+  hopkit::PeerlinkSPITransactionRequestor requestor{client.queue};
+  std::optional<hopkit::Error> failure;
+  requestor.beginTransaction(Transaction::infraRelayMACAddressInUse, [&](const auto& error) { failure = error; });
+  simulation.settle();
+  EXPECT_EQ(failure, std::nullopt);
+  node.radio().stopRefusing();
+
+  const auto address = dataAddress();
+  simulation.settle();
+  node.daemon().run([] { NetworkInterfaces::setMACAddress("en0", neighborAddress(1)); });
+  EXPECT_EQ(dataAddress(), address);
+  requestor.endTransaction(Transaction::infraRelayMACAddressInUse);
+  simulation.settle();
+  EXPECT_NE(dataAddress(), address);
 }
 
 TEST_F(Responders, AClientLearnsWhyItWasRefused) {
