@@ -32,6 +32,7 @@ struct WiFiDriverCapabilities {
   static WiFiDriverCapabilities ofBit(std::size_t number);
 
   bool supportsNAN() const { return contains(WiFiDriverCapability::flag01); }
+  bool supportsFennel() const { return contains(WiFiDriverCapability::flag02); }
   bool supportsNANDataTransfer() const { return contains(WiFiDriverCapability::flag04); }
   /// Simultaneous dual band (SDB): the radio can be on a 2.4 GHz and a 5 GHz channel at once.
   bool supportsSimultaneousDualBand() const { return contains(WiFiDriverCapability::flag08); }

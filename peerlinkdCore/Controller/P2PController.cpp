@@ -23,12 +23,6 @@ namespace roles = platform::drvbus::roles;
 constexpr int adoptionRetries = 3;
 constexpr TimeInterval adoptionRetryDelay = 5s;
 
-bool radioIsPresent() {
-  const platform::drvbus::Matching matching{.key = platform::drvbus::keys::interfaceRole,
-                                            .value = std::string{roles::infrastructure}};
-  return !platform::drvbus::Registry::current().matchingServices(matching).empty();
-}
-
 bool radioHasVirtualInterface(std::string_view role) {
   const platform::drvbus::Matching matching{.key = platform::drvbus::keys::virtualInterfaceRole,
                                             .value = std::string{role}};
@@ -40,6 +34,7 @@ bool radioHasVirtualInterface(std::string_view role) {
 P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences)
     : components_{std::make_shared<Components>(std::move(preferences))},
       infraInterface_{InfrastructureWiFiInterface::make(driver, components_->preferences)},
+      radioSupportsFennel_{driver->capabilities().supportsFennel()},
       activityCoordinator_{std::make_shared<P2PActivityCoordinator>(
           ActivityLinks{.nan = components_->nanActivities, .fennel = [this] { return fennelForActivity(); }},
           [this](bool isVidcasting) { infraInterface_->setVidcastingOverInfrastructure(isVidcasting); })} {
@@ -62,13 +57,13 @@ FennelInterface* P2PController::fennelInterface() {
   return fennelInterface_.get();
 }
 
-/// A machine without Fennel lets every activity succeed. One whose radio is away or busy must not, or the client would
-/// count on a hold that the link never gets.
+/// A machine without Fennel lets every activity succeed. One whose radio or interface is away or busy must not, or the
+/// client would count on a hold that the link never gets.
 FennelInterface* P2PController::fennelForActivity() {
   auto* fennel = fennelInterface();
-  if (fennel != nullptr || !components_->preferences.fennel.get()) return fennel;
-  if (!radioIsPresent() || radioHasVirtualInterface(roles::fennel)) throw WiFiError{PeerlinkError::unavailable};
-  return nullptr;
+  if (fennel == nullptr && radioSupportsFennel_ && components_->preferences.fennel.get())
+    throw WiFiError{PeerlinkError::unavailable};
+  return fennel;
 }
 
 void P2PController::endAbandonedFennelServices() {

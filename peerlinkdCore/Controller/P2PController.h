@@ -51,6 +51,7 @@ class P2PController {
 
   const std::shared_ptr<Components> components_;
   const std::shared_ptr<InfrastructureWiFiInterface> infraInterface_;
+  const bool radioSupportsFennel_;
   const std::shared_ptr<P2PActivityCoordinator> activityCoordinator_;
   std::shared_ptr<NANInterface> nanInterface_;
   std::shared_ptr<FennelInterface> fennelInterface_;

@@ -138,6 +138,18 @@ TEST_F(Responders, AHoldOnTheNANAddressIsKeptUntilThereIsAnInterface) {
   EXPECT_NE(dataAddress(), address);
 }
 
+TEST_F(Responders, ARegistrationIsRefusedWhileTheFennelInterfaceCannotBeMade) {
+  node.radio().removeInterface(standins::radio::Role::fennel);
+  node.startDaemon();
+  node.radio().refuse({.status = platform::errors::busy});
+  client.set(traffic("Tandem", 1));
+  EXPECT_THAT(registered(), IsEmpty());
+  node.radio().stopRefusing();
+  client.set(traffic("Tandem", 1));
+  EXPECT_THAT(registered(), ElementsAre("+1"));
+  EXPECT_THAT(client.codes, ElementsAre(rawValue(PeerlinkError::unavailable), 0));
+}
+
 TEST_F(Responders, AClientLearnsWhyItWasRefused) {
   client.manager->reserveTrafficRegistrations(traffic("Tandem", 1), client.noting());
   client.manager->resumeFennel(client.noting());
