@@ -88,8 +88,7 @@ void NANDiscoveryInstance::release(WiFiAwareTerminationReason reason) {
   } catch (const WiFiError& error) {
     logger.logInfo("{} was not cancelled because of error {}", description_, error);
   }
-  enter(State::ended);
-  didEnd(reason);
+  finish(reason);
 }
 
 void NANDiscoveryInstance::watchdogResetCompleted() {
@@ -126,9 +125,14 @@ bool NANDiscoveryInstance::restart(WiFiAwareTerminationReason reason) {
 
 void NANDiscoveryInstance::end(WiFiAwareTerminationReason reason) {
   const auto self = shared_from_this();  // The engine is about to drop this instance.
+  finish(reason);
+  engine_.terminated(*this);
+}
+
+void NANDiscoveryInstance::finish(WiFiAwareTerminationReason reason) {
   enter(State::ended);
   didEnd(reason);
-  engine_.terminated(*this);
+  if (const auto handler = std::exchange(endHandler, {})) handler();
 }
 
 PeerlinkError NANDiscoveryInstance::sendClientMessage(const ByteString& message, const hopkit::WiFiMACAddress& peer,

@@ -40,6 +40,8 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   /// Makes an identity for a service that has none. Throws `invalidSecurityParameters` when the key store fails.
   LongTermPairingKeys loadPairingKeys(const NANServiceName& service) const;
 
+  std::function<void()> endHandler;  ///< It is called once, after the client has been told of the end.
+
  protected:
   NANDiscoveryInstance(NANDiscoveryEngine& engine, LogCategory category, std::string description,
                        std::uint8_t instanceID);
@@ -94,6 +96,7 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   void requestCancellation(int retriesLeft);
   bool restart(hopkit::WiFiAwareTerminationReason reason);
   void end(hopkit::WiFiAwareTerminationReason reason);
+  void finish(hopkit::WiFiAwareTerminationReason reason);
 
   const std::string description_;
   const std::uint8_t instanceID_;

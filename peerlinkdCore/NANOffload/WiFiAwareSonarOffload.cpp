@@ -10,41 +10,144 @@
 namespace peerlink {
 namespace {
 
-/// A handle holds the instance and not its ID, which the engine gives to another service once the instance has ended.
-class InstanceHandle : public virtual SonarOffloadDiscoveryEngine::Handle {
- public:
-  explicit InstanceHandle(std::weak_ptr<NANServiceInstance> instance) : instance_{std::move(instance)} {}
+constexpr TimeInterval firstRetryDelay = 2s;
+constexpr TimeInterval longestRetryDelay = 60s;
 
-  void stop() override {
+/// Something that the client wants of NAN. The DNS-SD service never learns of a failure and would not ask again, so
+/// what NAN refuses for the moment is requested again until it is there or no longer wanted.
+///
+/// A handle holds the instance and not its ID, which the engine gives to another service once the instance has ended.
+class LastingHandle : public virtual SonarOffloadDiscoveryEngine::Handle,
+                      public std::enable_shared_from_this<LastingHandle> {
+ public:
+  /// Throws `WiFiError` if a later request would fail as well.
+  void start() {
+    retryTimer_ = {};
+    try {
+      request();
+      retryDelay_ = firstRetryDelay;
+    } catch (const WiFiError& error) {
+      const auto code = clientErrorCode(error);
+      if (code != PeerlinkError::unavailable && code != PeerlinkError::insufficientResources) throw;
+      startLater();
+    }
+  }
+
+  void stop() final {
+    isWanted_ = false;
+    retryTimer_ = {};
     if (const auto instance = instance_.lock()) instance->stop();
   }
 
+ protected:
+  virtual void request() = 0;
+  virtual void requestHasFailed(PeerlinkError) {}
+
+  void restart() {
+    try {
+      start();
+    } catch (const WiFiError& error) {
+      requestHasFailed(clientErrorCode(error));
+    }
+  }
+
+  void startLater() {
+    if (!isWanted_) return;
+    retryTimer_ = {retryDelay_, nanMain(), weakly(weak_from_this(), &LastingHandle::restart)};
+    retryDelay_ = std::min(retryDelay_ + retryDelay_, longestRetryDelay);
+  }
+
+  /// Takes a publish or subscribe, which is also started again when it ends by itself.
+  void keepRunning(const std::shared_ptr<NANDiscoveryInstance>& instance) {
+    instance_ = instance;
+    instance->endHandler = weakly(weak_from_this(), &LastingHandle::startLater);
+  }
+
+  std::weak_ptr<NANServiceInstance> instance_;
+
  private:
-  const std::weak_ptr<NANServiceInstance> instance_;
+  bool isWanted_ = true;
+  TimeInterval retryDelay_ = firstRetryDelay;
+  P2PTimer retryTimer_;
 };
 
-class PublishHandle final : public InstanceHandle, public SonarOffloadDiscoveryEngine::AdvertiseHandle {
+class SubscribeHandle final : public LastingHandle {
  public:
-  explicit PublishHandle(const std::shared_ptr<NANPublish::Instance>& publish)
-      : InstanceHandle{publish}, publish_{publish} {}
+  using Delegate = NANSubscribe::Instance::Delegate;
+
+  SubscribeHandle(NANDiscoveryEngine& engine, std::string serviceName, std::shared_ptr<Delegate> delegate)
+      : engine_{engine}, serviceName_{std::move(serviceName)}, delegate_{std::move(delegate)} {}
+
+ private:
+  void request() override { keepRunning(engine_.createSubscribe(delegate_, {.serviceName = serviceName_})); }
+
+  NANDiscoveryEngine& engine_;
+  const std::string serviceName_;
+  const std::shared_ptr<Delegate> delegate_;
+};
+
+class PublishHandle final : public LastingHandle, public SonarOffloadDiscoveryEngine::AdvertiseHandle {
+ public:
+  PublishHandle(NANDiscoveryEngine& engine, hopkit::WiFiAwarePublishConfiguration configuration)
+      : engine_{engine}, configuration_{std::move(configuration)} {}
 
   void update(const DNSRecords::TXT& advertisementInfo) override {
-    const auto publish = publish_.lock();
-    if (!publish) return;
-    const auto& name = publish->configuration().serviceSpecificInfo().instanceName;
-    publish->updateServiceSpecificInfo({{.instanceName = name, .txtRecordData = advertisementInfo.userInfo}}, {});
+    configuration_.serviceSpecificInfo->txtRecordData = advertisementInfo.userInfo;
+    restart();
   }
 
  private:
-  const std::weak_ptr<NANPublish::Instance> publish_;
+  void request() override {
+    if (const auto publish = publish_.lock(); publish && publish->isActive()) return updateInfoOf(*publish);
+    // The DNS-SD service has no event for what becomes of an advertise.
+    const std::shared_ptr<NANPublish::Instance::Delegate> nobody;
+    const auto publish = engine_.createPublish(nobody, configuration_);
+    publish_ = publish;
+    keepRunning(publish);
+  }
+
+  void updateInfoOf(NANPublish::Instance& publish) const {
+    auto result = PeerlinkError::success;
+    publish.updateServiceSpecificInfo(configuration_.serviceSpecificInfo,
+                                      [&](const auto& answer) { result = std::get<PeerlinkError>(answer); });
+    if (result != PeerlinkError::success) throw WiFiError{result};
+  }
+
+  NANDiscoveryEngine& engine_;
+  hopkit::WiFiAwarePublishConfiguration configuration_;
+  std::weak_ptr<NANPublish::Instance> publish_;
 };
+
+/// Once the datapath has started, its delegate learns of its end.
+class DatapathHandle final : public LastingHandle {
+ public:
+  using Delegate = NANDatapath::InitiatorInstance::Delegate;
+
+  DatapathHandle(NANDiscoveryEngine& engine, hopkit::WiFiAwareDatapathConfiguration configuration,
+                 std::shared_ptr<Delegate> delegate)
+      : engine_{engine}, configuration_{std::move(configuration)}, delegate_{std::move(delegate)} {}
+
+ private:
+  void request() override { instance_ = engine_.createDatapath(delegate_, configuration_); }
+  void requestHasFailed(PeerlinkError code) override { delegate_->datapathFailedToStart(code); }
+
+  NANDiscoveryEngine& engine_;
+  const hopkit::WiFiAwareDatapathConfiguration configuration_;
+  const std::shared_ptr<Delegate> delegate_;
+};
+
+template <class Handle>
+std::shared_ptr<Handle> started(std::shared_ptr<Handle> handle) {
+  handle->start();
+  return handle;
+}
 
 }  // namespace
 
 auto WiFiAwareSonarOffload::createBrowse(const DNSRecords::Identifier& service,
                                          const std::shared_ptr<SubscriberDelegate>& delegate)
     -> std::shared_ptr<Handle> {
-  return std::make_shared<InstanceHandle>(engine_.createSubscribe(delegate, {.serviceName = service.description()}));
+  return started(std::make_shared<SubscribeHandle>(engine_, service.description(), delegate));
 }
 
 auto WiFiAwareSonarOffload::createAdvertise(const DNSRecords::PTR& service, const DNSRecords::TXT& advertisementInfo,
@@ -57,17 +160,16 @@ auto WiFiAwareSonarOffload::createAdvertise(const DNSRecords::PTR& service, cons
       .serviceSpecificInfo = {{.protocolType = clientProtocolType(datapathInfo.name.identifier.protocolType),
                                .servicePort = datapathInfo.portNumber,
                                .hostname = datapathInfo.hostname}}};
-  // The DNS-SD service has no event for what becomes of an advertise.
-  const std::shared_ptr<NANPublish::Instance::Delegate> nobody;
-  return std::make_shared<PublishHandle>(engine_.createPublish(nobody, request));
+  return started(std::make_shared<PublishHandle>(engine_, std::move(request)));
 }
 
 auto WiFiAwareSonarOffload::createDatapath(const DNSRecords::PTR& service,
                                            const hopkit::WiFiAwareDiscoveryResult& result,
                                            const std::shared_ptr<DatapathDelegate>& delegate)
     -> std::shared_ptr<Handle> {
-  return std::make_shared<InstanceHandle>(engine_.createDatapath(
-      delegate, {.discoveryResult = result, .serviceType = datapathServiceType(service.identifier)}));
+  const hopkit::WiFiAwareDatapathConfiguration request{.discoveryResult = result,
+                                                       .serviceType = datapathServiceType(service.identifier)};
+  return started(std::make_shared<DatapathHandle>(engine_, request, delegate));
 }
 
 }  // namespace peerlink
