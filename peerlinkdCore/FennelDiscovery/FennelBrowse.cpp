@@ -10,12 +10,6 @@ namespace {
 /// This many dBm are reported for a peer that has been heard on neither 2.4 nor 5 GHz.
 constexpr std::int32_t assumedRSSI = -60;
 
-hopkit::WiFiAwarePublishServiceSpecificInfo serviceInfoOf(const FennelPeer::AdvertisedService& advertisement) {
-  const auto& txt = advertisement.advertisementInfo;
-  return {.instanceName = advertisement.service.instanceName.text,
-          .txtRecordData = txt ? std::optional{txt->userInfo} : std::nullopt};
-}
-
 }  // namespace
 
 FennelBrowse::FennelBrowse(FennelDriverRecords& driverRecords, const DNSRecords::Identifier& service,
@@ -25,16 +19,22 @@ FennelBrowse::FennelBrowse(FennelDriverRecords& driverRecords, const DNSRecords:
       delegate_{delegate} {}
 
 void FennelBrowse::found(const Advertisement& advertisement, const FennelPeer& peer) const {
-  const auto rssi = peer.averageRSSI().value_or(assumedRSSI);
-  logger.log("Received a new discovery result {} [{}] at: {} dBm", peer.macAddress, advertisement.service, rssi);
-  delegate_.call<&Delegate::subscribeReceivedDiscoveryResult>(
-      hopkit::WiFiAwareDiscoveryResult{.serviceName = service_.serviceName.text,
-                                       .serviceSpecificInfo = serviceInfoOf(advertisement),
-                                       .publishID = advertisement.instanceID,
-                                       .subscribeID = unassignedInstanceID,
-                                       .publisherAddress = peer.macAddress.macAddressObject(),
-                                       .datapathSupported = true,
-                                       .rssi = rssi});
+  const auto result = resultOf(advertisement, peer);
+  logger.log("Received a new discovery result {} [{}] at: {} dBm", peer.macAddress, advertisement.service, result.rssi);
+  delegate_.call<&Delegate::subscribeReceivedDiscoveryResult>(result);
+}
+
+hopkit::WiFiAwareDiscoveryResult FennelBrowse::resultOf(const Advertisement& advertisement,
+                                                        const FennelPeer& peer) const {
+  const auto& txt = advertisement.advertisementInfo;
+  return {.serviceName = service_.serviceName.text,
+          .serviceSpecificInfo = {{.instanceName = advertisement.service.instanceName.text,
+                                   .txtRecordData = txt ? std::optional{txt->userInfo} : std::nullopt}},
+          .publishID = advertisement.instanceID,
+          .subscribeID = unassignedInstanceID,
+          .publisherAddress = peer.macAddress.macAddressObject(),
+          .datapathSupported = true,
+          .rssi = peer.averageRSSI().value_or(assumedRSSI)};
 }
 
 void FennelBrowse::lost(const Advertisement& advertisement, const WiFiAddress& peer) const {
@@ -42,9 +42,9 @@ void FennelBrowse::lost(const Advertisement& advertisement, const WiFiAddress& p
   delegate_.call<&Delegate::subscribeLostDiscoveryResult>(advertisement.instanceID, peer.macAddressObject());
 }
 
-void FennelBrowse::changedTXTRecord(const Advertisement& advertisement, const WiFiAddress& peer) const {
+void FennelBrowse::changedTXTRecord(const Advertisement& advertisement, const FennelPeer& peer) const {
   if (const auto offload = std::dynamic_pointer_cast<AssistedDiscoveryOffloadDelegate>(delegate_.local())) {
-    offload->receivedAssistedDiscoveryResult(serviceInfoOf(advertisement), {advertisement.instanceID, peer});
+    offload->receivedAssistedDiscoveryResult(resultOf(advertisement, peer));
   }
 }
 

@@ -19,13 +19,14 @@ class FennelBrowse final : public FennelService {
   void found(const Advertisement& advertisement, const FennelPeer& peer) const;
   void lost(const Advertisement& advertisement, const WiFiAddress& peer) const;
   /// These two reach only a delegate that is also an `AssistedDiscoveryOffloadDelegate`.
-  void changedTXTRecord(const Advertisement& advertisement, const WiFiAddress& peer) const;
+  void changedTXTRecord(const Advertisement& advertisement, const FennelPeer& peer) const;
   void assistedDiscoveryStarted() const;
 
  private:
   void didStart() override;
   void failedToUnregister(const WiFiError& error) const override;
   void didStop() override;
+  hopkit::WiFiAwareDiscoveryResult resultOf(const Advertisement& advertisement, const FennelPeer& peer) const;
 
   const DNSRecords::Identifier service_;
   platform::msgport::Proxy<Delegate> delegate_;

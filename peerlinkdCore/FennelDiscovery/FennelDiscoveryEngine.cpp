@@ -144,7 +144,7 @@ void FennelDiscoveryEngine::peerServicesUpdated(const FennelPeer& peer, const Fe
       continue;
     }
     if (old->advertisementInfo != current.advertisementInfo) {
-      for (const auto& browse : browsesFor(current)) browse->changedTXTRecord(current, peer.macAddress);
+      for (const auto& browse : browsesFor(current)) browse->changedTXTRecord(current, peer);
     }
     if (old->datapathInfo != current.datapathInfo) {
       for (const auto& datapath : datapathsTo(current)) datapath->updated(current.datapathInfo);

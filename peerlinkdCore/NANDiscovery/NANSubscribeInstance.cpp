@@ -108,7 +108,7 @@ void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& 
   } else {
     logger.log("{} received new service specific info for {}, at: {} dBm", *this, publisher, rssi.value);
     if (const auto offload = std::dynamic_pointer_cast<AssistedDiscoveryOffloadDelegate>(msgportClientProxy.local())) {
-      return offload->receivedAssistedDiscoveryResult(result.serviceSpecificInfo, publisher);
+      return offload->receivedAssistedDiscoveryResult(result);
     }
     reportLost(publisher);
   }

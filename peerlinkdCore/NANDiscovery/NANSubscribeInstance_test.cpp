@@ -61,9 +61,8 @@ TEST_F(NANSubscribeTest, ReportsAPublisherOnceAndListensOnlyToThoseReported) {
 
 TEST_F(NANSubscribeTest, EverySubscribeLearnsOfNewInformation) {
   struct Offload : ToldClient, AssistedDiscoveryOffloadDelegate {
-    void receivedAssistedDiscoveryResult(const std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo>& info,
-                                         const NANPeerServiceIdentifier&) override {
-      told.push_back("changed to " + *info->instanceName);
+    void receivedAssistedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) override {
+      told.push_back("changed to " + *result.serviceSpecificInfo->instanceName);
     }
   };
   const auto offload = std::make_shared<Offload>();

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
-#include "frameworks/hopkit/WiFiAwareServiceSpecificInfo.h"
+#include "frameworks/hopkit/WiFiAwareDiscoveryResult.h"
 
 namespace peerlink {
 
@@ -12,8 +11,7 @@ struct AssistedDiscoveryOffloadDelegate {
 
   /// Traffic has been registered for the service AssistedDiscovery. Only a Fennel browse for "_skiffd" is told.
   virtual void assistedDiscoveryStarted() {}
-  virtual void receivedAssistedDiscoveryResult(const std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo>& info,
-                                               const NANPeerServiceIdentifier& publisher) = 0;
+  virtual void receivedAssistedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) = 0;
 };
 
 }  // namespace peerlink

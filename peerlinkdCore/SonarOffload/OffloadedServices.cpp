@@ -169,26 +169,38 @@ void OffloadedServices::stopResolve(const Record& record) {
 }
 
 SonarResolver* OffloadedServices::resolve(const PTR& instance) {
+  const auto known = resolvers_.find(instance);
+  const auto* former = known != resolvers_.end() ? known->second.discoveryResult.get() : nullptr;
   const auto* browser = browserOf(instance);
-  const auto result = browser != nullptr ? browser->discoveryResult(instance) : std::nullopt;
+  const auto result = browser != nullptr ? browser->discoveryResult(instance, former) : nullptr;
   if (!result) {
     dnsLogger.logError("Cannot resolve {} because peer not discovered with {}", instance.instanceName,
                        instance.identifier);
-  } else if (const auto known = resolvers_.find(instance); known != resolvers_.end()) {
+  } else if (result.get() == former) {
     return known->second.adapter.get();
   } else if (hasRoom(resolvers_, instance)) {
-    createResolver(instance, *result);
+    // The service may have moved to another port or machine, which an established datapath does not tell.
+    if (known != resolvers_.end()) {
+      const auto outdated = resolvers_.extract(known);
+      outdated.mapped().adapter->withdrawRecords();
+      outdated.mapped().handle->stop();
+    }
+    createResolver(instance, result);
   }
   return nullptr;
 }
 
-void OffloadedServices::createResolver(const PTR& instance, const hopkit::WiFiAwareDiscoveryResult& result) {
+void OffloadedServices::createResolver(const PTR& instance,
+                                       const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
   const auto resolver = std::make_shared<SonarResolver>(instance, delegate_);
-  // Only its entry keeps a resolver alive, so the handler runs neither after the registry's end nor for a successor.
+  // Only its entry keeps a resolver alive, so the handlers run neither after the registry's end nor for a successor.
   resolver->terminationHandler = [this, instance] { resolvers_.erase(instance); };
-  resolvers_[instance].adapter = resolver;
+  resolver->isNeededElsewhere = [this](const AAAA& address) {
+    return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
+  };
+  resolvers_[instance] = {{.adapter = resolver}, result};
   try {
-    auto handle = engine_.createDatapath(instance, result, resolver);
+    auto handle = engine_.createDatapath(instance, *result, resolver);
     // The datapath may have ended already.
     if (const auto entry = resolvers_.find(instance); entry != resolvers_.end())
       entry->second.handle = std::move(handle);

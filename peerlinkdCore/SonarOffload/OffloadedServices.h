@@ -47,6 +47,10 @@ class OffloadedServices {
     std::shared_ptr<Handle> handle;
   };
 
+  struct Resolve : Running<SonarResolver> {
+    std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult> discoveryResult;  ///< The datapath was made from it.
+  };
+
   void browse(const DNSRecords::Identifier& service);
   bool endBrowse(const DNSRecords::Identifier& service);
   SonarBrowser* browserOf(const DNSRecords::PTR& instance) const;
@@ -58,9 +62,10 @@ class OffloadedServices {
   template <class Change>
   bool changeAdvertiser(const Record& record, const Change& change);
 
-  /// Gives the resolver that the instance had already, or null.
+  /// Gives the resolver that the instance had already, or null if a new one has been made or none can be.
   SonarResolver* resolve(const DNSRecords::PTR& instance);
-  void createResolver(const DNSRecords::PTR& instance, const hopkit::WiFiAwareDiscoveryResult& result);
+  void createResolver(const DNSRecords::PTR& instance,
+                      const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
   bool endUnansweredResolve(const DNSRecords::PTR& instance);
   void stopAllDatapaths();
 
@@ -70,7 +75,7 @@ class OffloadedServices {
   const SonarClient delegate_;
   std::map<DNSRecords::Identifier, Running<SonarBrowser>> browses_;
   std::map<DNSRecords::PTR, SonarAdvertiser> advertises_;  // No advertiser in it is empty.
-  std::map<DNSRecords::PTR, Running<SonarResolver>> resolvers_;
+  std::map<DNSRecords::PTR, Resolve> resolvers_;
   std::map<std::pair<IPv6Address, std::string>, std::shared_ptr<Handle>> hostNames_;
 };
 

@@ -19,8 +19,12 @@ struct SonarAdapters : testing::Test {
     std::vector<std::string> events;
   };
 
-  static hopkit::WiFiAwareDiscoveryResult result(std::optional<std::string> name, const hopkit::WiFiMACAddress& peer) {
-    return {.serviceSpecificInfo = {{.instanceName = std::move(name)}}, .publishID = 1, .publisherAddress = peer};
+  static hopkit::WiFiAwareDiscoveryResult result(std::optional<std::string> name, const hopkit::WiFiMACAddress& peer,
+                                                 std::optional<ByteString> txt = std::nullopt,
+                                                 std::uint8_t publishID = 1) {
+    return {.serviceSpecificInfo = {{.instanceName = std::move(name), .txtRecordData = std::move(txt)}},
+            .publishID = publishID,
+            .publisherAddress = peer};
   }
   std::vector<std::string> news() const { return std::exchange(recorder->events, {}); }
 
@@ -54,26 +58,43 @@ TEST_F(SonarAdapters, LetAnInstanceBelongToThePeerThatWasHeardLast) {
   // One publisher cannot pile up names.
   browser.subscribeReceivedDiscoveryResult(result("Inkjet", second));
   EXPECT_THAT(news(), ElementsAre(removed(SonarInstance{"LASER"}.ptr), added(SonarInstance{"Inkjet"}.ptr)));
-  browser.receivedAssistedDiscoveryResult({{.instanceName = "Laser"}}, {1, {second.data}});
+  browser.receivedAssistedDiscoveryResult(result("Laser", second));
   EXPECT_THAT(news(), ElementsAre(removed(SonarInstance{"Inkjet"}.ptr), added(printer.ptr)));
 }
 
-TEST_F(SonarAdapters, TakeANewTXTRecordOnlyFromTheInstancesOwnPublisher) {
-  auto found = result("Laser", first);
-  found.serviceSpecificInfo->txtRecordData = printer.txt.userInfo;
-  browser.subscribeReceivedDiscoveryResult(found);
-  news();
-  const hopkit::WiFiAwarePublishServiceSpecificInfo changed{.instanceName = "Laser", .txtRecordData = ByteString{0}};
-  browser.receivedAssistedDiscoveryResult(changed, {1, {second.data}});
-  browser.receivedAssistedDiscoveryResult(changed, {2, {first.data}});
-  browser.receivedAssistedDiscoveryResult(found.serviceSpecificInfo, {1, {first.data}});
+TEST_F(SonarAdapters, KeepAnInstanceUntilItsLastPublisherIsLost) {
+  const auto& text = printer.txt.userInfo;
+  const DNSRecords::TXT other{printer.ptr, {0}};
+  browser.subscribeReceivedDiscoveryResult(result("Laser", first, text));
+  browser.subscribeReceivedDiscoveryResult(result("Laser", second, other.userInfo));
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt), removed(printer.txt), added(printer.ptr),
+                                  added(other)));
+  // The text of the publisher that was heard last counts.
+  browser.receivedAssistedDiscoveryResult(result("Laser", first, ByteString{1, 'x'}));
+  browser.receivedAssistedDiscoveryResult(result("Laser", first, text));
   EXPECT_THAT(news(), IsEmpty());
+  browser.subscribeLostDiscoveryResult(1, second);
+  EXPECT_THAT(news(), ElementsAre(removed(other), added(printer.txt)));
+  browser.subscribeLostDiscoveryResult(1, first);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
+}
+
+/// A machine's publishes are numbered anew when they are started again, and no loss is reported in between.
+TEST_F(SonarAdapters, FollowPublishersThatHaveExchangedTheirInstances) {
+  const SonarInstance inkjet{"Inkjet"};
+  browser.subscribeReceivedDiscoveryResult(result("Laser", first, {}, 1));
+  browser.subscribeReceivedDiscoveryResult(result("Inkjet", first, {}, 2));
+  news();
+  browser.receivedAssistedDiscoveryResult(result("Inkjet", first, {}, 1));
+  browser.receivedAssistedDiscoveryResult(result("Laser", first, {}, 2));
+  EXPECT_THAT(news(), ElementsAre(removed(printer.ptr), added(inkjet.ptr), added(printer.ptr)));
+  browser.subscribeLostDiscoveryResult(1, first);
+  EXPECT_THAT(news(), ElementsAre(removed(inkjet.ptr)));
 }
 
 TEST_F(SonarAdapters, HandOverALateTXTRecordAndTakeItBackWhenANewResultLacksIt) {
   browser.subscribeReceivedDiscoveryResult(result("Laser", first));
-  browser.receivedAssistedDiscoveryResult({{.instanceName = "Laser", .txtRecordData = printer.txt.userInfo}},
-                                          {1, {first.data}});
+  browser.receivedAssistedDiscoveryResult(result("Laser", first, printer.txt.userInfo));
   EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
   browser.subscribeReceivedDiscoveryResult(result("Laser", second));
   EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(printer.ptr)));

@@ -1,5 +1,7 @@
 #include "peerlinkdCore/SonarOffload/SonarBrowser.h"
 
+#include <ranges>
+
 namespace peerlink {
 namespace {
 
@@ -9,84 +11,100 @@ NANPeerServiceIdentifier publisherOf(const hopkit::WiFiAwareDiscoveryResult& res
 
 }  // namespace
 
-void SonarBrowser::provideTXTRecord(const DNSRecords::PTR& instance) {
-  const auto found = discoveredPeers_.find(instance);
-  if (found == discoveredPeers_.end()) return dnsLogger.logInfo("Failed to query the TXT record for {}", instance);
-  auto& peer = found->second;
-  if (std::exchange(peer.providedTXTRecord, true) || !peer.txtRecordData()) return;
-  dnsLogger.logInfo("Providing TXT record for {}", instance);
-  delegate.add(DNSRecords::TXT{instance, *peer.txtRecordData()});
+void SonarBrowser::provideTXTRecord(const DNSRecords::PTR& name) {
+  const auto found = instances_.find(name);
+  if (found == instances_.end()) return dnsLogger.logInfo("Failed to query the TXT record for {}", name);
+  auto& instance = found->second;
+  const auto& newest = instance.results.back()->serviceSpecificInfo->txtRecordData;
+  if (instance.txtRecordData == newest) return;
+  removeTXTRecord(name, instance);
+  instance.txtRecordData = newest;
+  if (!newest) return;
+  dnsLogger.logInfo("Providing TXT record for {}", name);
+  delegate.add(DNSRecords::TXT{name, *newest});
 }
 
-std::optional<hopkit::WiFiAwareDiscoveryResult> SonarBrowser::discoveryResult(const DNSRecords::PTR& instance) const {
-  const auto found = discoveredPeers_.find(instance);
-  if (found != discoveredPeers_.end()) return found->second.discoveryResult;
-  dnsLogger.logInfo("Failed to query the discovery result for {} with {}", instance.instanceName, service_);
+auto SonarBrowser::discoveryResult(const DNSRecords::PTR& name, const Result* former) const
+    -> std::shared_ptr<const Result> {
+  const auto found = instances_.find(name);
+  if (found == instances_.end()) {
+    dnsLogger.logInfo("Failed to query the discovery result for {} with {}", name.instanceName, service_);
+    return nullptr;
+  }
+  const auto& results = found->second.results;
+  for (const auto& result : results | std::views::reverse) {
+    if (former != nullptr && result->publisherAddress == former->publisherAddress) return result;
+  }
+  return results.back();
+}
+
+std::optional<DNSRecords::PTR> SonarBrowser::instanceOf(const Result& result) const {
+  const auto& info = result.serviceSpecificInfo;
+  if (!info || !info->instanceName) return std::nullopt;
+  if (SonarClient::isLabel(*info->instanceName)) return DNSRecords::PTR{*info->instanceName, service_};
+  dnsLogger.logError("Ignoring {} of {} because its instance name is empty or too long", service_, publisherOf(result));
   return std::nullopt;
 }
 
-void SonarBrowser::subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) {
-  if (!result.serviceSpecificInfo || !result.serviceSpecificInfo->instanceName) return;
-  const DNSRecords::PTR instance{*result.serviceSpecificInfo->instanceName, service_};
+void SonarBrowser::subscribeReceivedDiscoveryResult(const Result& result) {
+  const auto name = instanceOf(result);
   const auto publisher = publisherOf(result);
-  if (!SonarClient::isLabel(instance.instanceName.text)) {
-    return dnsLogger.logError("Ignoring {} of {} because its instance name is empty or too long", service_, publisher);
-  }
+  const auto known = instanceOfPublisher_.find(publisher);
+  if (known != instanceOfPublisher_.end() && known->second != name) removePublisher(publisher);
+  if (!name) return;
 
-  // The newer result wins, as when a device comes back under a new address before the old one has aged out.
-  if (const auto earlier = discoveredPeers_.extract(instance)) {
-    auto& peer = earlier.mapped();
-    instanceOfPublisher_.erase(publisherOf(peer.discoveryResult));
-    if (peer.txtRecordData() != result.serviceSpecificInfo->txtRecordData) removeTXTRecord(earlier.key(), peer);
-  }
-  removeInstanceOf(publisher);
-  discoveredPeers_.emplace(instance, DiscoveredPeer{result});
-  instanceOfPublisher_.emplace(publisher, instance);
+  auto& instance = instances_[*name];
+  std::erase_if(instance.results, [&](const auto& earlier) { return publisherOf(*earlier) == publisher; });
+  instance.results.push_back(std::make_shared<const Result>(result));
+  instanceOfPublisher_.insert_or_assign(publisher, *name);
 
-  dnsLogger.logInfo("Providing PTR record for {}", instance);
-  delegate.add(instance);
-  provideTXTRecord(instance);
+  if (instance.txtRecordData != result.serviceSpecificInfo->txtRecordData) removeTXTRecord(*name, instance);
+  instance.txtRecordData.reset();  // The client gets both records again, whatever it has.
+  dnsLogger.logInfo("Providing PTR record for {}", *name);
+  delegate.add(*name);
+  provideTXTRecord(*name);
 }
 
-void SonarBrowser::receivedAssistedDiscoveryResult(
-    const std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo>& info, const NANPeerServiceIdentifier& publisher) {
+/// The news may also come from another publish, which has the instance ID of one that has ended.
+void SonarBrowser::receivedAssistedDiscoveryResult(const Result& result) {
+  const auto publisher = publisherOf(result);
   const auto known = instanceOfPublisher_.find(publisher);
-  if (!info || !info->instanceName || known == instanceOfPublisher_.end()) return;
-  const auto& instance = known->second;
-  auto& peer = discoveredPeers_.at(instance);
-  if (instance != DNSRecords::PTR{*info->instanceName, service_}) {
-    // A NAN publish can change its name, and the link then reports neither a loss nor a new result.
-    auto renamed = peer.discoveryResult;
-    renamed.serviceSpecificInfo = info;
-    return subscribeReceivedDiscoveryResult(renamed);
+  if (known == instanceOfPublisher_.end() || known->second != instanceOf(result)) {
+    return subscribeReceivedDiscoveryResult(result);
   }
-  if (peer.txtRecordData() == info->txtRecordData) return;
-  removeTXTRecord(instance, peer);
-  peer.txtRecordData() = info->txtRecordData;
-  provideTXTRecord(instance);
+  for (auto& earlier : instances_.at(known->second).results) {
+    if (publisherOf(*earlier) == publisher) earlier = std::make_shared<const Result>(result);
+  }
+  provideTXTRecord(known->second);
 }
 
 void SonarBrowser::subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) {
-  removeInstanceOf({publishID, WiFiAddress::fromMacAddress(publisher)});
+  removePublisher({publishID, WiFiAddress::fromMacAddress(publisher)});
 }
 
 void SonarBrowser::removeAllInstances() {
-  while (!instanceOfPublisher_.empty()) removeInstanceOf(instanceOfPublisher_.begin()->first);
+  while (!instanceOfPublisher_.empty()) removePublisher(instanceOfPublisher_.begin()->first);
 }
 
-void SonarBrowser::removeInstanceOf(NANPeerServiceIdentifier publisher) {
+void SonarBrowser::removePublisher(NANPeerServiceIdentifier publisher) {
   const auto entry = instanceOfPublisher_.extract(publisher);
   if (!entry) return;
-  const auto& instance = entry.mapped();
-  removeTXTRecord(instance, discoveredPeers_.extract(instance).mapped());
-  dnsLogger.logInfo("Removing PTR for {}", instance);
-  delegate.remove(instance);
+  const auto& name = entry.mapped();
+  const auto found = instances_.find(name);
+  auto& instance = found->second;
+  std::erase_if(instance.results, [&](const auto& result) { return publisherOf(*result) == publisher; });
+  if (!instance.results.empty()) return provideTXTRecord(name);
+  removeTXTRecord(name, instance);
+  instances_.erase(found);
+  dnsLogger.logInfo("Removing PTR for {}", name);
+  delegate.remove(name);
 }
 
-void SonarBrowser::removeTXTRecord(const DNSRecords::PTR& instance, DiscoveredPeer& peer) const {
-  if (!std::exchange(peer.providedTXTRecord, false) || !peer.txtRecordData()) return;
-  dnsLogger.logInfo("Removing TXT for {}", instance);
-  delegate.remove(DNSRecords::TXT{instance, *peer.txtRecordData()});
+void SonarBrowser::removeTXTRecord(const DNSRecords::PTR& name, Instance& instance) const {
+  const auto data = std::exchange(instance.txtRecordData, std::nullopt);
+  if (!data) return;
+  dnsLogger.logInfo("Removing TXT for {}", name);
+  delegate.remove(DNSRecords::TXT{name, *data});
 }
 
 }  // namespace peerlink

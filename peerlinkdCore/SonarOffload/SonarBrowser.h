@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
 #include "frameworks/hopkit/WiFiAwareMsgport.h"
 #include "peerlinkdCore/SonarOffload/AssistedDiscoveryOffloadDelegate.h"
 #include "peerlinkdCore/SonarOffload/SonarClient.h"
@@ -9,40 +10,46 @@
 namespace peerlink {
 
 /// Turns the results of one browse into PTR and TXT records for the client, and remembers them for its resolves.
+///
+/// Several publishers may offer one instance: machines of the same name, or a machine whose service was started again
+/// before its former publish has aged out. The client has the instance until the last of them is lost.
 class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, public AssistedDiscoveryOffloadDelegate {
  public:
+  using Result = hopkit::WiFiAwareDiscoveryResult;
+
   SonarBrowser(DNSRecords::Identifier service, SonarClient client)
       : delegate{std::move(client)}, service_{std::move(service)} {}
 
-  /// Sends the TXT record of an instance, unless it has been handed over already.
+  /// Sends the TXT record of an instance, unless the client has it.
   void provideTXTRecord(const DNSRecords::PTR& instance);
-  std::optional<hopkit::WiFiAwareDiscoveryResult> discoveryResult(const DNSRecords::PTR& instance) const;
+  /// Gives the newest result for an instance, or null. If the machine that gave `former` still offers the instance, the
+  /// result is that machine's newest. An object stands for one publish with one state of its information.
+  std::shared_ptr<const Result> discoveryResult(const DNSRecords::PTR& instance, const Result* former = nullptr) const;
   void removeAllInstances();
 
-  void subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) override;
+  void subscribeReceivedDiscoveryResult(const Result& result) override;
   void subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) override;
   void subscribeTerminated(hopkit::WiFiAwareTerminationReason) override { removeAllInstances(); }
 
   void assistedDiscoveryStarted() override { delegate.assistedDiscoveryStarted(); }
-  void receivedAssistedDiscoveryResult(const std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo>& info,
-                                       const NANPeerServiceIdentifier& publisher) override;
+  void receivedAssistedDiscoveryResult(const Result& result) override;
 
   SonarClient delegate;
 
  private:
-  struct DiscoveredPeer {
-    hopkit::WiFiAwareDiscoveryResult discoveryResult;  ///< It always has service-specific information.
-    bool providedTXTRecord = false;                    ///< It is also set when there was no record to hand over.
-
-    std::optional<ByteString>& txtRecordData() { return discoveryResult.serviceSpecificInfo->txtRecordData; }
+  struct Instance {
+    std::vector<std::shared_ptr<const Result>>
+        results;                              ///< One for each publisher, the newest last. It is never empty.
+    std::optional<ByteString> txtRecordData;  ///< The client has this record.
   };
 
-  void removeInstanceOf(NANPeerServiceIdentifier publisher);
-  void removeTXTRecord(const DNSRecords::PTR& instance, DiscoveredPeer& peer) const;
+  std::optional<DNSRecords::PTR> instanceOf(const Result& result) const;
+  void removePublisher(NANPeerServiceIdentifier publisher);
+  void removeTXTRecord(const DNSRecords::PTR& name, Instance& instance) const;
 
   const DNSRecords::Identifier service_;
-  std::map<DNSRecords::PTR, DiscoveredPeer> discoveredPeers_;
-  // A loss names only the publisher, so this table holds the same instances by their publisher.
+  std::map<DNSRecords::PTR, Instance> instances_;
+  // A loss names only the publisher, so this table holds the same instances by their publishers.
   std::map<NANPeerServiceIdentifier, DNSRecords::PTR> instanceOfPublisher_;
 };
 

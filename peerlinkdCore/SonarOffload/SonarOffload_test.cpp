@@ -3,6 +3,8 @@
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "peerlinkdCore/SonarOffload/OffloadedServices.h"
+#include "platform/drvbus/DriverCodes.h"
+#include "platform/errors/ErrorNumber.h"
 #include "platform/log/Log.h"
 #include "testing/SonarService.h"
 
@@ -92,6 +94,73 @@ TEST_P(Offload, KeepsTheServiceWhenTheClientReplacesARecordAndThenStopsTheOldOne
   news();
   browser->start(Browse{RecordType::SRV, printer.ptr});
   EXPECT_THAT(news(), ElementsAre(added(moved), added(addressOfAlice())));
+}
+
+TEST_P(Offload, FollowsAServiceToItsNewPortAndKeepsTheAddressForTheOtherServiceOfItsHost) {
+  findAndResolve();
+  const SonarInstance inkjet{"Inkjet"};
+  advertiser->advertise(inkjet);
+  news();
+  browser->resolve(inkjet.ptr);
+  EXPECT_THAT(news(), ElementsAre(added(inkjet.srv), added(addressOfAlice())));
+
+  const DNSRecords::SRV moved{printer.ptr, 9100, printer.srv.hostname};
+  advertiser->start(moved);
+  advertiser->stop(printer.srv);
+  auto events = news();
+  browser->start(Browse{RecordType::SRV, printer.ptr});
+  std::ranges::copy(news(), std::back_inserter(events));
+  EXPECT_THAT(events, testing::IsSupersetOf({removed(printer.srv), added(moved)}));
+  advertiser->stop(printer.ptr);
+  std::ranges::copy(news(), std::back_inserter(events));
+  EXPECT_THAT(events, testing::Not(testing::Contains(removed(addressOfAlice()))));
+}
+
+TEST_P(Offload, AsksAgainForWhatTheLinkRefusesForTheMoment) {
+  using platform::drvbus::Request;
+  const auto beBusyOnce = [this](Node& node, Request request) {
+    node.radio().refuse({.status = platform::errors::busy,
+                         .number = isNAN() ? request : Request::fennelPeerServiceRequest,
+                         .times = 1});
+  };
+  const auto reset = [this](Node& node, Request) {
+    node.radio().reset();
+    simulation.runFor(20ms);
+  };
+  for (const auto& cause : std::vector<std::function<void(Node&, Request)>>{beBusyOnce, reset}) {
+    advertiser.emplace(alice, GetParam());
+    browser.emplace(bob, GetParam());
+    simulation.runFor(45s);
+    cause(alice, Request::nanPublish);
+    advertiser->advertise(printer);
+    cause(bob, Request::nanSubscribe);
+    browser->start(printer.ptr.identifier);
+    EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+
+    const DNSRecords::TXT newText{printer.ptr, {1, 'b'}};
+    cause(alice, Request::nanPublish);
+    advertiser->start(newText);
+    EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(newText)));
+
+    cause(bob, Request::nanDatapathRequest);
+    browser->resolve(printer.ptr);
+    EXPECT_THAT(news(), ElementsAre(added(printer.srv), added(addressOfAlice())));
+  }
+}
+
+TEST_P(Offload, StartsServicesAgainThatRepeatedResetsHaveEnded) {
+  findAndResolve();
+  for (auto* node : {&alice, &bob}) {
+    for (int times = 0; times < 2; ++times) {
+      node->radio().reset();
+      simulation.runFor(500ms);
+    }
+  }
+  news();
+  browser->resolve(printer.ptr);
+  news();
+  advertiser->start(DNSRecords::TXT{printer.ptr, {0}});
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(DNSRecords::TXT{printer.ptr, {0}})));
 }
 
 TEST_P(Offload, AnswersQuestionsFromTheResolverUntilTheLastBrowseStops) {

@@ -42,19 +42,23 @@ void SonarResolver::replaceRecords(const ServiceInfo& info) {
 }
 
 void SonarResolver::datapathTerminated(hopkit::WiFiAwareTerminationReason) {
+  withdrawRecords();
+  end();
+}
+
+void SonarResolver::withdrawRecords() {
   if (const auto old = std::exchange(srv_, std::nullopt)) {
     dnsLogger.logInfo("Removing SRV for {} {}:{}", service_, old->hostname, old->portNumber);
     delegate.remove(*old);
   }
   removeAAAARecord();
-  end();
 }
 
 void SonarResolver::removeAAAARecord() {
-  if (const auto old = std::exchange(aaaa_, std::nullopt)) {
-    dnsLogger.logInfo("Removing AAAA for {}", service_);
-    delegate.remove(*old);
-  }
+  const auto old = std::exchange(aaaa_, std::nullopt);
+  if (!old || (isNeededElsewhere && isNeededElsewhere(*old))) return;
+  dnsLogger.logInfo("Removing AAAA for {}", service_);
+  delegate.remove(*old);
 }
 
 void SonarResolver::end() {

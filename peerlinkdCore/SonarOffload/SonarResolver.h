@@ -17,9 +17,11 @@ class SonarResolver final : public hopkit::WiFiAwareDatapathMsgportDelegate {
       : delegate{std::move(client)}, service_{std::move(service)} {}
 
   const std::optional<DNSRecords::SRV>& srv() const { return srv_; }
+  const std::optional<DNSRecords::AAAA>& aaaa() const { return aaaa_; }
   /// Both send the record again if it is known.
   void provideSRVRecord() const;
   void provideAAAARecord() const;
+  void withdrawRecords();
 
   void datapathConfirmed(const hopkit::WiFiMACAddress& peerDataAddress,
                          const std::optional<ServiceInfo>& info) override;
@@ -29,6 +31,8 @@ class SonarResolver final : public hopkit::WiFiAwareDatapathMsgportDelegate {
 
   SonarClient delegate;
   std::function<void()> terminationHandler;  ///< It is called at most once.
+  /// Tells whether another service needs the address record, which the client then keeps.
+  std::function<bool(const DNSRecords::AAAA&)> isNeededElsewhere;
 
  private:
   void replaceRecords(const ServiceInfo& info);
