@@ -24,11 +24,15 @@ class SonarService {
   using Record = DNSRecords::DNSRecord;
 
   explicit SonarService(Node& node, Link link = Link::fennel)
-      : discovery{link, node.client.queue, {.event = [this](const auto& event) {
-                    const bool isEmpty = event.key.empty() && event.value == ByteString{};
-                    events_.push_back(isEmpty ? textOf(event.type)
-                                              : eventText(event.type, DNSRecords::decode(event.key, event.value)));
-                  }}} {}
+      : discovery{link,
+                  node.client.queue,
+                  {.event =
+                       [this](const auto& event) {
+                         const bool isEmpty = event.key.empty() && event.value == ByteString{};
+                         events_.push_back(isEmpty ? textOf(event.type)
+                                                   : eventText(event.type, DNSRecords::decode(event.key, event.value)));
+                       },
+                   .ended = [this](const auto&) { hasEnded_ = true; }}} {}
   SonarService(SonarService&&) = delete;
 
   static std::string eventText(EventType type, const Record& record) {
@@ -46,9 +50,13 @@ class SonarService {
   /// Gives the events since the last call.
   std::vector<std::string> takeEvents() { return std::exchange(events_, {}); }
 
+  /// Tells whether the daemon has refused the service or gone.
+  bool hasEnded() const { return hasEnded_; }
+
   const hopkit::PeerlinkDNSServiceDiscovery discovery;
 
  private:
+  bool hasEnded_ = false;
   std::vector<std::string> events_;
 };
 

@@ -34,9 +34,9 @@ bool radioHasVirtualInterface(std::string_view role) {
 P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, Preferences preferences)
     : components_{std::make_shared<Components>(std::move(preferences))},
       infraInterface_{InfrastructureWiFiInterface::make(driver, components_->preferences)},
-      radioSupportsFennel_{driver->capabilities().supportsFennel()},
+      radioCapabilities_{driver->capabilities()},
       activityCoordinator_{std::make_shared<P2PActivityCoordinator>(
-          ActivityLinks{.nan = components_->nanActivities, .fennel = [this] { return fennelForActivity(); }},
+          ActivityLinks{.nan = components_->nanActivities, .fennel = [this] { return fennelForClient(); }},
           [this](bool isVidcasting) { infraInterface_->setVidcastingOverInfrastructure(isVidcasting); })} {
   components_->activityCoordinator = activityCoordinator_;
   components_->infraInterface = infraInterface_;
@@ -57,12 +57,17 @@ FennelInterface* P2PController::fennelInterface() {
   return fennelInterface_.get();
 }
 
-/// A machine without Fennel lets every activity succeed. One whose radio or interface is away or busy must not, or the
-/// client would count on a hold that the link never gets.
-FennelInterface* P2PController::fennelForActivity() {
+NANInterface* P2PController::nanForClient() {
+  auto* nan = nanInterface();
+  const bool isSupported = radioCapabilities_.supportsNAN() && components_->preferences.nan.get();
+  if (nan == nullptr && isSupported) throw WiFiError{PeerlinkError::unavailable};
+  return nan;
+}
+
+FennelInterface* P2PController::fennelForClient() {
   auto* fennel = fennelInterface();
-  if (fennel == nullptr && radioSupportsFennel_ && components_->preferences.fennel.get())
-    throw WiFiError{PeerlinkError::unavailable};
+  const bool isSupported = radioCapabilities_.supportsFennel() && components_->preferences.fennel.get();
+  if (fennel == nullptr && isSupported) throw WiFiError{PeerlinkError::unavailable};
   return fennel;
 }
 

@@ -30,6 +30,10 @@ class P2PController {
   /// again, because the radio may only have been away or busy.
   NANInterface* nanInterface();
   FennelInterface* fennelInterface();
+  /// A machine without a link lets every client's request for it succeed, so both give null there. They throw
+  /// `unavailable` while the interface is only away or the radio busy, or the client would count on what never comes.
+  NANInterface* nanForClient();
+  FennelInterface* fennelForClient();
 
   /// A daemon that was killed leaves its services running in the radio. If the driver says that NAN is on, this makes
   /// the NAN interface at once, which switches NAN off. It is called on the NAN queue.
@@ -45,13 +49,12 @@ class P2PController {
   std::shared_ptr<RadioDriver> createDriver(WiFiInterfaceRole role) const;
   std::shared_ptr<NANInterface> makeNANInterface();
   std::shared_ptr<FennelInterface> makeFennelInterface();
-  FennelInterface* fennelForActivity();
   void adoptSecondaryInterfaces(int retriesLeft);
   void relayPowerState(bool isOn);
 
   const std::shared_ptr<Components> components_;
   const std::shared_ptr<InfrastructureWiFiInterface> infraInterface_;
-  const bool radioSupportsFennel_;
+  const WiFiDriverCapabilities radioCapabilities_;
   const std::shared_ptr<P2PActivityCoordinator> activityCoordinator_;
   std::shared_ptr<NANInterface> nanInterface_;
   std::shared_ptr<FennelInterface> fennelInterface_;

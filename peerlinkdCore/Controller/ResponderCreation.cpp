@@ -21,17 +21,28 @@ const SerialQueue& queueOfResponder(ResponderType type) {
 }
 
 void createFennelOffload(P2PController& controller, const std::shared_ptr<MsgportSession>& session) {
-  if (auto* fennel = controller.fennelInterface()) return fennel->serveSonarOffload(session);
+  if (auto* fennel = controller.fennelForClient()) return fennel->serveSonarOffload(session);
   MsgportResponder::takeOver<SonarOffload::Protocol, EmptySonarOffload>(session);
 }
 
 void createWiFiAwareOffload(P2PController& controller, const std::shared_ptr<MsgportSession>& session) {
   const bool isAllowed = controller.components().preferences.enableUserspaceP2POptions.get().contains(
       PreferenceDefaults::UserspaceP2POption::fennelToWiFiAwareMigration);
-  if (const auto* nan = isAllowed ? controller.nanInterface() : nullptr) {
+  if (const auto* nan = isAllowed ? controller.nanForClient() : nullptr) {
     MsgportResponder::takeOver<SonarOffload::Protocol, WiFiAwareSonarOffload>(session, nan->discoveryEngine());
   } else {
     MsgportResponder::takeOver<SonarOffload::Protocol, EmptySonarOffload>(session);
+  }
+}
+
+PeerlinkError createSonarOffload(P2PController& controller, const std::shared_ptr<MsgportSession>& session,
+                                 ResponderType type) {
+  try {
+    type == ResponderType::fennelSonarOffload ? createFennelOffload(controller, session)
+                                              : createWiFiAwareOffload(controller, session);
+    return PeerlinkError::success;
+  } catch (const WiFiError& error) {
+    return clientErrorCode(error);
   }
 }
 
@@ -56,11 +67,8 @@ void createResponder(P2PController& controller, const std::shared_ptr<MsgportSes
                                                                                                           coordinator);
       return reply(PeerlinkError::success);
     case ResponderType::fennelSonarOffload:
-      createFennelOffload(controller, session);
-      return reply(PeerlinkError::success);
     case ResponderType::wiFiAwareSonarOffload:
-      createWiFiAwareOffload(controller, session);
-      return reply(PeerlinkError::success);
+      return reply(createSonarOffload(controller, session, type));
     case ResponderType::uiAgent: {
       const auto agent = makeUIAgentResponder(session);
       if (!agent) return reply(PeerlinkError::invalidRequest);

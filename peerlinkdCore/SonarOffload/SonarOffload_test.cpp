@@ -254,5 +254,21 @@ TEST(EmptyOffload, AcceptsRequestsForALinkThatIsNotAvailable) {
   }
 }
 
+/// The DNS-SD service connects again after a refusal. An empty offload would swallow its requests for good.
+TEST(EmptyOffload, IsNotGivenToAClientBecauseTheChipIsResetting) {
+  platform::Simulation simulation;
+  Node node{simulation, "alice", {.preferences = {{"enableUserspaceP2POptions", 8}}}};
+  const Publication chat{{.serviceName = "chat"}, node.client.queue};
+  simulation.runFor(1s);
+  node.radio().reset();
+  node.startDaemon();  // It has to switch NAN off, which the chip refuses.
+  const SonarService early{node, SonarService::Link::wiFiAware};
+  simulation.runFor(1s);
+  EXPECT_TRUE(early.hasEnded());
+  const SonarService late{node, SonarService::Link::wiFiAware};
+  simulation.runFor(1s);
+  EXPECT_FALSE(late.hasEnded());
+}
+
 }  // namespace
 }  // namespace peerlink
