@@ -179,15 +179,28 @@ SonarResolver* OffloadedServices::resolve(const PTR& instance) {
   } else if (result.get() == former) {
     return known->second.adapter.get();
   } else if (hasRoom(resolvers_, instance)) {
-    // The service may have moved to another port or machine, which an established datapath does not tell.
-    if (known != resolvers_.end()) {
-      const auto outdated = resolvers_.extract(known);
-      outdated.mapped().adapter->withdrawRecords();
-      outdated.mapped().handle->stop();
-    }
+    endOutdatedResolvers(instance, *result);
     createResolver(instance, result);
   }
   return nullptr;
+}
+
+/// A service may have moved to another port or machine, which an established datapath does not tell. A datapath to an
+/// ended publish also has to go when a new one has the same ID, because the link would share it with the new resolver.
+void OffloadedServices::endOutdatedResolvers(const PTR& instance, const hopkit::WiFiAwareDiscoveryResult& result) {
+  std::vector<Resolve> outdated;
+  std::erase_if(resolvers_, [&](auto& entry) {
+    const auto& former = *entry.second.discoveryResult;
+    const bool hasSamePublisher =
+        former.publishID == result.publishID && former.publisherAddress == result.publisherAddress;
+    if (entry.first != instance && !hasSamePublisher) return false;
+    outdated.push_back(std::move(entry.second));
+    return true;
+  });
+  for (const auto& resolver : outdated) {
+    resolver.adapter->withdrawRecords();
+    resolver.handle->stop();
+  }
 }
 
 void OffloadedServices::createResolver(const PTR& instance,

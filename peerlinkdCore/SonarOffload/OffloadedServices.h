@@ -64,6 +64,7 @@ class OffloadedServices {
 
   /// Gives the resolver that the instance had already, or null if a new one has been made or none can be.
   SonarResolver* resolve(const DNSRecords::PTR& instance);
+  void endOutdatedResolvers(const DNSRecords::PTR& instance, const hopkit::WiFiAwareDiscoveryResult& result);
   void createResolver(const DNSRecords::PTR& instance,
                       const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
   bool endUnansweredResolve(const DNSRecords::PTR& instance);

@@ -116,6 +116,19 @@ TEST_P(Offload, FollowsAServiceToItsNewPortAndKeepsTheAddressForTheOtherServiceO
   EXPECT_THAT(events, testing::Not(testing::Contains(removed(addressOfAlice()))));
 }
 
+TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
+  findAndResolve();
+  for (const auto& record : std::vector<SonarService::Record>{printer.srv, printer.txt, printer.ptr}) {
+    advertiser->stop(record);
+  }
+  simulation.runFor(1s);
+  const SonarInstance inkjet{"Inkjet", "attic", 9100};
+  advertiser->advertise(inkjet);
+  news();
+  browser->resolve(inkjet.ptr);
+  EXPECT_THAT(news(), testing::Contains(added(inkjet.srv)));
+}
+
 TEST_P(Offload, AsksAgainForWhatTheLinkRefusesForTheMoment) {
   using platform::drvbus::Request;
   const auto beBusyOnce = [this](Node& node, Request request) {

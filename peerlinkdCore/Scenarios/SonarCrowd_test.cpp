@@ -1,0 +1,191 @@
+#include <deque>
+
+#include <gmock/gmock.h>
+
+#include "platform/errors/ErrorNumber.h"
+#include "testing/FennelNode.h"
+#include "testing/Seeds.h"
+#include "testing/SonarService.h"
+
+namespace peerlink::sonarCrowd {
+namespace {
+
+using DNSRecords::Browse, DNSRecords::BrowseHost, DNSRecords::RecordType;
+
+constexpr const char* printerNames[] = {"Laser", "Inkjet", "Plotter"};
+
+/// A machine whose DNS-SD service offers printers and looks for those of the others.
+struct Machine {
+  Machine(platform::Simulation& simulation, const std::string& name, SonarService::Link link)
+      : host{name},
+        link{link},
+        node{simulation, name, 0, {.preferences = {{"enableUserspaceP2POptions", 8}}}},
+        sonar{std::in_place, node, link} {}
+
+  void restartService() {
+    offers.clear();
+    records.clear();
+    isBrowsing = false;
+    sonar.emplace(node, link);
+  }
+
+  void toggleOffer(const std::string& name) {
+    const auto offer = offers.extract(name);
+    if (!offer) return sonar->advertise(offers.emplace(name, makeOffer(name)).first->second);
+    sonar->stop(offer.mapped().srv);
+    sonar->stop(offer.mapped().txt);
+    sonar->stop(offer.mapped().ptr);
+  }
+
+  /// The DNS-SD service gives a new record before it takes back the old one.
+  void changeOffer(const std::string& name) {
+    const auto offer = offers.find(name);
+    if (offer == offers.end()) return;
+    const auto replace = [&](auto& record, const auto& next) {
+      if (record == next) return;
+      sonar->start(next);
+      sonar->stop(std::exchange(record, next));
+    };
+    const auto next = makeOffer(name);
+    randomBelow(2) == 0 ? replace(offer->second.txt, next.txt) : replace(offer->second.srv, next.srv);
+  }
+
+  SonarInstance makeOffer(const std::string& name) const {
+    SonarInstance offer{name, host, static_cast<std::uint16_t>(100 + randomBelow(100))};
+    offer.txt.userInfo = {1, static_cast<std::uint8_t>('a' + randomBelow(20))};
+    return offer;
+  }
+
+  void takeNews() {
+    for (const auto& event : sonar->takeEvents()) {
+      if (event.starts_with("add ")) records.insert(event);
+      if (event.starts_with("remove ")) records.erase("add " + event.substr(7));
+    }
+  }
+
+  const std::string host;
+  const SonarService::Link link;
+  FennelNode node;
+  std::optional<SonarService> sonar;
+  bool isBrowsing = false;
+  std::map<std::string, SonarInstance> offers;
+  std::set<std::string> records;  ///< The DNS-SD service has these, each as the event that added it.
+};
+
+class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
+ protected:
+  SonarCrowd() {
+    const auto link = GetParam() % 2 == 0 ? SonarService::Link::fennel : SonarService::Link::wiFiAware;
+    for (const auto* name : {"attic", "cellar", "porch"}) machines.emplace_back(simulation, name, link);
+  }
+
+  /// The DNS-SD service itself forgets the records for which it no longer asks.
+  void toggleBrowse(Machine& machine) {
+    const auto question = SonarInstance{"any"}.ptr.identifier;
+    machine.isBrowsing = !machine.isBrowsing;
+    if (machine.isBrowsing) return machine.sonar->start(question);
+    machine.sonar->stop(question);
+    simulation.settle();
+    machine.takeNews();
+    machine.records.clear();
+  }
+
+  void reconnectServices() {
+    simulation.settle();
+    for (auto& machine : machines) {
+      if (machine.sonar->hasEnded()) machine.restartService();
+    }
+  }
+
+  void causeTrouble() {
+    auto& machine = anyOf(machines);
+    const std::string name = anyOf(printerNames);
+    const Browse question{RecordType::SRV, SonarInstance{name}.ptr};
+    switch (randomBelow(24)) {
+      case 0:
+        return machine.restartService();
+      case 1:
+        machine.node.radio().stopRefusing();  // A daemon that cannot start would have to be started again.
+        machine.node.startDaemon();
+        return machine.restartService();
+      case 2:
+      case 3:
+        return machine.node.radio().reset();
+      case 4:
+      case 5:
+        return machine.node.radio().refuse(
+            {.status = platform::errors::busy, .every = 1 + randomBelow(4), .times = 1 + randomBelow(2)});
+      case 6:
+      case 7:
+        return toggleBrowse(machine);
+      case 8:
+      case 9:
+      case 10:
+        return machine.sonar->start(question);
+      case 11:
+        return machine.sonar->stop(question);
+      case 12:
+      case 13:
+      case 14:
+      case 15:
+        return machine.toggleOffer(name);
+      default:
+        return machine.changeOffer(name);
+    }
+  }
+
+  /// Of several machines that offer a printer of one name, any may be the one that the DNS-SD service has heard of.
+  void expectTruth(Machine& machine, const std::string& kind, auto SonarInstance::*record) {
+    machine.takeNews();
+    for (const std::string name : printerNames) {
+      std::set<std::string> offered, known;
+      for (const auto& other : machines) {
+        const auto offer = other.offers.find(name);
+        if (&other != &machine && offer != other.offers.end()) offered.insert(added(offer->second.*record));
+      }
+      for (const auto& event : machine.records) {
+        if (event.starts_with("add " + kind + "(name: " + name)) known.insert(event);
+      }
+      if (!offered.empty()) {
+        EXPECT_THAT(known, testing::ElementsAre(testing::AnyOfArray(offered))) << machine.host;
+      } else if (kind == "TXT" || machine.link == SonarService::Link::fennel) {
+        EXPECT_THAT(known, testing::IsEmpty()) << machine.host;  // On NAN, a datapath may outlast its service.
+      }
+    }
+  }
+
+  platform::Simulation simulation{GetParam()};
+  std::deque<Machine> machines;
+};
+INSTANTIATE_TEST_SUITE_P(Seeds, SonarCrowd, seeds(4));
+
+TEST_P(SonarCrowd, BrowsersBelieveWhatIsOffered) {
+  for (int step = 0; step < 60; ++step) {
+    causeTrouble();
+    if (randomBelow(2) == 0) simulation.runFor(1ms * randomBelow(3000));
+    if (randomBelow(4) == 0) reconnectServices();
+  }
+  for (auto& machine : machines) machine.node.radio().stopRefusing();
+  reconnectServices();
+  simulation.runFor(180s);
+  for (auto& machine : machines) {
+    if (!machine.isBrowsing) continue;
+    expectTruth(machine, "TXT", &SonarInstance::txt);
+    for (const auto* name : printerNames) machine.sonar->start(Browse{RecordType::SRV, SonarInstance{name}.ptr});
+  }
+  simulation.runFor(60s);
+  for (auto& machine : machines) {
+    if (machine.isBrowsing) expectTruth(machine, "SRV", &SonarInstance::srv);
+  }
+
+  for (auto& machine : machines) machine.sonar.reset();
+  simulation.runFor(60s);
+  for (auto& machine : machines) {
+    EXPECT_EQ(machine.node.census(), NANCensus{});
+    EXPECT_FALSE(machine.node.isFennelEnabled());
+  }
+  EXPECT_EQ(simulation.pendingAlarms(), 0);
+}
+
+}  // namespace
+}  // namespace peerlink::sonarCrowd
