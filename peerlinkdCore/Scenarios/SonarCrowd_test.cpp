@@ -72,6 +72,7 @@ struct Machine {
   std::set<std::string> records;  ///< The DNS-SD service has these, each as the event that added it.
 };
 
+/// Three machines that share one of the links. Their services' calls cross each other, resets, refusals and deaths.
 class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
  protected:
   SonarCrowd() {

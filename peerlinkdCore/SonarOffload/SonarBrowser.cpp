@@ -24,8 +24,7 @@ void SonarBrowser::provideTXTRecord(const DNSRecords::PTR& name) {
   delegate.add(DNSRecords::TXT{name, *newest});
 }
 
-auto SonarBrowser::discoveryResult(const DNSRecords::PTR& name, const Result* former) const
-    -> std::shared_ptr<const Result> {
+auto SonarBrowser::discoveryResult(const DNSRecords::PTR& name, const Result* former) const -> ResultPointer {
   const auto found = instances_.find(name);
   if (found == instances_.end()) {
     dnsLogger.logInfo("Failed to query the discovery result for {} with {}", name.instanceName, service_);

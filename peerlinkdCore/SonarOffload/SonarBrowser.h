@@ -16,6 +16,8 @@ namespace peerlink {
 class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, public AssistedDiscoveryOffloadDelegate {
  public:
   using Result = hopkit::WiFiAwareDiscoveryResult;
+  /// Each object stands for one publish with one state of its information.
+  using ResultPointer = std::shared_ptr<const Result>;
 
   SonarBrowser(DNSRecords::Identifier service, SonarClient client)
       : delegate{std::move(client)}, service_{std::move(service)} {}
@@ -23,8 +25,8 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   /// Sends the TXT record of an instance, unless the client has it.
   void provideTXTRecord(const DNSRecords::PTR& instance);
   /// Gives the newest result for an instance, or null. If the machine that gave `former` still offers the instance, the
-  /// result is that machine's newest. An object stands for one publish with one state of its information.
-  std::shared_ptr<const Result> discoveryResult(const DNSRecords::PTR& instance, const Result* former = nullptr) const;
+  /// result is that machine's newest.
+  ResultPointer discoveryResult(const DNSRecords::PTR& instance, const Result* former = nullptr) const;
   void removeAllInstances();
 
   void subscribeReceivedDiscoveryResult(const Result& result) override;
@@ -38,8 +40,7 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
 
  private:
   struct Instance {
-    std::vector<std::shared_ptr<const Result>>
-        results;                              ///< One for each publisher, the newest last. It is never empty.
+    std::vector<ResultPointer> results;       ///< One for each publisher, the newest last. It is never empty.
     std::optional<ByteString> txtRecordData;  ///< The client has this record.
   };
 
