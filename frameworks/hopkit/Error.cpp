@@ -44,6 +44,8 @@ std::string describe(Failure failure) {
              "daemon as root";
     case Failure::peerGone:
       return "peerlinkd has gone, and its services with it: create them anew when it is back";
+    case Failure::unresponsive:
+      return "peerlinkd hangs: restart it";
     case Failure::invalidated:
     case Failure::unanswered:
       return "the service has ended: create a new one";

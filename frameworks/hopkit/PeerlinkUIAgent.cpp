@@ -7,6 +7,8 @@
 namespace hopkit {
 namespace {
 
+using platform::msgport::Failure;
+
 constexpr std::chrono::seconds reconnectionDelay{1};
 
 class AgentSession final : public ClientSession, public PeerlinkUIAgentMsgportDelegate {
@@ -42,10 +44,12 @@ struct PeerlinkUIAgent::State {
         PeerlinkEndpointType::peerToPeer, queue, PeerlinkMsgportResponderType::uiAgent);
   }
 
-  /// A daemon that has only lost the connection posts no notice. If it has died, the one further attempt finds nobody.
+  /// A daemon that has only lost the connection, or goes on after it hung, posts no notice. If it has died, the one
+  /// further attempt finds nobody.
   void ended(const Error& error) {
-    if (error == Error{platform::msgport::Failure::peerGone})
+    if (error == Error{Failure::peerGone} || error == Error{Failure::unresponsive}) {
       reconnection = {reconnectionDelay, queue, [this] { connect(); }};
+    }
     // The handler may destroy the agent.
     if (const auto disconnected = handlers.disconnected) disconnected(error);
   }

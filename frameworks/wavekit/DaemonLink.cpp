@@ -47,7 +47,7 @@ void DaemonLink::ended(Failure reason) {
   if (state_ == State::invalidated) return;
   // A daemon that still runs posts no notice after either side has hung up.
   const bool triesAgain = state_ == State::outdated || reason == Failure::peerGone || reason == Failure::overrun ||
-                          reason == Failure::invalidated;
+                          reason == Failure::unresponsive;
   state_ = State::closed;
   lost_();
   if (triesAgain) connection();

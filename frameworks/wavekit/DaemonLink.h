@@ -15,8 +15,6 @@ class DaemonLink : public std::enable_shared_from_this<DaemonLink> {
 
   /// Connects first if need be. Without a daemon, the calls on the result fail.
   platform::msgport::Connection& connection();
-  /// Fails the calls that wait, and connects again.
-  void hangUp() { connection().invalidate(); }
   void invalidate();
 
  private:

@@ -46,9 +46,6 @@ struct DaemonRequests {
   static constexpr std::string_view protocolName = "RdDaemonRequests";
   virtual ~DaemonRequests() = default;
 
-  /// The daemon answers this at once, also while another request takes minutes.
-  virtual void ping(Reply<> reply) = 0;
-
   virtual void scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) = 0;
   virtual void queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) = 0;
 
@@ -67,7 +64,7 @@ struct DaemonRequests {
   virtual void submitTelemMetric(platform::ByteString metric, std::uint32_t metricID, Reply<> reply) = 0;
 };
 BOOST_DESCRIBE_STRUCT(DaemonRequests, (),
-                      (ping, scan, queryANQPElements, associate, connectToTetherDevice, cancelAssociation, disassociate,
+                      (scan, queryANQPElements, associate, connectToTetherDevice, cancelAssociation, disassociate,
                        startEAPOL, startIBSSMode, performAutoJoin, rememberWiFiProfile, forgetWiFiProfile,
                        setSystemPassword, submitTelemMetric))
 

@@ -4,7 +4,6 @@
 #include "frameworks/wavekit/RadiantdMsgport.h"
 #include "frameworks/wavekit/StateEvents.h"
 #include "platform/errors/ErrorNumber.h"
-#include "platform/queue/Timer.h"
 
 namespace wavekit {
 
@@ -18,7 +17,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
     const std::weak_ptr<State> state;
   };
 
-  State(platform::SerialQueue queue, EventHandler onEvent) : queue{std::move(queue)}, onEvent{std::move(onEvent)} {}
+  explicit State(EventHandler onEvent) : onEvent{std::move(onEvent)} {}
 
   void apply(StateUpdate update) {
     isConnected = true;
@@ -47,35 +46,11 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
     isConnected = false;
   }
 
-  /// Returns the timer that pings the daemon. The handler of each awaited reply holds it. A request has no time limit
-  /// of its own, because some joins take minutes, but a daemon that leaves a ping unanswered hangs.
-  std::shared_ptr<platform::Timer> watchDaemon() {
-    constexpr std::chrono::seconds interval{10};
-    auto timer = pingTimer.lock();
-    if (!timer) {
-      timer = std::make_shared<platform::Timer>(interval, queue, interval, weakly(weak_from_this(), &State::ping));
-      pingTimer = timer;
-    }
-    return timer;
-  }
-
-  void ping() {
-    if (std::exchange(awaitsPing, true)) return hangUp();
-    request<&DaemonRequests::ping>(
-        Reply<>{weakly(weak_from_this(), [](State& self, const auto&) { self.awaitsPing = false; })});
-  }
-
-  void hangUp() const {
-    requests->hangUp();
-    if (reports) reports->hangUp();
-  }
-
   Reply<> replyTo(Completion done) {
-    return weakly(weak_from_this(),
-                  [done = std::move(done), watch = watchDaemon()](State& self, const Answer<Outcome>& answer) {
-                    const auto* outcome = std::get_if<Outcome>(&answer);
-                    if (self.isValid && done) done(outcome != nullptr ? *outcome : noAnswer());
-                  });
+    return weakly(weak_from_this(), [done = std::move(done)](State& self, const Answer<Outcome>& answer) {
+      const auto* outcome = std::get_if<Outcome>(&answer);
+      if (self.isValid && done) done(outcome != nullptr ? *outcome : noAnswer());
+    });
   }
 
   template <auto method, class... Argument>
@@ -92,14 +67,11 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
   AssociationID newAssociation() { return AssociationID{++associationCount}; }
   static Outcome noAnswer() { return posixError(platform::errors::notConnected); }
 
-  const platform::SerialQueue queue;
   const EventHandler onEvent;
   std::shared_ptr<DaemonLink> requests;
   std::shared_ptr<DaemonLink> reports;
   bool isValid = true;
   bool isConnected = false;
-  std::weak_ptr<platform::Timer> pingTimer;
-  bool awaitsPing = false;
   std::uint64_t associationCount = 0;
 
   RdInterface interface;
@@ -110,7 +82,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
 
 RdWiFiClient::RdWiFiClient(const platform::SerialQueue& queue, EventHandler onEvent,
                            std::shared_ptr<UserAgent> userAgent)
-    : state_{std::make_shared<State>(queue, std::move(onEvent))} {
+    : state_{std::make_shared<State>(std::move(onEvent))} {
   state_->requests = DaemonLink::open(daemonServiceName, queue,
                                       ExportedObject::as<DaemonObserver>(std::make_shared<State::Observer>(state_)),
                                       weakly(state_->weak_from_this(), &State::loseDaemon));
@@ -136,7 +108,7 @@ std::vector<RdNetwork> RdWiFiClient::cachedNetworks(const CacheQuery& query) con
 
 void RdWiFiClient::scan(ScanRequest request, ScanCompletion done) {
   using Result = std::tuple<Outcome, std::vector<RdNetwork>>;
-  auto answered = [done = std::move(done), watch = state_->watchDaemon()](State& self, Answer<Result> answer) {
+  auto answered = [done = std::move(done)](State& self, Answer<Result> answer) {
     if (!self.isValid || !done) return;
     auto* result = std::get_if<Result>(&answer);
     std::apply(done, result != nullptr ? std::move(*result) : Result{State::noAnswer(), {}});

@@ -163,8 +163,13 @@ TEST_F(Responders, AClientLearnsWhyItWasRefused) {
 TEST_F(Responders, AClientIsToldOfALostDaemonAndGoesOnWithTheNext) {
   client.set(traffic("Tandem", 1));
   simulation.settle();
+  holdUpFennel();
+  client.manager->setTrafficRegistration(traffic("Tandem", 2), [&](const auto& error) {
+    EXPECT_TRUE(error);
+    client.set(traffic("Tandem", 2));
+  });
+  simulation.settle();
   node.startDaemon();
-  client.set(traffic("Tandem", 2));
   EXPECT_EQ(activityCount(), 1);
   client.queue.runAndWait([&] { client.manager.reset(); });
   EXPECT_EQ(activityCount(), 0);

@@ -9,6 +9,7 @@ namespace platform::msgport {
 namespace {
 
 constexpr LogHandle logger{"morvanesys.msgport", "connection"};
+constexpr TimeInterval peerCheckInterval = 5s;
 
 }  // namespace
 
@@ -54,6 +55,7 @@ std::shared_ptr<Connection> Connection::open(const Endpoint& endpoint, SerialQue
   auto stream = Transport::current().connect(endpoint);
   if (stream && endpoint.owner() && stream->peer().userID != endpoint.owner()) stream.reset();
   auto connection = make(std::move(stream), std::move(queue));
+  connection->isClient_ = true;
   connection->peerDelegateProtocol_ = "";  // A listener sends no hello.
   connection->send(frame::Hello{.delegateProtocol = std::string{delegate.protocolName()}});
   connection->exportedObject_ = std::move(delegate);
@@ -82,6 +84,9 @@ void Connection::sendCall(std::string_view protocol, std::string_view method, By
     return fail(std::move(awaiting), *ending);
   }
   if (awaiting) awaiting_.emplace(call.replyID.emplace(++lastReplyID_), std::move(awaiting));
+  if (call.replyID && isClient_ && !peerCheck_) {
+    peerCheck_ = {peerCheckInterval, queue_, peerCheckInterval, weakly(weak_from_this(), &Connection::checkPeer)};
+  }
   lock.unlock();
   if (!send(call, arguments) && call.replyID) fail(takeAwaiting(*call.replyID), Failure::tooLong);
 }
@@ -113,12 +118,27 @@ void Connection::fail(Awaiting awaiting, Failure failure) const {
 Connection::Awaiting Connection::takeAwaiting(std::uint64_t replyID) {
   const std::lock_guard lock{mutex_};
   auto entry = awaiting_.extract(replyID);
+  if (awaiting_.empty()) peerCheck_ = {};
   return entry ? std::move(entry.mapped()) : Awaiting{};
 }
 
 std::map<std::uint64_t, Connection::Awaiting> Connection::takeAllAwaiting() {
   const std::lock_guard lock{mutex_};
+  peerCheck_ = {};
   return std::exchange(awaiting_, {});
+}
+
+/// Gives up a peer that has left two pings unanswered. A busy peer has ten seconds for the first of them. Intervals are
+/// counted instead of time, so that a peer that was asleep or stopped together with us gets its chance to answer.
+void Connection::checkPeer() {
+  constexpr int mostSilentIntervals = 3;
+  if (!readable_) return;  // Messages may be waiting here.
+  if (++silentIntervals_ == mostSilentIntervals) {
+    if (end(Failure::unresponsive)) logger.logError("Closing the connection to {}: it does not answer", peer_);
+    return;
+  }
+  // No object takes a call without a protocol, so the other end of the connection answers it at once.
+  sendCall("", "", {}, [](const Answer<ByteView>&) {});
 }
 
 // Receiving
@@ -170,6 +190,7 @@ void Connection::read() {
 }
 
 void Connection::deliver(ByteView frame) {
+  silentIntervals_ = 0;
   Decoder body{frame};
   const auto header = body.read<frame::Header>();
   if (std::holds_alternative<frame::Hello>(header) == peerDelegateProtocol_.has_value()) {
@@ -232,8 +253,8 @@ bool Connection::end(Failure reason) {
 
 void Connection::finish() {
   const auto reason = *ending_.load();
-  for (const auto& [_, awaiting] : takeAllAwaiting()) awaiting(reason);
   if (const auto handler = std::move(invalidationHandler_)) handler(reason);
+  for (const auto& [_, awaiting] : takeAllAwaiting()) awaiting(reason);
   release();
   registry_.remove(*this);
 }

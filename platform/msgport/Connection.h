@@ -7,6 +7,7 @@
 #include "platform/msgport/Frame.h"
 #include "platform/msgport/Protocol.h"
 #include "platform/msgport/Transport.h"
+#include "platform/queue/Timer.h"
 
 namespace platform::msgport {
 
@@ -14,7 +15,8 @@ class Outbox;
 
 /// One end of a conversation between two processes, in which either side may call the other. Calls, results and the
 /// invalidation arrive on its queue in the order in which they were sent, and none before `resume`. A peer that sends
-/// what cannot be read, or that stops reading, loses its connection and is named in the log.
+/// what cannot be read, or that stops reading, loses its connection and is named in the log. So does a listener that
+/// hangs while its client awaits an answer; a call as such may take as long as it likes.
 ///
 /// A connection stays alive, and keeps its exported object alive, until one side invalidates it. Any thread may use
 /// `call`, `resume` and `invalidate`. Use the other methods on its queue, or before `resume`.
@@ -39,7 +41,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
   /// Calls in any other protocol than the object's go unanswered, such as those still under way to the previous object.
   void setExportedObject(ExportedObject object);
-  /// The handler runs once, after the calls that still wait have failed for the same reason.
+  /// The handler runs once. The calls that still wait then fail for the same reason, so whoever repeats one of them
+  /// already knows that it needs another connection.
   void setInvalidationHandler(InvalidationHandler handler);
 
   void resume();
@@ -85,6 +88,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   Awaiting takeAwaiting(std::uint64_t replyID);
   std::map<std::uint64_t, Awaiting> takeAllAwaiting();
 
+  void checkPeer();
+
   void startReading();
   void read();
   void deliver(ByteView frame);
@@ -109,6 +114,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   Watch readable_;
   crypto::SecretBytes received_;                     // It holds the frames that are not yet delivered.
   std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello.
+  bool isClient_ = false;
+  int silentIntervals_ = 0;  // It counts how often `checkPeer` has heard nothing from the peer since its last message.
   ExportedObject exportedObject_;
   InvalidationHandler invalidationHandler_;
   bool isReleased_ = false;
@@ -117,6 +124,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::atomic<std::optional<Failure>> ending_;  // It is only written with the lock held.
   std::uint64_t lastReplyID_ = 0;
   std::map<std::uint64_t, Awaiting> awaiting_;
+  Timer peerCheck_;  // It is armed while a client awaits an answer.
 };
 
 }  // namespace platform::msgport

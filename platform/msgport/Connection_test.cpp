@@ -194,7 +194,7 @@ TEST_P(Msgport, AnswersEachCallOnceAndInOrder) {
 
   connection->invalidate();
   connection->call<&Desk::add>(1, 2, journal.noting("late: "));
-  EXPECT_THAT(journal.take(3), ElementsAre("held: invalidated", "ended: invalidated", "late: invalidated"));
+  EXPECT_THAT(journal.take(3), ElementsAre("ended: invalidated", "held: invalidated", "late: invalidated"));
   EXPECT_THAT(serverJournal.take(1), ElementsAre("peerGone"));
 }
 
@@ -248,7 +248,7 @@ TEST_P(Msgport, ANameIsFreeOnlyOnceItsServerIsDead) {
   EXPECT_THAT(journal.take(1), ElementsAre("3"));
 
   server->kill();
-  EXPECT_THAT(journal.take(2), ElementsAre("held: peerGone", "ended: peerGone"));
+  EXPECT_THAT(journal.take(2), ElementsAre("ended: peerGone", "held: peerGone"));
   EXPECT_EQ(sumAt(), "noSuchService");
   startServer();
   EXPECT_EQ(sumAt(), "3");
@@ -316,6 +316,32 @@ TEST(Proxy, CallsAnObjectOfThisProcessWhileItLives) {
   clerk.reset();
   desk.call<&Desk::add>(1, 2, journal.noting());
   EXPECT_THAT(journal.take(2), ElementsAre("3", "unanswered"));
+}
+
+TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {
+  Simulation simulation;
+  const SerialQueue server{"server"}, client{"client"};
+  auto listener = Listener::anonymous(server, [](const std::shared_ptr<Connection>& connection) {
+    connection->setExportedObject(ExportedObject::as<Desk>(std::make_shared<Clerk>(connection, Endpoint{})));
+    connection->resume();
+    return true;
+  });
+  listener.resume();
+
+  Journal journal;
+  const auto connection = Connection::open(listener.endpoint(), client);
+  connection->setInvalidationHandler(journal.noting("ended: "));
+  connection->call<&Desk::holdOn>(journal.noting("held: "));
+  connection->resume();
+  const auto eventsAfterBlocking = [&](std::initializer_list<SerialQueue> queues, TimeInterval interval) {
+    for (const auto& queue : queues) queue.async([=] { sleepFor(interval); });
+    simulation.runFor(interval + 1min);
+    return journal.take(0);
+  };
+  EXPECT_THAT(eventsAfterBlocking({}, 10min), ElementsAre());
+  EXPECT_THAT(eventsAfterBlocking({server}, 9s), ElementsAre());
+  EXPECT_THAT(eventsAfterBlocking({server, client}, 10min), ElementsAre()) << "as if the machine had slept";
+  EXPECT_THAT(eventsAfterBlocking({server}, 20s), ElementsAre("ended: unresponsive", "held: unresponsive"));
 }
 
 TEST(Listener, TellsAClientWhoseProgramIsUnknownThatThisIsWhyItIsRefused) {

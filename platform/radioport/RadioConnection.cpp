@@ -56,7 +56,10 @@ void RadioConnection::connect() {
 
 void RadioConnection::attachAnswered(const msgport::Answer<InterfaceTable>& answer) {
   const auto* table = std::get_if<InterfaceTable>(&answer);
-  if (table == nullptr) return connection_->invalidate();
+  if (table == nullptr) {
+    if (state_ == State::attaching) connection_->invalidate();
+    return;
+  }
   enter(State::attached, connection_);  // Whoever learns of an interface may send it a request at once.
   settle(*table);
 }
@@ -68,7 +71,8 @@ void RadioConnection::connectionEnded(msgport::Failure reason) {
   } else if (reason == refused) {
     logger.logError("The radio does not admit this program, which needs the entitlement {}", radioEntitlement);
   } else {
-    logger.logError("Lost the radio: {}", reason == invalidated ? "it does not answer" : textOf(reason));
+    logger.logError("Lost the radio: {}",
+                    reason == invalidated || reason == unresponsive ? "it does not answer" : textOf(reason));
   }
   enter(reason == noSuchService || reason == refused ? State::absent : State::lost);
   settle({});

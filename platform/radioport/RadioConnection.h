@@ -26,7 +26,7 @@ class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
  private:
   enum class State {
     absent,     ///< The radio does not run or has refused us. Its notice starts the next attempt.
-    attaching,  ///< The first table is awaited without a limit, so a radio that hangs is found again when it goes on.
+    attaching,  ///< The first table is awaited.
     attached,   ///< Requests can be sent.
     lost,       ///< The connection has ended. A timer starts the next attempt, as the radio may still be running.
   };

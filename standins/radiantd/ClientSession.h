@@ -32,7 +32,6 @@ class ClientSession final : public DaemonRequests, public AgentReports {
   /// The client has gone, and its association goes with it unless that has succeeded.
   void end() const;
 
-  void ping(Reply<> reply) override { reply(std::nullopt); }
   void scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) override;
   void queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) override;
   void associate(AssociationID association, AssociationRequest request, Reply<> reply) override;
