@@ -114,7 +114,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   Watch readable_;
   crypto::SecretBytes received_;                     // It holds the frames that are not yet delivered.
   std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello.
-  bool isClient_ = false;
+  bool isClient_ = false;    // A daemon never gives up a silent client, which its user may have suspended.
   int silentIntervals_ = 0;  // It counts how often `checkPeer` has heard nothing from the peer since its last message.
   ExportedObject exportedObject_;
   InvalidationHandler invalidationHandler_;
