@@ -101,5 +101,20 @@ TEST_F(WiFiInterfaceTest, NeighborEntriesFollowTheirFirstAndLastUser) {
   EXPECT_THAT(driver->calls, ElementsAre("postPeerAbsence", "postPeerPresence", "removeAllNeighborEntries"));
 }
 
+TEST_F(WiFiInterfaceTest, AnAddressHasOneNeighborWhichALateRemovalOfTheFormerOneSpares) {
+  NeighborDiscoveryTable table{*driver};
+  const WiFiAddress former{{2, 0, 0, 0, 0, 8}};
+  const auto ip = other.ipv6LinkLocalAddress(), own = driver->address->ipv6LinkLocalAddress();
+  driver->ipv6 = {own};
+  EXPECT_TRUE(table.belongsToAnother(other, own));
+  EXPECT_FALSE(table.belongsToAnother(other, ip));
+  table.add(former, ip);
+  EXPECT_FALSE(table.belongsToAnother(former, ip));
+  EXPECT_TRUE(table.belongsToAnother(other, ip));
+  table.add(other, ip);
+  table.remove(former, ip);
+  EXPECT_THAT(driver->neighbors, ElementsAre(testing::Pair(ip, other)));
+}
+
 }  // namespace
 }  // namespace peerlink

@@ -243,15 +243,12 @@ std::vector<Proxy<InitiatorInstance::Delegate>> InitiatorInstance::allClients() 
 }
 
 std::optional<IPv6Address> InitiatorInstance::announcedLinkLocalAddress() const {
-  return responderInterfaceIdentifier_ ? std::optional{responderInterfaceIdentifier_->linkLocalAddress()}
-                                       : std::nullopt;
+  return responderInterfaceIdentifier_ ? std::optional{confirmedPeer_.value().linkLocalAddress} : std::nullopt;
 }
 
 /// A datapath that is established again after a reset is confirmed again only if the peer's addresses have changed.
 void InitiatorInstance::sendEstablishToClient() {
-  const NANNeighborEntry::Peer peer{
-      *responderDataAddress_, announcedLinkLocalAddress().value_or(responderDataAddress_->ipv6LinkLocalAddress())};
-  neighborEntry_.set(peer);
+  const auto peer = neighborEntry_.set(*responderDataAddress_, responderInterfaceIdentifier_);
   if (std::exchange(confirmedPeer_, peer) == peer) return;
   if (serviceType() == ServiceType::lowLatency) {
     msgportClientProxy.call<&Delegate::datapathReceivedControlDataAddress>(

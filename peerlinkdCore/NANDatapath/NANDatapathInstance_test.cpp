@@ -393,6 +393,26 @@ TEST_F(ResponderTest, NoRequestTakesOverTheDatapathOfAnotherPeer) {
   EXPECT_THAT(driver->neighbors, IsEmpty());
 }
 
+TEST_F(ResponderTest, APeerHasItsAddressAlthoughAStrangerAnnouncesIt) {
+  offer();
+  const auto strangersData = peerAddress(9), friendsData = peerData;
+  const auto linkLocal = friendsData.ipv6LinkLocalAddress();
+  const auto connect = [&](std::uint8_t id, const WiFiAddress& initiator) {
+    const NANAttribute::DatapathExtension attribute{
+        {.initiatorDatapathInterfaceAddress = initiator, .datapathID = id},
+        InterfaceIdentifier::fromData(ByteView{linkLocal.address}.last(InterfaceIdentifier::length))};
+    report(NANDataRequestReceivedEvent{id, chat->instanceID(), peer, initiator, {attribute}});
+    report(NANDataEstablishedEvent{id, initiator});
+  };
+  connect(1, strangersData);
+  connect(2, friendsData);
+  connect(3, strangersData);
+  EXPECT_EQ(driver->neighbors[linkLocal], friendsData);
+  EXPECT_EQ(driver->neighbors[strangersData.ipv6LinkLocalAddress()], strangersData);
+  for (const std::uint8_t id : {1, 3}) report(NANDataTerminationEvent{id, strangersData});
+  EXPECT_THAT(driver->neighbors, ElementsAre(testing::Pair(linkLocal, friendsData)));
+}
+
 TEST_F(ResponderTest, AFloodOfRequestsIsBoundedAndDrainsAway) {
   offer();
   for (std::uint16_t number = 0; number < 2 * NANDatapathTable::mostResponders; ++number) {

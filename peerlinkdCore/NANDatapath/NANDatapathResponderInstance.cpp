@@ -118,9 +118,7 @@ void ResponderInstance::receive(const NANDataEstablishedEvent& established) {
     return stop();
   }
   enter(State::established);
-  const auto linkLocal = initiatorInterfaceIdentifier_ ? initiatorInterfaceIdentifier_->linkLocalAddress()
-                                                       : address.ipv6LinkLocalAddress();
-  neighborEntry_.set({address, linkLocal});
+  const auto& linkLocal = neighborEntry_.set(address, initiatorInterfaceIdentifier_).linkLocalAddress;
   const auto publisher = publisher_.lock();
   if (publisher) publisher->disableFastDiscovery();
   if (confirmedHandle_) return;

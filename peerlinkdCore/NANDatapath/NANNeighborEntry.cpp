@@ -5,23 +5,36 @@
 
 namespace peerlink {
 
-void NANNeighborEntry::set(const Peer& peer) {
-  if (!enteredOn_.empty() && peer == peer_ && interfaceGeneration_ == link_.interfaceGeneration()) return;
+std::vector<NDIKind> NANNeighborEntry::kinds() const {
+  if (&link_.secondaryInterfaces().ndi(kind_) == &link_) return {NDIKind::discovery};
+  if (kind_ == NDIKind::lowLatency) return {NDIKind::lowLatency, NDIKind::discovery};
+  return {kind_};
+}
+
+bool NANNeighborEntry::belongsToAnother(const Peer& peer) const {
+  return std::ranges::any_of(kinds(), [&](NDIKind kind) {
+    const auto& neighbors = link_.secondaryInterfaces().ndi(kind).neighborDiscoveryTable;
+    return neighbors.belongsToAnother(peer.macAddress, peer.linkLocalAddress);
+  });
+}
+
+auto NANNeighborEntry::set(const WiFiAddress& macAddress, const std::optional<InterfaceIdentifier>& announced)
+    -> const Peer& {
+  Peer peer{macAddress, announced ? announced->linkLocalAddress() : macAddress.ipv6LinkLocalAddress()};
+  if (belongsToAnother(peer)) peer.linkLocalAddress = macAddress.ipv6LinkLocalAddress();
+  if (!enteredOn_.empty() && peer == peer_ && interfaceGeneration_ == link_.interfaceGeneration()) return peer_;
   clear();
   peer_ = peer;
   interfaceGeneration_ = link_.interfaceGeneration();
-  const auto& interfaces = link_.secondaryInterfaces();
-  const auto enter = [&](NDIKind kind) {
-    interfaces.ndi(kind).neighborDiscoveryTable.add(peer.macAddress, peer.linkLocalAddress);
-    enteredOn_.push_back(kind);
-  };
   try {
-    const auto kind = &interfaces.ndi(kind_) == &link_ ? NDIKind::discovery : kind_;
-    enter(kind);
-    if (kind == NDIKind::lowLatency) enter(NDIKind::discovery);
+    for (const auto kind : kinds()) {
+      link_.secondaryInterfaces().ndi(kind).neighborDiscoveryTable.add(peer.macAddress, peer.linkLocalAddress);
+      enteredOn_.push_back(kind);
+    }
   } catch (const WiFiError& error) {
     linkLogger.logError("Failed to post peer presence for {} because {}", peer.macAddress, error);
   }
+  return peer_;
 }
 
 void NANNeighborEntry::clear() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PeerFabric/Addresses/InterfaceIdentifier.h"
 #include "PeerFabric/Addresses/WiFiAddress.h"
 #include "peerlinkdCore/NANLink/NANSecondaryInterfaces.h"
 
@@ -18,12 +19,17 @@ class NANNeighborEntry {
 
   NANNeighborEntry(NANLink& link, NDIKind kind) : link_{link}, kind_{kind} {}
 
-  /// Enters the peer in place of the one before it. A failure of the driver is only logged.
-  void set(const Peer& peer);
+  /// Enters the peer in place of the one before it, and returns it. Its link-local address is the one that it has
+  /// announced, if any, and otherwise follows from its MAC address. Anybody can announce the address of somebody else,
+  /// so one that is in use does not count. A failure of the driver is only logged.
+  const Peer& set(const WiFiAddress& macAddress, const std::optional<InterfaceIdentifier>& announced);
   /// Removes exactly what `set` has entered.
   void clear();
 
  private:
+  std::vector<NDIKind> kinds() const;
+  bool belongsToAnother(const Peer& peer) const;
+
   NANLink& link_;
   const NDIKind kind_;
   Peer peer_;
