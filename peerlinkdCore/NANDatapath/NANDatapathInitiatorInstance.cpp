@@ -179,6 +179,10 @@ void InitiatorInstance::handleOutOfBandFrame(const NANGenericServiceProtocol& fr
   NANDatapathInstance::handleOutOfBandFrame(frame);
 }
 
+void InitiatorInstance::peerMayBeFree() {
+  if (traitsOf(state()).phase == Phase::absent) monitorDatapath();
+}
+
 void InitiatorInstance::monitorDatapath() {
   const auto* peer = discoveryInterface_.peers().find(peerManagementAddress());
   if (isEstablished() && clientWantsPeerRSSIUpdates_ && peer != nullptr && peer->lastBeacon) {

@@ -24,9 +24,11 @@ class InitiatorInstance final : public NANDatapathInstance, public hopkit::WiFiA
   bool needsDataLink() const override { return ndiKindOf(configuration_) == NDIKind::sharing; }
   std::string description() const override;
 
-  /// Sends the request, unless another datapath with the peer is negotiating; the monitor then tries again. Throws
-  /// `WiFiError` when the request cannot be sent.
+  /// Sends the request, unless another datapath with the peer is negotiating. Throws `WiFiError` when the request
+  /// cannot be sent.
   void start();
+  /// Sends a request that has waited for its turn with the peer.
+  void peerMayBeFree();
   void handle(const NANDatapathEvent& event) override;
   void handleOutOfBandFrame(const NANGenericServiceProtocol& frame) override;
   void monitorDatapath() override;

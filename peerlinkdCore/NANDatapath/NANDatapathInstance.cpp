@@ -36,10 +36,12 @@ WiFiInterface& NANDatapathInstance::localDataInterface() const {
 }
 
 void NANDatapathInstance::enter(State next, int retryCount) {
+  const bool wasNegotiating = isNegotiating();
   state_ = next;
   retryCount_ = retryCount;
   lastUpdatedAt_ = now();
   stateTimer_ = {};
+  if (wasNegotiating && !isNegotiating()) table_.negotiationEnded();
 }
 
 void NANDatapathInstance::scheduleInThisState(TimeInterval delay, std::function<void()> work) {

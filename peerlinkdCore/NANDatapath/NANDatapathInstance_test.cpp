@@ -142,9 +142,12 @@ TEST_F(InitiatorTest, DatapathsWithOnePeerNegotiateInTurnUpToTheDriversLimit) {
   for (int count = 0; count < 3; ++count) request();
   EXPECT_THAT([&] { request(); }, failsWith(PeerlinkError::insufficientResources));
   EXPECT_THAT(client->news(), ElementsAre("started 1"));
+  simulation.runFor(1ms);
   establish(1);
-  simulation.runFor(17s);
+  simulation.settle();
   EXPECT_THAT(client->news(), ElementsAre("confirmed 2", "started 2"));
+  simulation.runFor(17s);
+  EXPECT_THAT(client->news(), IsEmpty());
   simulation.runFor(1s);
   EXPECT_THAT(client->news(), ElementsAre("Timed Out"));
 }
@@ -274,6 +277,7 @@ TEST_F(InitiatorTest, AProviderPolicyKnowsThePeerUntilItsLastDatapathEnds) {
   establish(2);
   client->news();
   onQueue([&] { neverEstablished->cancel(); });
+  endAtDriver(3);
   endAtDriver(1);
   EXPECT_THAT(client->news(), ElementsAre("User Requested", "IR Policy for DFS", "Internet Sharing Failure"));
   EXPECT_TRUE(policy->key == NANPMK::fromData(wish.pmk->bytes()));

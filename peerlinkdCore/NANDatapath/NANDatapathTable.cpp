@@ -107,6 +107,13 @@ void NANDatapathTable::handle(const NANDatapathEvent& event) {
   owner_.datapathStateDidChange();
 }
 
+void NANDatapathTable::negotiationEnded() {
+  turnTimer_ = {0s, nanMain(), [this] {
+                  if (!link_.isUsable()) return;  // The monitor takes over after the reset.
+                  for (const auto& initiator : datapathInitiators_.snapshot()) initiator->peerMayBeFree();
+                }};
+}
+
 void NANDatapathTable::unsatisfiablePolicy(const NANPeerServiceIdentifier& datapath, std::string_view reason) {
   nanMain().assertCurrent();
   if (const auto found = find(datapath)) found->unsatisfiablePolicy(reason);

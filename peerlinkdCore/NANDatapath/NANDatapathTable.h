@@ -53,6 +53,8 @@ class NANDatapathTable {
   void clear();
 
   void handle(const NANDatapathEvent& event);
+  /// Datapaths with one peer negotiate in turn. This lets the next one start in a task of its own.
+  void negotiationEnded();
   void unsatisfiablePolicy(const NANPeerServiceIdentifier& datapath, std::string_view reason);
 
   /// Throws what the driver throws.
@@ -89,6 +91,7 @@ class NANDatapathTable {
   IDPool<std::uint8_t> datapathInstanceIDPool_{std::set<std::uint8_t>{0}};
   std::vector<NANPeerServiceIdentifier> abandoned_;
   P2PTimer abandonedTimer_;
+  P2PTimer turnTimer_;
 };
 
 }  // namespace peerlink
