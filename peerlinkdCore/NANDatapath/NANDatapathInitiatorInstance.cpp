@@ -50,7 +50,7 @@ void InitiatorInstance::start() {
   nanMain().assertCurrent();
   if (state() != State::initialized || table_.hasDatapath(peerManagementAddress())) return;
   discoveryInterface_.ensureEnabled();
-  discoveryInterface_.driver().requestDatapath(configuration_);
+  table_.requestAtDriver(configuration_);
   enter(State::requested);
   logger.log("{} was started", *this);
   tellStarted(msgportClientProxy);
@@ -69,7 +69,7 @@ void InitiatorInstance::retryRequest() {
     logger.logError("{} is being terminated because request retries exceeded", *this);
     return stop();
   }
-  const auto request = [this] { discoveryInterface_.driver().requestDatapath(configuration_); };
+  const auto request = [this] { table_.requestAtDriver(configuration_); };
   if (attempt("requesting datapath start failed", request)) enter(State::requested, retryCount() + 1);
 }
 

@@ -25,12 +25,6 @@ bool NANDatapathInstance::isNegotiating() const {
   return phase == Phase::handshake || phase == Phase::teardown;
 }
 
-/// A request that was under way during a reset of the chip has reached the driver after it, so a datapath that takes
-/// itself for lost may be held all the same.
-bool NANDatapathInstance::mayBeHeldByDriver() const {
-  return traitsOf(state_).phase == Phase::handshake || isEstablished() || state_ == identity_.waitingState;
-}
-
 WiFiInterface& NANDatapathInstance::localDataInterface() const {
   return discoveryInterface_.secondaryInterfaces().ndi(identity_.ndiKind);
 }
@@ -54,7 +48,6 @@ bool NANDatapathInstance::attempt(std::string_view failure, const std::function<
     operation();
     return true;
   } catch (const WiFiError& error) {
-    if (traitsOf(state_).phase != Phase::absent) table_.terminateLater(identifier());
     datapathWasTerminated(reason, fmt::format("{}: {}", failure, error));
     return false;
   }
@@ -67,7 +60,7 @@ void NANDatapathInstance::stop() {
   if (isEnding()) {
     return logger.logInfo("{} was already in process of termination, ignoring request to terminate", *this);
   }
-  if (!mayBeHeldByDriver()) return datapathWasTerminated(Reason::userRequested, "user request");
+  if (!table_.isHeldByDriver(identifier())) return datapathWasTerminated(Reason::userRequested, "user request");
   logger.log("{} will attempt to stop", *this);
   enter(State::terminating);
   attempt("stopping failed", [this] { table_.terminateAtDriver(identifier()); });
@@ -76,10 +69,9 @@ void NANDatapathInstance::stop() {
 void NANDatapathInstance::release(Reason reason) {
   if (state_ == State::ended) return;
   try {
-    if (mayBeHeldByDriver()) table_.terminateAtDriver(identifier());
+    if (table_.isHeldByDriver(identifier())) table_.terminateAtDriver(identifier());
   } catch (const WiFiError& error) {
     logger.logInfo("{} was not terminated at the driver because of error {}", *this, error);
-    table_.terminateLater(identifier());
   }
   finish(reason, "released");
   endInternetSharing();
@@ -132,7 +124,7 @@ void NANDatapathInstance::handleOutOfBandFrame(const NANGenericServiceProtocol& 
     if (isEstablished()) lastUpdatedAt_ = now();
   } else if (state_ == identity_.waitingState) {
     datapathWasTerminated(Reason::timedOut, "peer watchdog reset while waiting to reestablish");
-  } else if (mayBeHeldByDriver()) {
+  } else if (!isEnding()) {
     if (attempt("terminate after peer watchdog failed", [this] { table_.terminateAtDriver(identifier()); })) {
       enter(identity_.waitingState);
     }

@@ -114,7 +114,6 @@ class NANDatapathInstance : public NANServiceInstance, public std::enable_shared
   virtual void addSharingStatus(StatisticsReport& report) const = 0;
 
   void finish(Reason reason, std::string_view reasonDescription);
-  bool mayBeHeldByDriver() const;
 
   const Identity identity_;
   State state_;

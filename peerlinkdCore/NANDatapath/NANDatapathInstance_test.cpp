@@ -124,6 +124,7 @@ TEST_F(InitiatorTest, ARequestIsRepeatedThreeTimesWhateverMakesItFail) {
   simulation.runFor(17s);
   EXPECT_EQ(driver->count("terminateDatapath"), 1U);
   EXPECT_THAT(client->news(), ElementsAre("started 1", "User Requested"));
+  simulation.runFor(2s);
   EXPECT_EQ(census().instanceIDs, 1U);
 }
 
@@ -150,6 +151,23 @@ TEST_F(InitiatorTest, DatapathsWithOnePeerNegotiateInTurnUpToTheDriversLimit) {
   EXPECT_THAT(client->news(), IsEmpty());
   simulation.runFor(1s);
   EXPECT_THAT(client->news(), ElementsAre("Timed Out"));
+}
+
+TEST_F(InitiatorTest, AnIDIsTakenForAsLongAsTheDriverHoldsItsDatapath) {
+  discover();
+  const auto abandoned = request();
+  driver->refusals["terminateDatapath"] = 1;
+  onQueue([&] { abandoned->cancel(); });
+  request();
+  establish(1);
+  EXPECT_THAT(client->news(), ElementsAre("started 1", "Chip Failure", "started 2"));
+  simulation.runFor(2s);
+  EXPECT_EQ(driver->count("terminateDatapath"), 2U);
+  endAtDriver(1);
+  establish(2);
+  wish.serviceType = hopkit::WiFiAwareServiceType::realtime;
+  request();
+  EXPECT_THAT(client->news(), ElementsAre("confirmed 2", "started 1"));
 }
 
 TEST_F(InitiatorTest, NoLateEventRevivesADatapathThatWasStopped) {

@@ -56,6 +56,7 @@ void ResponderInstance::takeRequest(ResponseConfiguration answer,
   logger.log("{} received a new datapath request from {}", *this, answer.initiatorDataAddress);
   configuration_ = std::move(answer);
   initiatorInterfaceIdentifier_ = initiatorIdentifier;
+  table_.driverHolds(identifier());
   enter(State::requestReceived);
 }
 

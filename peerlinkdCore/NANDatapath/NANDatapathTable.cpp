@@ -36,7 +36,7 @@ std::shared_ptr<InitiatorInstance> NANDatapathTable::join(const Client& client,
 
 std::shared_ptr<InitiatorInstance> NANDatapathTable::createInitiator(const Client& client,
                                                                      NANDatapath::Configuration request) {
-  const auto instanceID = datapathInstanceIDPool_.allocate();
+  const auto instanceID = datapathInstanceIDPool(request.initiatorDataAddress).allocate();
   if (!instanceID) {
     engineLogger.logError("No more instance IDs were available for the new datapath");
     throw WiFiError{PeerlinkError::noInstanceIDsAvailable};
@@ -64,7 +64,7 @@ std::optional<std::string_view> NANDatapathTable::obstacleToResponder(
   };
   if (isOwn(NDIKind::discovery) || isOwn(NDIKind::sharing)) return "its address is our own";
   if (find(identifier)) return "its address belongs to another datapath";
-  if (datapathResponders_.size() >= mostResponders) return "there are too many datapaths";
+  if (std::max(datapathResponders_.size(), atDriver_.size()) >= mostResponders) return "there are too many datapaths";
   return std::nullopt;
 }
 
@@ -76,18 +76,17 @@ void NANDatapathTable::fileResponder(const std::shared_ptr<ResponderInstance>& r
 void NANDatapathTable::terminated(const NANDatapathInstance& datapath) {
   nanMain().assertCurrent();
   const auto identifier = datapath.identifier();
-  if (datapathInitiators_.erase(identifier, datapath)) {
-    datapathInstanceIDPool_.release(identifier.instanceID);
-  } else if (!datapathResponders_.erase(identifier, datapath)) {
+  if (!datapathInitiators_.erase(identifier, datapath) && !datapathResponders_.erase(identifier, datapath)) {
     return logMissingFromEngine(datapath.description());
   }
+  if (isHeldByDriver(identifier)) terminateAbandonedDatapathsLater();
   owner_.datapathCountDidChange();
 }
 
 void NANDatapathTable::clear() {
   datapathInitiators_.clear();
   datapathResponders_.clear();
-  datapathInstanceIDPool_.releaseAll();
+  if (!atDriver_.empty()) terminateAbandonedDatapathsLater();
 }
 
 // Events
@@ -98,6 +97,7 @@ void NANDatapathTable::handle(const NANDatapathEvent& event) {
         return NANPeerServiceIdentifier{typed.datapathID, typed.initiatorDataAddress};
       },
       event);
+  if (std::holds_alternative<NANDataTerminationEvent>(event)) atDriver_.erase(identifier);
   if (const auto datapath = find(identifier)) {
     datapath->handle(event);
   } else if (const auto* request = std::get_if<NANDataHostAssistRequest>(&event)) {
@@ -119,10 +119,16 @@ void NANDatapathTable::unsatisfiablePolicy(const NANPeerServiceIdentifier& datap
   if (const auto found = find(datapath)) found->unsatisfiablePolicy(reason);
 }
 
-// Termination at the driver
+// What the driver holds
+
+void NANDatapathTable::requestAtDriver(const NANDatapath::Configuration& datapath) {
+  link_.driver().requestDatapath(datapath);
+  driverHolds(datapath.identifier());
+}
 
 void NANDatapathTable::terminateAtDriver(const NANPeerServiceIdentifier& datapath) {
   link_.driver().terminateDatapath(datapath.instanceID, datapath.peerAddress);
+  if (const auto held = atDriver_.find(datapath); held != atDriver_.end()) held->second = DriverState::terminating;
 }
 
 void NANDatapathTable::forceTerminateDatapathNegotiation(const NANPeerServiceIdentifier& datapath,
@@ -137,26 +143,45 @@ void NANDatapathTable::forceTerminateDatapathNegotiation(const NANPeerServiceIde
   }
 }
 
-void NANDatapathTable::terminateLater(const NANPeerServiceIdentifier& datapath) {
-  if (abandoned_.size() >= mostAbandoned) abandoned_.erase(abandoned_.begin());
-  abandoned_.push_back(datapath);
-  if (abandonedTimer_) return;
-  abandonedTimer_ = {terminationRetryDelay, nanMain(), [this] {
-                       abandonedTimer_ = {};
-                       if (link_.isUsable()) terminateAbandonedDatapaths();
-                     }};
+/// An ID that the driver still holds would bring a new datapath the reports of the old one.
+IDPool<std::uint8_t> NANDatapathTable::datapathInstanceIDPool(const WiFiAddress& initiatorDataAddress) const {
+  std::set<std::uint8_t> usedIDs{0};
+  for (const auto& initiator : datapathInitiators_.snapshot()) usedIDs.insert(initiator->identifier().instanceID);
+  for (const auto& [datapath, state] : atDriver_) {
+    if (datapath.peerAddress == initiatorDataAddress) usedIDs.insert(datapath.instanceID);
+  }
+  return IDPool{std::move(usedIDs)};
+}
+
+std::vector<NANPeerServiceIdentifier> NANDatapathTable::abandonedDatapaths() const {
+  std::vector<NANPeerServiceIdentifier> abandoned;
+  for (const auto& [datapath, state] : atDriver_) {
+    if (!find(datapath)) abandoned.push_back(datapath);
+  }
+  return abandoned;
+}
+
+void NANDatapathTable::terminateAbandonedDatapathsLater() {
+  if (!abandonedTimer_) abandonedTimer_ = {2s, nanMain(), [this] { terminateAbandonedDatapaths(); }};
 }
 
 void NANDatapathTable::terminateAbandonedDatapaths() {
   abandonedTimer_ = {};
-  for (const auto& datapath : std::exchange(abandoned_, {})) {
+  if (link_.state() == NANState::disabled) return atDriver_.clear();  // They have ended with NAN.
+  for (const auto& datapath : abandonedDatapaths()) {
+    if (link_.isWatchdogResetInProgress()) break;
+    if (atDriver_.at(datapath) == DriverState::terminating) {  // Its report has been lost.
+      atDriver_.erase(datapath);
+      continue;
+    }
     try {
-      if (link_.isUsable() && !find(datapath)) terminateAtDriver(datapath);
+      terminateAtDriver(datapath);
     } catch (const WiFiError& error) {
       engineLogger.logError("Failed to terminate the abandoned datapath {} because {}", datapath, error);
-      if (isTransient(error)) terminateLater(datapath);
+      if (!isTransient(error)) atDriver_.erase(datapath);
     }
   }
+  if (!abandonedDatapaths().empty()) terminateAbandonedDatapathsLater();
 }
 
 // Questions about the datapaths

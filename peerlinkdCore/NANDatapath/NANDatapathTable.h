@@ -57,16 +57,18 @@ class NANDatapathTable {
   void negotiationEnded();
   void unsatisfiablePolicy(const NANPeerServiceIdentifier& datapath, std::string_view reason);
 
-  /// Throws what the driver throws.
+  // What the driver holds of the datapaths. The first two throw what the driver throws.
+  void requestAtDriver(const NANDatapath::Configuration& datapath);
   void terminateAtDriver(const NANPeerServiceIdentifier& datapath);
+  /// The driver holds a datapath from the request, ours or the peer's, until it has reported the end.
+  void driverHolds(const NANPeerServiceIdentifier& datapath) { atDriver_[datapath] = DriverState::held; }
+  bool isHeldByDriver(const NANPeerServiceIdentifier& datapath) const { return atDriver_.contains(datapath); }
+  /// Tells the driver to end the datapaths that only it still has. A chip that is busy or resetting refuses that, so
+  /// it is repeated after a delay and after a reset. Until then, no new datapath gets such an instance ID.
+  void terminateAbandonedDatapaths();
   /// Tells the driver to end a request that nobody will answer.
   void forceTerminateDatapathNegotiation(const NANPeerServiceIdentifier& datapath,
                                          const WiFiAddress& peerManagementAddress, std::string_view reason);
-  /// A chip that is busy or resetting refuses to end a datapath, and an open one survives a reset. Such a datapath is
-  /// noted here, or the peer would keep it for good. `terminateAbandonedDatapaths` ends it after the reset, or after a
-  /// delay.
-  void terminateLater(const NANPeerServiceIdentifier& datapath);
-  void terminateAbandonedDatapaths();
 
   NANLink& discoveryInterface() const { return link_; }
   std::shared_ptr<NANDatapathInstance> find(const NANPeerServiceIdentifier& identifier) const;
@@ -78,18 +80,24 @@ class NANDatapathTable {
   std::size_t count(const std::function<bool(const NANDatapathInstance&)>& holds) const;
   std::size_t activeDatapathCount() const { return datapathInitiators_.size() + datapathResponders_.size(); }
   std::size_t establishedDatapathCount() const { return count(&NANDatapathInstance::isEstablished); }
-  std::size_t instanceIDCount() const { return datapathInstanceIDPool_.usedIDs().size(); }
+  /// Counts the datapaths of the initiators, and those that only the driver still has.
+  std::size_t instanceIDCount() const { return datapathInitiators_.size() + abandonedDatapaths().size(); }
 
  private:
-  static constexpr std::size_t mostAbandoned = 256;
-  static constexpr TimeInterval terminationRetryDelay = 2s;
+  enum class DriverState {
+    held,
+    terminating,  ///< The driver has taken the request to end the datapath, and has yet to report the end.
+  };
+
+  IDPool<std::uint8_t> datapathInstanceIDPool(const WiFiAddress& initiatorDataAddress) const;
+  std::vector<NANPeerServiceIdentifier> abandonedDatapaths() const;
+  void terminateAbandonedDatapathsLater();
 
   NANLink& link_;
   Owner& owner_;
   ServiceTable<NANPeerServiceIdentifier, NANDatapath::InitiatorInstance> datapathInitiators_;
   ServiceTable<NANPeerServiceIdentifier, NANDatapath::ResponderInstance> datapathResponders_;
-  IDPool<std::uint8_t> datapathInstanceIDPool_{std::set<std::uint8_t>{0}};
-  std::vector<NANPeerServiceIdentifier> abandoned_;
+  std::map<NANPeerServiceIdentifier, DriverState> atDriver_;
   P2PTimer abandonedTimer_;
   P2PTimer turnTimer_;
 };
