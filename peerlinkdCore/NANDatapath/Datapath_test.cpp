@@ -162,6 +162,13 @@ TEST_F(Datapaths, IsSharedByClientsThatAskForNoMoreAndEndsForAllOfThem) {
   expectNoDatapath();
 }
 
+TEST_F(Datapaths, IsNotSharedByAClientThatHasAKeyForTheRightPeer) {
+  meet();
+  const auto link = connect();
+  EXPECT_FALSE(connect({.pmk = Secret{ByteString(32, 7)}})->isUp());
+  EXPECT_TRUE(link->isUp());
+}
+
 TEST_F(Datapaths, EveryRequestOfThePublisherToEndItIsAnswered) {
   meet();
   const auto link = connect();

@@ -16,6 +16,13 @@ using hopkit::PeerlinkInternetSharingPolicy;
 /// A request or a confirmation is repeated at most this often.
 constexpr int mostRetries = 3;
 
+/// Tells whether the peer of a datapath has proved all that a client asks of it.
+bool provesAsMuch(const std::optional<SecurityConfiguration>& held, const std::optional<SecurityConfiguration>& asked) {
+  if (!asked || asked->keyOrigin == KeyOrigin::agreement) return true;
+  if (asked->keyOrigin == KeyOrigin::client) return held == asked;
+  return held && held->keyOrigin == asked->keyOrigin;
+}
+
 }  // namespace
 
 NDIKind ndiKindOf(const Configuration& configuration) {
@@ -231,7 +238,8 @@ bool InitiatorInstance::canServe(const Configuration& request) const {
   return isEstablished() && configuration_.responderPublishID == request.responderPublishID &&
          configuration_.serviceName == request.serviceName && configuration_.serviceType >= request.serviceType &&
          configuration_.responderManagementAddress == request.responderManagementAddress &&
-         configuration_.initiatorDataAddress == request.initiatorDataAddress;
+         configuration_.initiatorDataAddress == request.initiatorDataAddress &&
+         provesAsMuch(configuration_.securityConfiguration, request.securityConfiguration);
 }
 
 void InitiatorInstance::attach(const Proxy<Delegate>& client) {

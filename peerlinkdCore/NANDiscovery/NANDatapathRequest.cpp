@@ -18,6 +18,7 @@ namespace {
 /// one agreed by OWE from the public key that the publisher announces.
 class SecurityChoice {
  public:
+  using KeyOrigin = NANDatapath::KeyOrigin;
   using Security = std::optional<NANDatapath::SecurityConfiguration>;
 
   SecurityChoice(const NANSubscribe::Instance& subscribe, const NANPeerServiceIdentifier& publisher,
@@ -38,7 +39,8 @@ class SecurityChoice {
     }
     if (extension != nullptr) {
       const auto suite = preferredSharedKeySuite(suites_);
-      if (suite && mustEncrypt_) return {{*suite, isPaired_ ? pairedKey() : agreedKey(*extension)}};
+      if (suite && mustEncrypt_ && isPaired_) return {{*suite, pairedKey(), {}, {}, KeyOrigin::pairing}};
+      if (suite && mustEncrypt_) return {{*suite, agreedKey(*extension), {}, {}, KeyOrigin::agreement}};
     }
     if (mustEncrypt_ || isPaired_) {
       refuse(fmt::format(
