@@ -148,6 +148,7 @@ TEST_F(SharedInternet, ThePoliciesShareForAsLongAsTheParentLasts) {
 TEST_F(SharedInternet, ARequesterThatHasLostItAsksAgainWhenItsNetworkChanges) {
   openParent(alice, bob);
   alice.radio().removeNetwork({2, 0, 0, 0, 0, 36});  // Rejoining it would already be a change of network.
+  simulation.runFor(10ms);  // The radio's clock ticks at this very moment, and would renew the lease unnoticed.
   alice.radio().assignAddresses(Role::nanData, std::nullopt, {});
   simulation.runFor(20s);
   ASSERT_TRUE(parent->isUp());
