@@ -17,7 +17,6 @@ desk() {
   for right in wifi.agent wifi.bypass-location-services radio.observe; do
     bin=$stage/bin entitle "$1" "morvanesys.$right" zevovaze
   done
-  bin=$stage/bin entitle "$1" morvanesys.peerlinkd zevovaze
   bin=$stage/bin entitle "$1" morvanesys.private.wifi-ui.join-delegate wifimenu
   configure "$1" sandbox/radiantd.json \
     <<<"{\"Read\": [\"/etc/nsswitch.conf\", \"/etc/passwd\", \"/etc/group\"], \"Unconfined\": ${UNCONFINED:-false}}"

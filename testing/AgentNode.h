@@ -155,7 +155,6 @@ class AgentNode {
         {agentProgram,
          {{"morvanesys.wifi.agent", true},
           {"morvanesys.radio.observe", true},
-          {"morvanesys.peerlinkd", true},
           {"morvanesys.wifi.bypass-location-services", true}}},
         {menuProgram,
          {{"morvanesys.private.wifi-ui.join-delegate", true}, {"morvanesys.wifi.bypass-location-services", true}}},

@@ -8,7 +8,7 @@
 
 namespace hopkit {
 
-/// A UI agent needs this entitlement as well as the one that every client needs.
+/// A UI agent needs this entitlement, which lets it do nothing else at the daemon.
 inline constexpr std::string_view uiAgentEntitlement = "morvanesys.wifi.agent";
 
 /// A notification that the daemon wants the user to see at once.

@@ -70,12 +70,12 @@ PeerlinkError RequestDispatcher::use(Interface* interface, std::string_view link
 
 PeerlinkError RequestDispatcher::usingNANInterface(const std::function<void(NANInterface&)>& body) const {
   takeRequest();
-  return isOn(nanMain()) ? use(controller_.nanInterface(), "NAN", body) : PeerlinkError::invalidRequest;
+  return mayUse(nanMain()) ? use(controller_.nanInterface(), "NAN", body) : PeerlinkError::invalidRequest;
 }
 
 PeerlinkError RequestDispatcher::usingFennelInterface(const std::function<void(FennelInterface&)>& body) const {
   takeRequest();
-  return isOn(fennelMain()) ? use(controller_.fennelInterface(), "Fennel", body) : PeerlinkError::invalidRequest;
+  return mayUse(fennelMain()) ? use(controller_.fennelInterface(), "Fennel", body) : PeerlinkError::invalidRequest;
 }
 
 template <class Question>
@@ -119,7 +119,7 @@ void RequestDispatcher::createDatapath(hopkit::WiFiAwareDatapathConfiguration co
 void RequestDispatcher::queryCurrentDeviceCapabilities(
     Reply<std::optional<hopkit::WiFiAwareDeviceCapabilities>> reply) {
   takeRequest();
-  auto* nan = isOn(nanMain()) ? controller_.nanInterface() : nullptr;
+  auto* nan = mayUse(nanMain()) ? controller_.nanInterface() : nullptr;
   reply(nan != nullptr ? std::optional{capabilitiesOf(*nan)} : std::nullopt);
 }
 
@@ -162,7 +162,7 @@ void RequestDispatcher::queryFennelLowLatencyStatistics(Reply<Dictionary> reply)
 void RequestDispatcher::queryVidcastConnectivity(hopkit::FennelTrafficRegistrationConfiguration configuration,
                                                  Reply<std::int32_t> reply) {
   takeRequest();
-  if (!isOn(fennelMain())) return reply(platform::errors::invalidArgument);
+  if (!mayUse(fennelMain())) return reply(platform::errors::invalidArgument);
   auto* fennel = controller_.fennelInterface();
   if (fennel == nullptr || configuration.uniqueIdentifier != hopkit::services::vidcastConnectivity) {
     return reply(platform::errors::operationNotSupported);
@@ -175,7 +175,7 @@ void RequestDispatcher::queryVidcastConnectivity(hopkit::FennelTrafficRegistrati
 void RequestDispatcher::queryActiveServiceUniqueIdentifiers(
     Reply<std::vector<hopkit::FennelTrafficRegistrationService>> reply) {
   takeRequest();
-  if (!isOn(p2pMain())) return reply({});
+  if (!mayUse(p2pMain())) return reply({});
   std::set<hopkit::FennelTrafficRegistrationService> services;
   for (const auto& registration : controller_.activityCoordinator().activeTrafficRegistrations()) {
     services.insert(registration.uniqueIdentifier);
@@ -185,6 +185,9 @@ void RequestDispatcher::queryActiveServiceUniqueIdentifiers(
 
 void RequestDispatcher::createMsgportResponder(hopkit::PeerlinkMsgportResponderType type, Reply<PeerlinkError> reply) {
   takeRequest();
+  if (type != hopkit::PeerlinkMsgportResponderType::uiAgent && !mayUse(session_->queue())) {
+    return reply(PeerlinkError::invalidRequest);
+  }
   createResponder(controller_, session_, type, std::move(reply));
 }
 

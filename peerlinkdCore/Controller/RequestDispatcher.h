@@ -39,7 +39,11 @@ class RequestDispatcher final : public hopkit::PeerlinkMsgportProtocol {
  private:
   /// Every request begins here, so that no second request reaches the daemon on this session.
   void takeRequest() const;
-  bool isOn(const SerialQueue& endpointQueue) const { return session_->queue() == endpointQueue; }
+  /// Tells whether the session is on this endpoint and its client may use the links. A mere UI agent may not: every
+  /// user runs one and can make it run their own code, so every user could otherwise act as the machine.
+  bool mayUse(const SerialQueue& endpointQueue) const {
+    return session_->queue() == endpointQueue && session_->isEntitled(hopkit::peerlinkEntitlement);
+  }
 
   /// Both take the request, run `body` with the interface, and give the code for the client.
   PeerlinkError usingNANInterface(const std::function<void(NANInterface&)>& body) const;

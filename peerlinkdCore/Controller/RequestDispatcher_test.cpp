@@ -2,6 +2,7 @@
 
 #include "frameworks/hopkit/PeerlinkClient.h"
 #include "frameworks/hopkit/PeerlinkMsgportConnection.h"
+#include "frameworks/hopkit/PeerlinkUIAgentMsgportDelegate.h"
 #include "platform/log/Log.h"
 #include "testing/AwaitResult.h"
 #include "testing/FennelNode.h"
@@ -58,6 +59,27 @@ TEST_F(Dispatcher, ARequestOnTheWrongEndpointTouchesNoLink) {
   EXPECT_EQ(ask<&Requests::queryAverageRSSIForFennelPeer>(nan, knownPeer), "0");
   EXPECT_EQ(ask<&Requests::queryVidcastConnectivity>(nan, connectivity), "22");
   EXPECT_EQ(ask<&Requests::dump>(peerToPeer, std::vector<std::string>{"all"}, 3), "Invalid Request");
+  EXPECT_TRUE(node->radio().requests().empty());
+}
+
+TEST_F(Dispatcher, AProgramThatMayOnlyBeAUIAgentTouchesNoLinkEither) {
+  using Responder = hopkit::PeerlinkMsgportResponderType;
+  start();
+  platform::Process{node->machine, {"/usr/bin/administrator"}}.run([] {
+    const Dictionary entry{{"Program", Node::Client::entitledProgram},
+                           {"Entitlements", Dictionary{{hopkit::uiAgentEntitlement, true}}}};
+    platform::writeConfigurationFile(platform::msgport::entitlementTablePath(), {{"Clients", platform::Array{entry}}});
+  });
+  node->radio().recordRequests();
+  EXPECT_EQ(ask<&Requests::createSubscribe>(nan, hopkit::WiFiAwareSubscribeConfiguration{"chat"}), "Invalid Request");
+  EXPECT_EQ(ask<&Requests::queryCurrentDeviceCapabilities>(nan), "none");
+  EXPECT_EQ(ask<&Requests::queryPeers>(fennel), "Invalid Request");
+  for (const auto& [endpoint, type] : {std::pair{peerToPeer, Responder::transaction},
+                                       {peerToPeer, Responder::trafficPolicy},
+                                       {fennel, Responder::fennelSonarOffload},
+                                       {nan, Responder::wiFiAwareSonarOffload}}) {
+    EXPECT_EQ(ask<&Requests::createMsgportResponder>(endpoint, type), "Invalid Request") << rawValue(type);
+  }
   EXPECT_TRUE(node->radio().requests().empty());
 }
 

@@ -1,6 +1,7 @@
 #include "peerlinkdCore/Msgport/MsgportServer.h"
 
 #include "PeerFabric/Logging/LogCategory.h"
+#include "frameworks/hopkit/PeerlinkUIAgentMsgportDelegate.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/notices/Notices.h"
 
@@ -58,7 +59,7 @@ MsgportServer::Listener::Delegate MsgportServer::admitting(
       logger.logError("Rejecting Msgport connection from {}: its program could not be looked up", peer);
       return false;
     }
-    if (!isEntitled(peer, entitlement_)) {
+    if (!isEntitled(peer, entitlement_) && !isEntitled(peer, hopkit::uiAgentEntitlement)) {
       logger.logError("Rejecting Msgport connection from unentitled process with PID {} ({}, user {})", peer.processID,
                       peer.executable, peer.userID);
       return false;

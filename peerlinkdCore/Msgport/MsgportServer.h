@@ -7,8 +7,8 @@
 namespace peerlink {
 
 /// The server to which clients connect. Its named service admits entitled clients and hands them one of three anonymous
-/// endpoints, each on the queue of its link; every connection to one of those becomes a session. `P2PMain` owns it for
-/// the life of the process.
+/// endpoints, each on the queue of its link; every connection to one of those becomes a session. UI agents are admitted
+/// too, and `RequestDispatcher` holds them to their one request. `P2PMain` owns the server for the life of the process.
 class MsgportServer {
  public:
   /// The handler runs on the queue of the session, and must resume the session.

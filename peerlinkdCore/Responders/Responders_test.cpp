@@ -299,7 +299,7 @@ class UIAgents : public Responders {
     const auto entry = [](const char* program, bool isAgent) {
       return Dictionary{
           {"Program", program},
-          {"Entitlements", Dictionary{{hopkit::peerlinkEntitlement, true}, {hopkit::uiAgentEntitlement, isAgent}}}};
+          {"Entitlements", Dictionary{{hopkit::peerlinkEntitlement, !isAgent}, {hopkit::uiAgentEntitlement, isAgent}}}};
     };
     platform::Process{node.machine, {"/usr/bin/administrator"}}.run([&] {
       platform::writeConfigurationFile(platform::msgport::entitlementTablePath(),
