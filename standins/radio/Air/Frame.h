@@ -140,6 +140,7 @@ struct DatapathResponse {
   SessionID session = 0;
   std::uint8_t refusal = 0;  ///< A NAN reason code; 0 accepts.
   MACAddress responderDataAddress{};
+  std::uint64_t nonce = 0;  ///< A random number that the confirm must prove the key over.
   KeyProof proof;
   ByteString info;
   QualityOfService qos;
@@ -148,12 +149,14 @@ struct DatapathResponse {
   std::uint8_t offeredHostNumber = 0;  ///< It is 0 unless the responder shares its internet connection.
 };
 BOOST_DESCRIBE_STRUCT(DatapathResponse, (),
-                      (session, refusal, responderDataAddress, proof, info, qos, sender, interface, offeredHostNumber))
+                      (session, refusal, responderDataAddress, nonce, proof, info, qos, sender, interface,
+                       offeredHostNumber))
 
 struct DatapathConfirm {
   SessionID session = 0;
+  KeyProof proof;
 };
-BOOST_DESCRIBE_STRUCT(DatapathConfirm, (), (session))
+BOOST_DESCRIBE_STRUCT(DatapathConfirm, (), (session, proof))
 
 struct DatapathEnd {
   SessionID session = 0;

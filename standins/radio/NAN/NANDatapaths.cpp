@@ -22,27 +22,29 @@ namespace reasons {
 enum : std::uint8_t { securityPolicy = 8, datapathRejected = 10 };
 }
 
-enum class Side : std::uint8_t { initiator, responder };
-
-/// The host hands over a pairwise master key (PMK) under every cipher suite, also under those with a public-key
-/// exchange.
-KeyProof prove(Side side, SessionID session, std::uint8_t cipherSuite, ByteView key) {
-  if (cipherSuite == 0) return {};
-  const auto digest = crypto::hmac(crypto::HashFunction::sha256, key, Writer{}.u8(rawValue(side)).u64(session).view());
-  return {cipherSuite, copyOf(digest.bytes())};
-}
-
-/// Tells whether the peer that sent `proof` uses the same cipher suite and the same key.
-bool holds(const KeyProof& proof, Side other, SessionID session, std::uint8_t cipherSuite, ByteView key) {
-  return proof.cipherSuite == cipherSuite &&
-         crypto::constantTimeEqual(proof.digest, prove(other, session, cipherSuite, key).digest);
-}
-
 ByteString stepAttributes(const DatapathStep& step, const DeviceProfile& sender) {
   return Writer{}.bytes(datapathAttribute(step)).bytes(deviceAttributes(sender)).take();
 }
 
 }  // namespace
+
+/// The host hands over a pairwise master key (PMK) under every cipher suite, also under those with a public-key
+/// exchange.
+KeyProof NANDatapaths::Datapath::proofFor(DatapathStep::Type step) const {
+  if (cipherSuite == 0) return {};
+  const auto covered = Writer{}
+                           .u8(rawValue(step))
+                           .u64(session)
+                           .u64(responderNonce)
+                           .bytes(initiatorDataAddress)
+                           .bytes(responderDataAddress);
+  return {cipherSuite, copyOf(crypto::hmac(crypto::HashFunction::sha256, key.bytes(), covered.view()).bytes())};
+}
+
+/// Tells whether the peer that sent `proof` with this step uses the same cipher suite and the same key.
+bool NANDatapaths::Datapath::isProved(DatapathStep::Type step, const KeyProof& proof) const {
+  return proof.cipherSuite == cipherSuite && crypto::constantTimeEqual(proof.digest, proofFor(step).digest);
+}
 
 NANDatapaths::NANDatapaths(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery, Task onChange)
     : chip_{chip}, link_{link}, station_{station}, discovery_{discovery}, onChange_{std::move(onChange)} {
@@ -147,8 +149,8 @@ std::int32_t NANDatapaths::request(const morvane80211_nan_dp_request& record) {
                                                 .key = *Key::fromBytes(record.key),
                                                 .interface = interfaceFor(record.initiator_data_address, qos)};
   sendStep(datapath, DatapathRequest{session, datapath.id, datapath.initiatorDataAddress, datapath.publishID,
-                                     prove(Side::initiator, session, datapath.cipherSuite, record.key),
-                                     std::move(*info), qos, ownProfile(chip_, station_), datapath.interface});
+                                     datapath.proofFor(DatapathStep::Type::request), std::move(*info), qos,
+                                     ownProfile(chip_, station_), datapath.interface});
   return 0;
 }
 
@@ -170,7 +172,7 @@ bool NANDatapaths::receiveRequest(const Frame& frame, const DatapathRequest& req
                                      .peer = frame.source,
                                      .qos = request.qos,
                                      .cipherSuite = request.proof.cipherSuite,
-                                     .proof = request.proof,
+                                     .requestProof = request.proof,
                                      .peerInterface = request.interface,
                                      .peerInfrastructureChannel = request.sender.infrastructureChannel};
   const bool isSecure = datapath.cipherSuite != 0;
@@ -193,12 +195,14 @@ std::int32_t NANDatapaths::respond(const morvane80211_nan_dp_response& record) {
   if (datapath == nullptr || datapath->isInitiator) return errors::noSuchEntry;
   if (datapath->state != State::awaitingHost) return 0;  // This is a late answer to an earlier attempt.
 
+  datapath->key = *Key::fromBytes(record.key);
   DatapathResponse response{.session = datapath->session,
                             .responderDataAddress = record.responder_data_address,
                             .sender = ownProfile(chip_, station_)};
   if (record.status == Status::rejected) {
     response.refusal = reasons::datapathRejected;
-  } else if (!holds(datapath->proof, Side::initiator, datapath->session, record.cipher_suite_id, record.key)) {
+  } else if (record.cipher_suite_id != datapath->cipherSuite ||
+             !datapath->isProved(DatapathStep::Type::request, datapath->requestProof)) {
     response.refusal = reasons::securityPolicy;
   } else {
     auto terms = discovery_.datapathTerms(datapath->publishID);
@@ -207,14 +211,15 @@ std::int32_t NANDatapaths::respond(const morvane80211_nan_dp_response& record) {
     if (datapath->interface == Role::nanData && chip_.configuration.offersLeases) {
       datapath->requesterHostNumber = response.offeredHostNumber = unusedHostNumber();
     }
-    response.proof = prove(Side::responder, datapath->session, record.cipher_suite_id, record.key);
+    datapath->responderDataAddress = record.responder_data_address;
+    datapath->responderNonce = response.nonce = randomInFullRange<std::uint64_t>();
+    response.proof = datapath->proofFor(DatapathStep::Type::response);
     response.info = std::move(terms.info);
     response.qos = terms.qos;
   }
 
   datapath->state = State::responded;
   datapath->lastHeard = now();
-  datapath->responderDataAddress = record.responder_data_address;
   sendStep(*datapath, response);
   if (response.refusal != 0)
     end(*datapath, record.status == Status::rejected ? EndReason::userRequest : EndReason::failure);
@@ -225,14 +230,16 @@ bool NANDatapaths::receiveResponse(const Frame& frame, const DatapathResponse& r
   auto* datapath = find(frame.source, response.session);
   if (datapath == nullptr || datapath->state != State::requested) return false;
 
+  datapath->responderDataAddress = response.responderDataAddress;
+  datapath->responderNonce = response.nonce;
   std::uint8_t refusal = 0;
   if (response.refusal != 0) {
     refusal = response.refusal == reasons::securityPolicy ? reasons::securityPolicy : reasons::datapathRejected;
-  } else if (!holds(response.proof, Side::responder, datapath->session, datapath->cipherSuite, datapath->key.bytes())) {
+  } else if (!datapath->isProved(DatapathStep::Type::response, response.proof)) {
     refusal = reasons::securityPolicy;
   }
+  const auto confirmProof = datapath->proofFor(DatapathStep::Type::confirm);
   datapath->key = {};
-  datapath->responderDataAddress = response.responderDataAddress;
   datapath->qos = datapath->qos | response.qos;
   datapath->peerInterface = response.interface;
   datapath->peerInfrastructureChannel = response.sender.infrastructureChannel;
@@ -247,7 +254,7 @@ bool NANDatapaths::receiveResponse(const Frame& frame, const DatapathResponse& r
     end(*datapath, EndReason::failure);
     return false;
   }
-  sendStep(*datapath, DatapathConfirm{datapath->session});
+  sendStep(*datapath, DatapathConfirm{datapath->session, confirmProof});
   establish(*datapath);
   return true;
 }
@@ -255,6 +262,8 @@ bool NANDatapaths::receiveResponse(const Frame& frame, const DatapathResponse& r
 bool NANDatapaths::receiveConfirm(const Frame& frame, const DatapathConfirm& confirm) {
   auto* datapath = find(frame.source, confirm.session);
   if (datapath == nullptr || datapath->state != State::responded) return false;
+  if (!datapath->isProved(DatapathStep::Type::confirm, confirm.proof)) return false;
+  datapath->key = {};
   const morvane80211_nan_dp_confirm_recvd_event_data header{datapath->id, Status::accepted, datapath->peer,
                                                             datapath->initiatorDataAddress};
   chip_.post(Role::nan, Event::nanDatapathConfirmReceived,

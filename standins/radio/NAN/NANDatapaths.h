@@ -11,8 +11,9 @@ class NANDiscovery;
 class Station;
 
 /// Sets up and ends NAN data paths (NDP). The initiator sends a request, the responder's host answers it, and the
-/// initiator's radio confirms. Both ends then send a keep-alive every second. A datapath that stalls at any step ends
-/// with an event.
+/// initiator's radio confirms. Each of these steps proves the key anew, over a random number of either end, so frames
+/// that were overheard open no datapath. Both ends then send a keep-alive every second. A datapath that stalls at any
+/// step ends with an event.
 class NANDatapaths {
  public:
   /// `onChange` runs when `established` may have changed. For a new datapath it runs before the host is told.
@@ -44,15 +45,18 @@ class NANDatapaths {
     QualityOfService qos;
     std::uint8_t cipherSuite = 0;
     MACAddress responderDataAddress{};
-    Key key;                     ///< The initiator holds it until the response has come.
-    KeyProof proof;              ///< The responder keeps the initiator's proof here.
-    Role interface = Role::nan;  ///< The interface that serves as this end's NAN data interface (NDI).
+    std::uint64_t responderNonce = 0;  ///< The responder's random number; the initiator's is the session.
+    Key key;                           ///< Each end holds it only until the peer has proved to have it too.
+    KeyProof requestProof;             ///< The responder keeps it until its host has told the key.
+    Role interface = Role::nan;        ///< The interface that serves as this end's NAN data interface (NDI).
     Role peerInterface = Role::nan;
     std::uint8_t peerInfrastructureChannel = 0;
     std::uint8_t requesterHostNumber = 0;  ///< It is 0 unless the datapath shares an internet connection.
     TimePoint lastHeard = now();
 
     MACAddress peerDataAddress() const { return isInitiator ? responderDataAddress : initiatorDataAddress; }
+    KeyProof proofFor(DatapathStep::Type step) const;
+    bool isProved(DatapathStep::Type step, const KeyProof& proof) const;
   };
 
   std::int32_t request(const drvbus::morvane80211_nan_dp_request& record);

@@ -230,6 +230,26 @@ TEST_F(NANDeviceTest, ADatapathNeedsTheHostsYesAndEqualKeysWhichStayOffTheAir) {
   EXPECT_THAT(bob.take(Event::nanDatapathHostAssist), IsEmpty());
 }
 
+TEST_F(NANDeviceTest, OverheardFramesOpenNoSecuredDatapath) {
+  std::vector<Frame> overheard;
+  SimulatedAir::current().tap = [&](const Frame& frame) {
+    if (frame.source == bobAddress && frame.destination == aliceAddress) overheard.push_back(frame);
+  };
+  requestDatapath(1, 1, 'k');
+  respond(1, 1, 'k');
+  alice.set(Role::nan, Request::nanDatapathTerminate,
+            morvane80211_nan_dp_terminate{.dp_id = 1, .initiator_data_address = initiatorData});
+  bob.radio.unplug();
+  EXPECT_THAT(alice.take(Event::nanDatapathEstablished), SizeIs(1));
+
+  for (auto& frame : std::exchange(overheard, {})) {
+    frame.sequence = 0;
+    alice.radio.injectFrame(frame);
+    if (std::holds_alternative<DatapathRequest>(frame.body)) respond(1, 1, 'k');
+  }
+  EXPECT_THAT(alice.take(Event::nanDatapathEstablished), IsEmpty());
+}
+
 TEST_F(NANDeviceTest, ThePreferredChannelsFollowTheNetworksOfBothEnds) {
   const auto join = [](RadioHost& host, std::uint8_t channel) {
     host.radio.putNetwork({.ssid = "Attic", .bssid = {2, 1}, .channel = channel});
