@@ -48,8 +48,7 @@ bool runsProgram(const Peer& peer, const Path& program) {
   // Only a simulated peer, or a process that asks about itself, has a path but no file.
   if (!peer.executableFile) return peer.executable == program.native();
   try {
-    const auto status = Files::current().status(program);
-    return status && status->identity == peer.executableFile;
+    return identifyFile(program) == peer.executableFile;
   } catch (const FileError& error) {
     tableLogger.logError("Cannot examine the entitled program {}", error.what());
     return false;

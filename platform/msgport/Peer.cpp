@@ -1,14 +1,17 @@
 #include "platform/msgport/Peer.h"
 
+#include <fcntl.h>
 #include <sys/prctl.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 
 #include <array>
 #include <climits>
 #include <csignal>
 
+#include "platform/errors/ErrorNumber.h"
 #include "platform/files/Descriptor.h"
 #include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
@@ -18,72 +21,115 @@ namespace {
 
 constexpr LogHandle peerLogger{"morvanesys.msgport", "peer"};
 
-struct Program {
+struct Question {
+  std::array<char, PATH_MAX> path{};
+};
+
+struct Finding {
+  int error = 0;  ///< The host's number, or 0 if the path leads to a file.
   FileIdentity file;
-  std::array<char, PATH_MAX> path{};  ///< It is empty if the look-up failed.
+  std::array<char, PATH_MAX> linkTarget{};  ///< It is empty if the path itself is no link.
 };
 
 /// This function allocates nothing, so a child may call it after `fork`.
-Program programOf(int processID) {
-  std::array<char, 32> link{};
-  fmt::format_to_n(link.data(), link.size() - 1, "/proc/{}/exe", processID);
-  // `stat` follows the link to the executed file itself, even if its path means another file in our mount namespace.
-  struct stat about {};
-  if (stat(link.data(), &about) != 0) return {};
-  Program program{{about.st_dev, about.st_ino}};
-  return readlink(link.data(), program.path.data(), program.path.size() - 1) > 0 ? program : Program{};
+Finding examine(const Question& question) {
+  const auto* path = question.path.data();
+  // What a network or user-space file system still knows by itself will do, because its server may not answer.
+  struct statx about {};
+  if (statx(AT_FDCWD, path, AT_STATX_DONT_SYNC, STATX_INO, &about) != 0) return {errno};
+  Finding finding{0, {makedev(about.stx_dev_major, about.stx_dev_minor), about.stx_ino}};
+  std::ignore = readlink(path, finding.linkTarget.data(), finding.linkTarget.size() - 1);
+  return finding;
 }
 
-/// The helper child answers each process identifier with a `Program`, until its parent is gone.
-[[noreturn]] void answerQuestions(int socket) {
-  std::signal(SIGINT, SIG_IGN);  // These signals are meant for the parent, which may need answers while it shuts down.
-  std::signal(SIGTERM, SIG_IGN);
-  prctl(PR_SET_PDEATHSIG, SIGKILL);  // A stopped child would not notice that its socket has closed.
-  dup2(socket, STDIN_FILENO);
-  closefrom(STDOUT_FILENO);
-  for (int processID = 0; recv(STDIN_FILENO, &processID, sizeof processID, 0) == sizeof processID;) {
-    const auto program = programOf(processID);
-    send(STDIN_FILENO, &program, sizeof program, MSG_NOSIGNAL);
-  }
-  _exit(0);
-}
-
-/// Finds out which program a process runs: through the helper child if there is one, otherwise directly.
-class ProgramFinder {
+/// A child process that answers questions, and ends with its parent.
+class Helper {
  public:
-  void startChild() {
+  /// The child calls `serve`. An invalid helper is the result if it cannot be started.
+  template <class Serve>
+  static Helper start(std::chrono::seconds longestAnswer, Serve serve) {
     std::array<int, 2> ends{};
-    if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends.data()) != 0) giveUp("cannot be started");
-    child_ = Descriptor{ends[0]};
+    if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends.data()) != 0) return {};
+    Helper helper{Descriptor{ends[0]}};
     const Descriptor theirs{ends[1]};
-    constexpr timeval longestWait{.tv_sec = 3};
-    setsockopt(child_.get(), SOL_SOCKET, SO_RCVTIMEO, &longestWait, sizeof longestWait);
+    const timeval limit{.tv_sec = longestAnswer.count()};
+    setsockopt(ends[0], SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
     const auto child = fork();
-    if (child < 0) giveUp("cannot be started");
-    if (child == 0) {
-      child_ = Descriptor{};
-      answerQuestions(theirs.get());
+    if (child < 0) return {};
+    if (child > 0) return helper;
+
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // A stopped child would not notice that its socket has closed.
+    dup2(theirs.get(), STDIN_FILENO);
+    closefrom(STDOUT_FILENO);
+    serve();
+    _exit(0);
+  }
+  Helper() = default;
+
+  explicit operator bool() const { return bool{socket_}; }
+
+  /// Returns none if the child is gone or takes too long. It must not be asked again after that.
+  std::optional<Finding> ask(const Question& question) const {
+    Finding finding;
+    if (TEMP_FAILURE_RETRY(send(socket_.get(), &question, sizeof question, MSG_NOSIGNAL)) < 0) return std::nullopt;
+    const auto count = TEMP_FAILURE_RETRY(recv(socket_.get(), &finding, sizeof finding, 0));
+    return count == sizeof finding ? std::optional{finding} : std::nullopt;
+  }
+
+  /// Answers in the child, until the parent has let go of its end.
+  static void answerWith(auto answer) {
+    for (Question question; recv(STDIN_FILENO, &question, sizeof question, 0) == sizeof question;) {
+      const Finding finding = answer(question);
+      send(STDIN_FILENO, &finding, sizeof finding, MSG_NOSIGNAL);
     }
   }
 
-  Program find(int processID) {
-    if (!child_) return programOf(processID);
+ private:
+  explicit Helper(Descriptor socket) : socket_{std::move(socket)} {}
+
+  Descriptor socket_;
+};
+
+/// Examines files in a child of its own. A process that hangs in a file system may not even be killed, so it is given
+/// up and replaced.
+void examineInChild() {
+  std::signal(SIGINT, SIG_IGN);  // These signals are meant for the parent, which may need answers while it shuts down.
+  std::signal(SIGTERM, SIG_IGN);
+  std::signal(SIGCHLD, SIG_IGN);
+  Helper examiner;
+  Helper::answerWith([&](const Question& question) {
+    if (!examiner) examiner = Helper::start(2s, [] { Helper::answerWith(examine); });
+    const auto finding = examiner ? examiner.ask(question) : std::nullopt;
+    if (!finding) examiner = {};
+    return finding.value_or(Finding{ETIMEDOUT});
+  });
+}
+
+/// Looks at files from outside the sandbox if there is a helper child, and otherwise directly.
+class FileExaminer {
+ public:
+  void startHelper() {
+    helper_ = Helper::start(5s, examineInChild);
+    if (!helper_) giveUp();
+  }
+
+  Finding examineFile(std::string_view path) {
+    Question question;
+    setFixedFieldText(question.path, path);
+    if (!helper_) return examine(question);
     const std::lock_guard lock{mutex_};
-    if (TEMP_FAILURE_RETRY(send(child_.get(), &processID, sizeof processID, MSG_NOSIGNAL)) < 0) giveUp("is gone");
-    Program program;
-    const auto count = TEMP_FAILURE_RETRY(recv(child_.get(), &program, sizeof program, 0));
-    if (count != sizeof program) giveUp(count < 0 && errno == EAGAIN ? "does not answer" : "is gone");
-    return program;
+    const auto finding = helper_.ask(question);
+    return finding ? *finding : giveUp();
   }
 
  private:
-  [[noreturn]] static void giveUp(std::string_view trouble) {
-    peerLogger.logFault("Exiting: the helper process that identifies clients {}", trouble);
+  [[noreturn]] static Finding giveUp() {
+    peerLogger.logFault("Exiting: the helper process that identifies clients is gone or does not answer");
     Process::current().exit(1);
   }
 
   std::mutex mutex_;
-  Descriptor child_;
+  Helper helper_;
 };
 
 }  // namespace
@@ -94,13 +140,20 @@ std::string Peer::description() const {
 }
 
 void prepareForSandbox() {
-  if (!World::current().isSimulated()) Process::current().the<ProgramFinder>().startChild();
+  if (!World::current().isSimulated()) Process::current().the<FileExaminer>().startHelper();
 }
 
 void identifyProgram(Peer& peer) {
-  const auto program = Process::current().the<ProgramFinder>().find(peer.processID);
-  peer.executable = program.path.data();
+  const auto program = Process::current().the<FileExaminer>().examineFile(fmt::format("/proc/{}/exe", peer.processID));
+  peer.executable = program.linkTarget.data();
   if (!peer.executable.empty()) peer.executableFile = program.file;
+}
+
+std::optional<FileIdentity> identifyFile(const Path& path) {
+  const auto finding = Process::current().the<FileExaminer>().examineFile(path.native());
+  if (finding.error == ENOENT) return std::nullopt;
+  if (finding.error != 0) throw FileError{errorFromHost(finding.error), path};
+  return finding.file;
 }
 
 }  // namespace platform::msgport

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/files/FileIdentity.h"
+#include "platform/files/Files.h"
 
 namespace platform::msgport {
 
@@ -21,12 +21,16 @@ struct Peer {
 };
 
 /// A sandboxed process cannot see which program another process runs. A process that listens therefore calls this on
-/// its main thread before it has any queue. It leaves a helper child outside the sandbox, which answers only that
-/// question and ends with its parent.
+/// its main thread before it has any queue. It leaves a helper child outside the sandbox, which answers only the two
+/// questions below and ends with its parent.
 void prepareForSandbox();
 
-/// Fills in the program of a peer on the host, if it can be found out. If the helper child is gone or does not answer,
-/// no client could ever be admitted again, so the process logs that and exits with status 1.
+// A look-up that a file system does not let end is given up after 2 s. If the helper child is gone or does not answer,
+// no client could ever be admitted again, so the process logs that and exits with status 1.
+
+/// Fills in the program of a peer on the host, if it can be found out.
 void identifyProgram(Peer& peer);
+/// Returns none if there is no such file. Throws `FileError`.
+std::optional<FileIdentity> identifyFile(const Path& path);
 
 }  // namespace platform::msgport

@@ -3,6 +3,10 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 
+#include <fstream>
+
+#include <fmt/format.h>
+
 #include "platform/files/Descriptor.h"
 #include "platform/msgport/Listener.h"
 #include "platform/queue/Timer.h"
@@ -99,6 +103,30 @@ TEST(HelperChildDeathTest, WithoutItTheProcessSaysSoAndExits) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   EXPECT_EXIT(identifyAfterSignallingTheHelper(SIGUSR1), testing::ExitedWithCode(1), "helper process .* is gone");
   EXPECT_EXIT(identifyAfterSignallingTheHelper(SIGTSTP), testing::ExitedWithCode(1), "helper .* does not answer");
+}
+
+/// A stopped process stands for one that hangs in a file system: it neither answers nor ends.
+[[noreturn]] void identifyWhileALookUpHangs() {
+  const auto childOf = [](int processID) {
+    int child = 0;
+    std::ifstream{fmt::format("/proc/{0}/task/{0}/children", processID)} >> child;
+    return child;
+  };
+  const auto isIdentified = [] {
+    Peer self{.processID = getpid()};
+    identifyProgram(self);
+    return self.executableFile.has_value();
+  };
+  prepareForSandbox();
+  const bool before = isIdentified();
+  kill(childOf(childOf(getpid())), SIGSTOP);
+  const bool meanwhile = isIdentified(), after = isIdentified();
+  std::exit(before && !meanwhile && after ? EXIT_SUCCESS : EXIT_FAILURE);
+}
+
+TEST(HelperChildDeathTest, ALookUpThatHangsCostsOnlyItsClient) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(identifyWhileALookUpHangs(), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
 }  // namespace
