@@ -1,8 +1,11 @@
 #include "standins/radio/Air/AirFolder.h"
 
+#include <fcntl.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
+
+#include <fmt/format.h>
 
 #include "platform/errors/ErrorNumber.h"
 #include "platform/files/HostFiles.h"
@@ -20,14 +23,15 @@ std::int32_t withAddress(const Path& path, F use) {
   return use(reinterpret_cast<const sockaddr*>(&address), socklen_t{sizeof address}) < 0 ? errorFromHost(errno) : 0;
 }
 
-/// Gives the socket the group and the write permissions of its directory, where the umask would shut other users out.
-void shareLikeDirectory(const Path& socket) {
-  struct stat directory {};
-  if (stat(socket.parent_path().c_str(), &directory) != 0) throw FileError{errorFromHost(errno), socket.parent_path()};
-  const bool hasItsGroup = chown(socket.c_str(), static_cast<uid_t>(-1), directory.st_gid) == 0;
-  const mode_t writers = directory.st_mode & ((hasItsGroup ? S_IWGRP : 0) | S_IWOTH);
-  const mode_t mode = S_IRUSR | S_IWUSR | writers | ((writers & S_IWOTH) != 0 ? S_IWGRP : 0);
-  if (chmod(socket.c_str(), mode) != 0) throw FileError{errorFromHost(errno), socket};
+/// Anybody who may write to the folder can put a link there, which a radio that runs as root must not follow. So this
+/// holds on to whatever bears the name itself, and `pathOf` leads to nothing else.
+Descriptor holdInAir(const Path& path) { return Descriptor{open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)}; }
+Path pathOf(const Descriptor& held) { return fmt::format("/proc/self/fd/{}", held.get()); }
+
+template <class F>
+std::int32_t withOthersAddress(const Path& path, F use) {
+  const auto socket = holdInAir(path);
+  return socket ? withAddress(pathOf(socket), use) : errorFromHost(errno);
 }
 
 }  // namespace
@@ -47,12 +51,29 @@ void bindInAir(const Descriptor& socket, const Path& path) {
   shareLikeDirectory(path);
 }
 
+void shareLikeDirectory(const Path& path) {
+  const auto check = [&](int result) {
+    if (result != 0) throw FileError{errorFromHost(errno), path};
+  };
+  const auto file = holdInAir(path);
+  struct stat socket {};
+  struct stat directory {};
+  check(fstat(file.get(), &socket));
+  check(stat(path.parent_path().c_str(), &directory));
+  if (!S_ISSOCK(socket.st_mode)) throw FileError{errors::noSuchEntry, path};
+
+  const bool hasItsGroup = chown(pathOf(file).c_str(), static_cast<uid_t>(-1), directory.st_gid) == 0;
+  const mode_t writers = directory.st_mode & ((hasItsGroup ? S_IWGRP : 0) | S_IWOTH);
+  const mode_t mode = S_IRUSR | S_IWUSR | writers | ((writers & S_IWOTH) != 0 ? S_IWGRP : 0);
+  check(chmod(pathOf(file).c_str(), mode));
+}
+
 std::int32_t connectInAir(const Descriptor& socket, const Path& path) {
-  return withAddress(path, [&](auto... address) { return connect(socket.get(), address...); });
+  return withOthersAddress(path, [&](auto... address) { return connect(socket.get(), address...); });
 }
 
 std::int32_t sendInAir(const Descriptor& socket, const Path& path, ByteView datagram) {
-  return withAddress(path, [&](auto... address) {
+  return withOthersAddress(path, [&](auto... address) {
     return sendto(socket.get(), datagram.data(), datagram.size(), MSG_NOSIGNAL, address...);
   });
 }

@@ -14,6 +14,9 @@ Path airFolder();
 Descriptor newAirSocket(int type);
 /// Makes the folder if need be, and gives the socket its name there. Throws `FileError`.
 void bindInAir(const Descriptor& socket, const Path& path);
+/// Gives a socket the group and the write permissions of its directory, where the umask would shut other users out.
+/// Throws `FileError`, also if anything but a socket has that name.
+void shareLikeDirectory(const Path& path);
 /// These two return 0 or one of `errors`.
 std::int32_t connectInAir(const Descriptor& socket, const Path& path);
 std::int32_t sendInAir(const Descriptor& socket, const Path& path, ByteView datagram);

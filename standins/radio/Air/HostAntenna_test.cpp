@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/log/Log.h"
+#include "standins/radio/Air/AirFolder.h"
 #include "testing/BothWorlds.h"
 
 namespace standins::radio {
@@ -19,6 +20,18 @@ TEST(HostAntenna, LetsThoseSendToItWhoMayWriteToTheAirFolder) {
     EXPECT_EQ(
         fs::directory_iterator { air } -> status().permissions(), static_cast<fs::perms>(socketMode));
   }
+}
+
+TEST(HostAntenna, AWriterOfTheAirFolderCannotOpenAFileUpWithALink) {
+  namespace fs = std::filesystem;
+  const TestMachine machine{/*isSimulated=*/false};
+  const auto secret = machine.root / "secret", air = machine.root / "air";
+  Files::current().replace(secret, {}, Files::privateFile);
+  fs::create_directory(air);
+  fs::permissions(air, fs::perms{01777});
+  fs::create_symlink(secret, air / "1.radio");
+  EXPECT_THROW(shareLikeDirectory(air / "1.radio"), FileError);
+  EXPECT_EQ(Files::current().status(secret)->mode, Files::privateFile);
 }
 
 TEST(HostAntenna, SaysWhyItIsOffTheAir) {
