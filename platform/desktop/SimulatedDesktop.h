@@ -42,6 +42,9 @@ class SimulatedDesktop {
   bool isAsleep() const;
   void wake();
 
+  /// Who is at the machine, as `platform::activeUser` tells.
+  std::optional<std::uint32_t> activeUser;
+
   /// The commands of the applications that were started. They must still be listed in applications.json.
   std::vector<std::vector<std::string>> launched;
 

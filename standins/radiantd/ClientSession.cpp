@@ -2,6 +2,7 @@
 
 #include "frameworks/wavekit/Functions.h"
 #include "platform/desktop/Authorization.h"
+#include "platform/desktop/Seat.h"
 #include "platform/sinks/TelemServerConnection.h"
 
 namespace standins::radiantd {
@@ -51,7 +52,7 @@ void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNa
 
 void ClientSession::associate(AssociationID association, AssociationRequest request, Reply<> reply) {
   if (const auto failure = refusalToAssociate(request.network.ssidData)) return reply(failure);
-  const bool isInvited = daemon_.autoJoin.hasInvited(userID_, request.network.ssidData);
+  const bool isInvited = daemon_.autoJoin.hasInvited(userID_, request.network.ssidData) && activeUser() == userID_;
   daemon_.joiner.begin({.ticket = {number_, association},
                         .userID = userID_,
                         .isByAdministrator = authorization::isAdministrator(userID_),

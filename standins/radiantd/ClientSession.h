@@ -9,8 +9,8 @@ namespace standins::radiantd {
 ///
 /// Anybody may read the state, scan and start automatic joining. Anybody may join and leave networks, and have a new
 /// one remembered, unless the configuration requires an administrator. Only an administrator changes known networks,
-/// except for a password that the daemon has asked for. Only a client that may learn the machine's location sees BSSIDs
-/// and makes ANQP queries.
+/// except for a password that the daemon has asked the user at the machine for. Only a client that may learn the
+/// machine's location sees BSSIDs and makes ANQP queries.
 class ClientSession final : public DaemonRequests, public AgentReports {
  public:
   struct DaemonMembers {

@@ -477,6 +477,7 @@ TEST_F(Radiantd, ChecksRightsItself) {
   changed.password = "a new password";
   radio.putNetwork(changed);
   radio.putNetwork(accessPoint("Cellar"));
+  SimulatedDesktop::of(machine).activeUser = guest;
   simulation.runFor(10min);
   EXPECT_THAT(visitor.agent->notes, ElementsAre("add Attic", "join Attic"));
   EXPECT_THAT(impostor.agent->notes, IsEmpty());
@@ -486,6 +487,31 @@ TEST_F(Radiantd, ChecksRightsItself) {
   simulation.settle();
   EXPECT_EQ(join("Attic", withPassword("a new password"), &visitor), denied);
   EXPECT_EQ(join("Attic", authentication::System{}), 0);
+}
+
+TEST_F(Radiantd, ReplacesAPasswordOnlyByThatOfTheUserAtTheMachineOrOfAnAdministrator) {
+  const struct {
+    std::optional<std::uint32_t> activeUser;
+    bool isGuestAsked, isReplaced;
+  } cases[] = {
+      {std::nullopt, true, false}, {guest + 1, true, false}, {administrator, false, false}, {guest, true, true}};
+  for (const auto& [activeUser, isGuestAsked, isReplaced] : cases) {
+    SCOPED_TRACE(activeUser.value_or(0));
+    SimulatedDesktop::of(machine).activeUser = activeUser;
+    startDaemon();  // A daemon asks only once for each network.
+    radio.putNetwork(attic);
+    ASSERT_EQ(join("Attic"), 0);
+    Program visitor{machine, guest};
+
+    auto evilTwin = attic;
+    evilTwin.password = "another password";
+    radio.putNetwork(evilTwin);
+    simulation.runFor(10min);
+    EXPECT_EQ(visitor.agent->notes == std::vector<std::string>{"join Attic"}, isGuestAsked);
+    EXPECT_EQ(join("Attic", withPassword("another password"), &visitor), 0);
+    radio.putNetwork(attic);
+    EXPECT_EQ(join("Attic", authentication::System{}) != 0, isReplaced);
+  }
 }
 
 TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesake) {

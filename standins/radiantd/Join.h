@@ -20,7 +20,9 @@ struct Join {
   JoinTicket ticket;
   std::optional<std::uint32_t> userID;  ///< The user whose agent helps with it.
   bool isByAdministrator = false;
-  bool isInvited = false;  ///< The daemon has asked this user for the network, because its own password has failed.
+  /// The daemon has asked this user for the network, because its own password has failed, and the user is certainly the
+  /// one at the machine. Anybody could otherwise set up a false access point and then answer.
+  bool isInvited = false;
   AssociationRequest request;
   std::optional<RdTetherDevice> phone;  ///< With a phone, the network and its password come from the user's agent.
   /// The known network that is joined automatically. If the machine has no 802.1X account for it, the agent is asked.

@@ -1,11 +1,10 @@
 #include "standins/radiantd/UserAgents.h"
 
+#include "platform/desktop/Seat.h"
 #include "platform/msgport/Entitlements.h"
 
 namespace standins::radiantd {
 namespace {
-
-constexpr int mostAgentsOfOneUser = 4;
 
 std::uint32_t userOfAgent(const std::shared_ptr<msgport::Connection>& agent) { return agent->peer().userID; }
 
@@ -16,7 +15,6 @@ bool UserAgents::add(const std::shared_ptr<msgport::Connection>& agent) {
     logger.logError("Refusing {} as a user agent: it lacks {}", agent->peer().description(), userAgentEntitlement);
     return false;
   }
-  if (std::ranges::count(agents_, userOfAgent(agent), userOfAgent) >= mostAgentsOfOneUser) return false;
   agents_.insert(agents_.begin(), agent);
   return true;
 }
@@ -31,6 +29,7 @@ UserAgents::Agent UserAgents::of(std::optional<std::uint32_t> userID) const {
 }
 
 std::optional<std::uint32_t> UserAgents::consoleUser() const {
+  if (const auto active = activeUser(); of(active)) return active;
   return agents_.empty() ? std::nullopt : std::optional{userOfAgent(agents_.front())};
 }
 

@@ -12,12 +12,13 @@ class UserAgents {
   /// The calls of an empty proxy go unanswered.
   using Agent = msgport::Proxy<UserAgent>;
 
-  /// Returns false if the program may not be an agent, or its user has too many.
+  /// Returns false if the program may not be an agent.
   bool add(const std::shared_ptr<msgport::Connection>& agent);
   void remove(const msgport::Connection& agent);
 
   Agent of(std::optional<std::uint32_t> userID) const;
-  /// Returns the user whose agent came last, who counts as the one at the machine.
+  /// Returns the user whom the daemon asks: the one who is active at the machine, or if that is not known or that user
+  /// has no agent, the one whose agent came last.
   std::optional<std::uint32_t> consoleUser() const;
   Agent atConsole() const { return of(consoleUser()); }
 
