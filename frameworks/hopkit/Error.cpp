@@ -53,6 +53,8 @@ std::string describe(Failure failure) {
       return "the request is too long: send less";
     case Failure::overrun:
       return "peerlinkd does not keep up with the requests: send fewer at a time";
+    case Failure::busy:
+      return "peerlinkd has too many connections, of this user or in all: end some services, or try again later";
     case Failure::malformed:
       break;
   }

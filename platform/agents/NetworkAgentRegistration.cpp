@@ -35,7 +35,6 @@ struct NetworkAgentRegistration::Registered : std::enable_shared_from_this<Regis
   }
 
   bool accept(const std::shared_ptr<Connection>& connection) {
-    if (clients.size() >= mostClients) return false;
     const auto client = std::make_shared<Client>();
     const auto clientID = client->clientID;
     client->connection = connection;

@@ -26,9 +26,6 @@ class NetworkAgent {
 /// registration belongs to its queue, where it also calls the agent.
 class NetworkAgentRegistration {
  public:
-  /// A further client is turned away.
-  static constexpr std::size_t mostClients = 256;
-
   explicit NetworkAgentRegistration(SerialQueue queue) : queue_{std::move(queue)} {}
   NetworkAgentRegistration(const NetworkAgentRegistration&) = delete;
 

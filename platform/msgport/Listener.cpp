@@ -6,6 +6,7 @@
 #include "platform/queue/Process.h"
 #include "platform/queue/Random.h"
 #include "platform/queue/Timer.h"
+#include "platform/system/Users.h"
 
 namespace platform::msgport {
 namespace {
@@ -22,12 +23,41 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   void resume() { queue_.async(weakly(weak_from_this(), &Acceptor::acceptNext)); }
 
  private:
+  /// A client's stream stays open until it has got its last messages, which may be after its connection has ended.
+  struct Guest {
+    std::uint32_t userID;
+    std::weak_ptr<Stream> stream;
+  };
+
   void acceptNext() {
     auto stream = nextStream();
     if (!stream) return;
     const auto connection = Connection::make(std::move(stream), queue_);
+    const auto userID = connection->peer().userID;
+    if (!hasRoomFor(userID) || !hasDescriptorFor(*connection)) return connection->turnAway(Failure::busy);
+    if (userID != rootUserID) guests_.push_back({userID, connection->stream_});
     if (delegate_(connection)) return;
     connection->turnAway(connection->peer().executable.empty() ? Failure::unidentified : Failure::refused);
+  }
+
+  bool hasRoomFor(std::uint32_t userID) {
+    std::erase_if(guests_, [](const Guest& guest) { return guest.stream.expired(); });
+    if (userID == rootUserID) return true;
+    const bool hasRoom = guests_.size() < mostConnectionsOfAllUsers &&
+                         std::cmp_less(std::ranges::count(guests_, userID, &Guest::userID), mostConnectionsOfOneUser);
+    if (!hasRoom) listenerLogger.logError("Turning away a client of user {}: too many connections are open", userID);
+    return hasRoom;
+  }
+
+  /// Without a further descriptor the client's entitlements could not be read, and it would seem to have none.
+  bool hasDescriptorFor(const Connection& connection) const {
+    try {
+      connection.stream_->watch(Stream::Direction::read, queue_, [] {});
+      return true;
+    } catch (const std::system_error& error) {
+      listenerLogger.logError("Turning away {}: {}", connection.peer(), error.what());
+      return false;
+    }
   }
 
   /// A port that cannot accept stays ready, so watching it would spin. It is tried again after a pause.
@@ -47,6 +77,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   const SerialQueue queue_;
   const Delegate delegate_;
   Watch waiting_;
+  std::vector<Guest> guests_;
 };
 
 Listener::Listener(Endpoint endpoint, SerialQueue queue, Delegate delegate)

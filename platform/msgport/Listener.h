@@ -8,6 +8,10 @@ namespace platform::msgport {
 /// exists; they are let in after `resume`.
 class Listener {
  public:
+  /// A user who has so many connections open, and any user while all users together have so many, is turned away as
+  /// `busy`. Root neither counts nor is turned away.
+  static constexpr std::size_t mostConnectionsOfOneUser = 64, mostConnectionsOfAllUsers = 128;
+
   /// Decides whether to accept a new connection. It runs on the listener's queue, which is the connection's queue too.
   /// The delegate must resume a connection that it accepts, at once or later. A refused connection is closed.
   using Delegate = UniqueFunction<bool(const std::shared_ptr<Connection>&)>;

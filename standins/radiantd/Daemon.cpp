@@ -21,8 +21,7 @@ Daemon::Daemon(const SerialQueue& queue)
     : queue_{queue},
       clientListener_{Listener::named(daemonServiceName, queue, std::bind_front(&Daemon::acceptClient, this))},
       agentListener_{Listener::named(daemonAgentServiceName, queue, std::bind_front(&Daemon::acceptAgent, this))},
-      commandListener_{
-          Listener::named(wlanctl::radiantdServiceName, queue, std::bind_front(&Daemon::acceptCommands, this))},
+      commandListener_{Listener::named(wlanctl::radiantdServiceName, queue, acceptCommands)},
       known_{queue, [this] { knownNetworksChanged(); }},
       settingsWatch_{Files::current().watch(Settings::path(), queue, [this] { readSettings(); })},
       monitor_{
@@ -58,7 +57,7 @@ std::shared_ptr<ClientSession> Daemon::makeSession(const Connection& connection)
 
 bool Daemon::acceptClient(const std::shared_ptr<Connection>& connection) {
   const auto session = makeSession(*connection);
-  if (!published_.addClient(connection, session->seesBSSIDs())) return false;
+  published_.addClient(connection, session->seesBSSIDs());
   connection->setExportedObject(ExportedObject::as<DaemonRequests>(session));
   connection->setInvalidationHandler([this, session, client = connection.get()](msgport::Failure) {
     published_.removeClient(*client);
@@ -82,11 +81,7 @@ bool Daemon::acceptAgent(const std::shared_ptr<Connection>& connection) {
 }
 
 bool Daemon::acceptCommands(const std::shared_ptr<Connection>& connection) {
-  constexpr int mostConnections = 32;
-  if (commandConnectionCount_ >= mostConnections) return false;
-  ++commandConnectionCount_;
   connection->setExportedObject(ExportedObject::as<wlanctl::RadiantdMsgport>(std::make_shared<UnknownCommands>()));
-  connection->setInvalidationHandler([this](msgport::Failure) { --commandConnectionCount_; });
   connection->resume();
   return true;
 }

@@ -17,7 +17,7 @@ class Daemon {
   void openForClients();
   bool acceptClient(const std::shared_ptr<msgport::Connection>& connection);
   bool acceptAgent(const std::shared_ptr<msgport::Connection>& connection);
-  bool acceptCommands(const std::shared_ptr<msgport::Connection>& connection);
+  static bool acceptCommands(const std::shared_ptr<msgport::Connection>& connection);
   std::shared_ptr<ClientSession> makeSession(const msgport::Connection& connection);
 
   void readSettings();
@@ -34,7 +34,6 @@ class Daemon {
   msgport::Listener agentListener_;
   msgport::Listener commandListener_;
   std::uint64_t sessionCount_ = 0;
-  int commandConnectionCount_ = 0;
 
   Settings settings_;
   PublishedState published_;

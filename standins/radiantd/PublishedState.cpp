@@ -37,13 +37,9 @@ void PublishedState::changeInterface(const std::function<void(RdInterface&)>& ch
   if (changed != interface()) publish({.interface = std::move(changed)});
 }
 
-bool PublishedState::addClient(const std::shared_ptr<msgport::Connection>& connection, bool seesBSSIDs) {
-  constexpr int mostClientsOfOneUser = 32;
-  const auto userOf = [](const Client& client) { return client.connection->peer().userID; };
-  if (std::ranges::count(clients_, connection->peer().userID, userOf) >= mostClientsOfOneUser) return false;
+void PublishedState::addClient(const std::shared_ptr<msgport::Connection>& connection, bool seesBSSIDs) {
   clients_.push_back({connection, seesBSSIDs});
   clients_.back().send(state_);
-  return true;
 }
 
 void PublishedState::removeClient(const msgport::Connection& connection) {

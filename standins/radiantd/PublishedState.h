@@ -14,8 +14,7 @@ class PublishedState {
   /// Publishes the interface if `change` makes a difference.
   void changeInterface(const std::function<void(RdInterface&)>& change);
 
-  /// Returns false if the client's user has too many already.
-  bool addClient(const std::shared_ptr<msgport::Connection>& connection, bool seesBSSIDs);
+  void addClient(const std::shared_ptr<msgport::Connection>& connection, bool seesBSSIDs);
   void removeClient(const msgport::Connection& connection);
 
  private:

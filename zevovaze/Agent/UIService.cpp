@@ -1,7 +1,5 @@
 #include "zevovaze/Agent/UIService.h"
 
-#include <algorithm>
-
 #include "platform/system/Users.h"
 #include "platform/text/Unicode.h"
 #include "zevovaze/Agent/Subjects.h"
@@ -49,11 +47,6 @@ bool UIService::accept(const std::shared_ptr<msgport::Connection>& connection) {
     logger.log(
         "FAILED to create RdWiFiUIProxyMsgportConnection object for pid={}, will not accept new Msgport connection",
         peer.processID);
-    return false;
-  }
-  const auto userOf = [](const auto& client) { return client->connection->peer().userID; };
-  if (std::cmp_greater_equal(std::ranges::count(agent_.clients.all(), peer.userID, userOf), mostClientsOfOneUser)) {
-    logger.log("User {} has too many connections, will not accept one of pid={}", peer.userID, peer.processID);
     return false;
   }
 

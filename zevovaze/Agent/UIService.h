@@ -11,8 +11,6 @@ struct UIClient;
 /// Lets UI clients in, and clears up after those that go. Anybody may connect: the checks sit on the requests.
 class UIService {
  public:
-  static constexpr std::size_t mostClientsOfOneUser = 64;
-
   /// Throws `std::system_error` if another agent of this user is running.
   explicit UIService(Subjects& subjects);
 

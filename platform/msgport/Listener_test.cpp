@@ -1,0 +1,97 @@
+#include "platform/msgport/Listener.h"
+
+#include <fcntl.h>
+#include <sys/resource.h>
+
+#include <gtest/gtest.h>
+
+#include "platform/files/Descriptor.h"
+#include "platform/log/Log.h"
+#include "platform/queue/WaitForResult.h"
+#include "platform/system/Users.h"
+#include "testing/BothWorlds.h"
+#include "testing/Entitlements.h"
+#include "testing/LiveProgram.h"
+
+namespace platform::msgport {
+namespace {
+
+Failure endingOf(const std::shared_ptr<Connection>& connection) {
+  return waitForResult<Failure>([&](auto done) {
+    connection->setInvalidationHandler(done);
+    connection->resume();
+  });
+}
+
+TEST(Listener, KeepsRoomForOtherUsersAndForRoot) {
+  Simulation simulation;
+  auto listener = Listener::named("desk", SerialQueue{"server"}, [](const auto& connection) {
+    connection->resume();
+    return true;
+  });
+  listener.resume();
+  std::map<std::uint32_t, Process> users;
+  const auto isLetIn = [&](std::uint32_t userID) {
+    auto& user = users.try_emplace(userID, Machine::current(), Process::Identity{"/bin/client", userID}).first->second;
+    std::optional<Failure> ending;
+    const auto connection = user.run([] { return Connection::open({"desk"}, SerialQueue{"client"}); });
+    connection->setInvalidationHandler([&](Failure reason) { ending = reason; });
+    connection->resume();
+    simulation.settle();
+    EXPECT_EQ(ending.value_or(Failure::busy), Failure::busy);
+    connection->setInvalidationHandler({});
+    return !ending;
+  };
+
+  std::size_t count = 0;
+  for (std::uint32_t userID = 1000; count < Listener::mostConnectionsOfAllUsers; ++userID) {
+    for (std::size_t own = 0; own < Listener::mostConnectionsOfOneUser; ++own, ++count) ASSERT_TRUE(isLetIn(userID));
+    EXPECT_FALSE(isLetIn(userID));
+  }
+  EXPECT_FALSE(isLetIn(2000));
+  EXPECT_TRUE(isLetIn(rootUserID));
+  users.erase(1000);
+  simulation.settle();
+  EXPECT_TRUE(isLetIn(2000));
+}
+
+/// Leaves the process with only so many descriptors that it can still open.
+class Shortage {
+ public:
+  explicit Shortage(std::size_t left) {
+    getrlimit(RLIMIT_NOFILE, &before_);
+    const rlimit low{.rlim_cur = 256, .rlim_max = before_.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &low);
+    do files_.emplace_back(open("/dev/null", O_CLOEXEC));
+    while (files_.back());
+    files_.resize(files_.size() - 1 - left);
+  }
+  Shortage(const Shortage&) = delete;
+  ~Shortage() { setrlimit(RLIMIT_NOFILE, &before_); }
+
+ private:
+  rlimit before_{};
+  std::vector<Descriptor> files_;
+};
+
+TEST(Listener, TellsAnEntitledClientWhenItLacksDescriptors) {
+  const TestMachine machine{/*isSimulated=*/false};
+  const LogCapture log;
+  Peer self{.processID = getpid()};
+  identifyProgram(self);
+  grantEntitlements(self.executable, {{"talk", true}});
+  const SerialQueue queue{"server"};
+  auto listener = Listener::named("desk", queue, [](const auto& client) { return isEntitled(client->peer(), "talk"); });
+  listener.resume();
+  queue.runAndWait([] {});
+
+  constexpr std::size_t oneForEachEnd = 2;
+  std::optional<Shortage> shortage{std::in_place, oneForEachEnd};
+  const auto connection = Connection::open({"desk"}, SerialQueue{"client"});
+  eventually([&] { return log.contains("Turning away"); }, 5s);
+  shortage.reset();
+  EXPECT_EQ(endingOf(connection), Failure::busy);
+}
+
+}  // namespace
+}  // namespace platform::msgport
