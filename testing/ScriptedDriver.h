@@ -102,7 +102,7 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   std::optional<WiFiNetwork> currentNetwork() const override { return network; }
   void associate(const std::string&, const std::optional<std::string>&) override { note(__func__); }
   void disableInfrastructure(InfrastructureDisableReason) override { note(__func__); }
-  void enableInfrastructure() override { note(__func__); }
+  void enableInfrastructure(InfrastructureDisableReason) override { note(__func__); }
   void setLinkRecoveryDisabled(bool isDisabled) override { store(__func__, isLinkRecoveryDisabled, isDisabled); }
   void setVidcastingOverInfrastructure(bool) override { note(__func__); }
   PreferenceDefaults::EnableUserspaceP2POptions userspaceP2POptions() const override { return {}; }

@@ -19,7 +19,7 @@ class InfrastructureWiFiDriver : public virtual WiFiDriver {
   virtual void associate(const std::string& ssid, const std::optional<std::string>& password) = 0;
 
   virtual void disableInfrastructure(InfrastructureDisableReason reason) = 0;
-  virtual void enableInfrastructure() = 0;
+  virtual void enableInfrastructure(InfrastructureDisableReason reason) = 0;
   virtual void setLinkRecoveryDisabled(bool isDisabled) = 0;
   virtual void setVidcastingOverInfrastructure(bool isVidcasting) = 0;
 

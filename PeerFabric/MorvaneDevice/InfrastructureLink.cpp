@@ -128,7 +128,9 @@ void InfrastructureLink::associate(const std::string& ssid, const std::optional<
 
 void InfrastructureLink::disableInfrastructure(InfrastructureDisableReason reason) {
   const std::lock_guard lock{mutex_};
-  if (std::exchange(isInfraDisabled_, true)) return;
+  const bool isDisabled = !disableReasons_.empty();
+  disableReasons_.insert(reason);
+  if (isDisabled) return;
   sigbaseQueue_.async([infra = infra_, reason] {
     if (succeeded(infra->beginActivity(infraDisabledActivity), "Failed to stop infrastructure connectivity")) {
       infra->disassociate(disassociationReason(reason));
@@ -136,20 +138,24 @@ void InfrastructureLink::disableInfrastructure(InfrastructureDisableReason reaso
   });
 }
 
-void InfrastructureLink::enableInfrastructure() { endActivity(isInfraDisabled_, infraDisabledActivity); }
+void InfrastructureLink::enableInfrastructure(InfrastructureDisableReason reason) {
+  const std::lock_guard lock{mutex_};
+  if (disableReasons_.erase(reason) == 0) throw WiFiError{PeerlinkError::invalidRequest};
+  if (disableReasons_.empty()) endActivity(infraDisabledActivity);
+}
 
 void InfrastructureLink::setLinkRecoveryDisabled(bool isDisabled) {
-  if (!isDisabled) return endActivity(isLinkRecoveryDisabled_, linkRecoveryDisabledActivity);
   const std::lock_guard lock{mutex_};
-  if (std::exchange(isLinkRecoveryDisabled_, true)) return;
+  const bool wasDisabled = std::exchange(isLinkRecoveryDisabled_, isDisabled);
+  if (!wasDisabled && !isDisabled) throw WiFiError{PeerlinkError::invalidRequest};
+  if (!isDisabled) return endActivity(linkRecoveryDisabledActivity);
+  if (wasDisabled) return;
   sigbaseQueue_.async([infra = infra_] {
     succeeded(infra->beginActivity(linkRecoveryDisabledActivity), "Failed to update disable link recovery");
   });
 }
 
-void InfrastructureLink::endActivity(bool& isHeld, const SgbActivity& activity) {
-  const std::lock_guard lock{mutex_};
-  if (!std::exchange(isHeld, false)) throw WiFiError{PeerlinkError::invalidRequest};
+void InfrastructureLink::endActivity(const SgbActivity& activity) {
   sigbaseQueue_.async([infra = infra_, activity] { infra->endActivity(activity); });
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "PeerFabric/Channels/WiFiNetwork.h"
 #include "PeerFabric/Queues/MainQueues.h"
 #include "frameworks/sigbase/SgbInterface.h"
@@ -35,8 +37,9 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
 
   // These take effect asynchronously, so a failure is only logged. Ending an activity that has not begun throws
   // `invalidRequest`, except for Vidcast.
+  /// The machine is off its network until each reason that it was given has been taken back.
   void disableInfrastructure(InfrastructureDisableReason reason);
-  void enableInfrastructure();
+  void enableInfrastructure(InfrastructureDisableReason reason);
   void setLinkRecoveryDisabled(bool isDisabled);
   void setVidcastingOverInfrastructure(bool isVidcasting);
 
@@ -50,7 +53,7 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   void startMonitoring();
   void handleEvent(sigbase::SgbEventType type) const;
   void updateVidcastActivity(bool isVidcasting);
-  void endActivity(bool& isHeld, const sigbase::SgbActivity& activity);
+  void endActivity(const sigbase::SgbActivity& activity);
 
   const std::shared_ptr<const InterfaceRegistry> registry_;
   const SerialQueue sigbaseQueue_{"morvanesys.peerlinkd.Sigbase"};
@@ -59,8 +62,8 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
 
   mutable std::mutex mutex_;
   Handlers handlers_;
-  // These stay true even when the activity failed to begin, so that the caller can still end it.
-  bool isInfraDisabled_ = false;
+  // These are kept even when the activity failed to begin, so that the caller can still end it.
+  std::set<InfrastructureDisableReason> disableReasons_;
   bool isLinkRecoveryDisabled_ = false;
 };
 

@@ -72,11 +72,15 @@ TEST_F(Infrastructure, HoldsEachActivityOnce) {
   EXPECT_EQ(manager.lastDisassociationReason(), sigbase::SgbDisassociationReason::lowLatency);
   EXPECT_EQ(link.currentNetwork(), std::nullopt);
 
-  link.enableInfrastructure();
+  link.enableInfrastructure(InfrastructureDisableReason::lowLatencyRequired);
   link.setLinkRecoveryDisabled(false);
   link.setVidcastingOverInfrastructure(false);
+  EXPECT_THAT(activities(), ElementsAre(Activity::infrastructureDisabled));  // The second reason still holds.
+  const auto endSecondReason = [&] { link.enableInfrastructure(InfrastructureDisableReason::unspecified); };
+  endSecondReason();
   EXPECT_THAT(activities(), IsEmpty());
-  EXPECT_THAT([&] { link.enableInfrastructure(); }, failsWith(PeerlinkError::invalidRequest));
+  EXPECT_TRUE(link.currentNetwork());
+  EXPECT_THAT(endSecondReason, failsWith(PeerlinkError::invalidRequest));
   EXPECT_THAT([&] { link.setLinkRecoveryDisabled(false); }, failsWith(PeerlinkError::invalidRequest));
 }
 
@@ -88,7 +92,7 @@ TEST_F(Infrastructure, LogsAnActivityThatDoesNotBegin) {
   EXPECT_THAT(activities(), IsEmpty());
   EXPECT_TRUE(log.contains("Failed to stop infrastructure connectivity: "));
   EXPECT_TRUE(link.currentNetwork());
-  EXPECT_NO_THROW(link.enableInfrastructure());
+  EXPECT_NO_THROW(link.enableInfrastructure(InfrastructureDisableReason::unspecified));
 
   manager.setReachable(true);
   link.setVidcastingOverInfrastructure(true);

@@ -12,7 +12,7 @@ using Requester = InternetSharingRequesterSession;
 
 void restoreInfrastructure(InfrastructureLink& infrastructure) {
   try {
-    infrastructure.enableInfrastructure();
+    infrastructure.enableInfrastructure(InfrastructureDisableReason::infrastructureRelayEnabled);
   } catch (const WiFiError&) {
     // The infrastructure connection had not been disabled.
   }

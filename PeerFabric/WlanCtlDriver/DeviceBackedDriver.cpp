@@ -181,7 +181,9 @@ void DeviceBackedDriver::disableInfrastructure(InfrastructureDisableReason reaso
   device().infrastructure().disableInfrastructure(reason);
 }
 
-void DeviceBackedDriver::enableInfrastructure() { device().infrastructure().enableInfrastructure(); }
+void DeviceBackedDriver::enableInfrastructure(InfrastructureDisableReason reason) {
+  device().infrastructure().enableInfrastructure(reason);
+}
 
 void DeviceBackedDriver::setLinkRecoveryDisabled(bool isDisabled) {
   device().infrastructure().setLinkRecoveryDisabled(isDisabled);

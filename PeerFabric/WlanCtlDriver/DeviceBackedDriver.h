@@ -45,7 +45,7 @@ class DeviceBackedDriver : public RadioDriver {
   std::optional<WiFiNetwork> currentNetwork() const override;
   void associate(const std::string& ssid, const std::optional<std::string>& password) override;
   void disableInfrastructure(InfrastructureDisableReason reason) override;
-  void enableInfrastructure() override;
+  void enableInfrastructure(InfrastructureDisableReason reason) override;
   void setLinkRecoveryDisabled(bool isDisabled) override;
   void setVidcastingOverInfrastructure(bool isVidcasting) override;
 

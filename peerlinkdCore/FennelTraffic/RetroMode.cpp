@@ -115,8 +115,9 @@ void RetroMode::enter(State next) {
 
   const auto infra = link_.components->infraInterface.lock();
   if (!infra) return;
-  if (former == State::off) infra->stopInfrastructureConnectivity(InfrastructureDisableReason::lowLatencyRequired);
-  if (next == State::off) infra->restartInfrastructureConnectivity();
+  constexpr auto reason = InfrastructureDisableReason::lowLatencyRequired;
+  if (former == State::off) infra->stopInfrastructureConnectivity(reason);
+  if (next == State::off) infra->restartInfrastructureConnectivity(reason);
 }
 
 /// A flood of frames can make the driver's report of a lost peer be dropped, so the network does not depend on it.

@@ -15,7 +15,8 @@ class InfrastructureControls {
   virtual WiFiAddress currentMACAddress() const = 0;
 
   virtual void stopInfrastructureConnectivity(InfrastructureDisableReason reason) = 0;
-  virtual void restartInfrastructureConnectivity() = 0;
+  /// The machine returns to its network once no reason is left.
+  virtual void restartInfrastructureConnectivity(InfrastructureDisableReason reason) = 0;
   /// The calls are counted: link recovery stays off until each true has been matched by a false.
   virtual void updateDisableLinkRecovery(bool disable) = 0;
 };

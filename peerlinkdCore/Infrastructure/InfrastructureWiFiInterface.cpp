@@ -42,8 +42,8 @@ void InfrastructureWiFiInterface::stopInfrastructureConnectivity(InfrastructureD
   perform("Failed to disable infrastructure Wi-Fi", [this, reason] { driver_.disableInfrastructure(reason); });
 }
 
-void InfrastructureWiFiInterface::restartInfrastructureConnectivity() {
-  perform("Failed to enable infrastructure Wi-Fi", [this] { driver_.enableInfrastructure(); });
+void InfrastructureWiFiInterface::restartInfrastructureConnectivity(InfrastructureDisableReason reason) {
+  perform("Failed to enable infrastructure Wi-Fi", [this, reason] { driver_.enableInfrastructure(reason); });
 }
 
 void InfrastructureWiFiInterface::updateDisableLinkRecovery(bool disable) {

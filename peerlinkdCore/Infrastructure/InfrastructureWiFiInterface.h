@@ -29,7 +29,7 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   bool power() const override { return driver_.power(); }
   WiFiAddress currentMACAddress() const override { return driver_.macAddress().value_or(initialMACAddress_); }
   void stopInfrastructureConnectivity(InfrastructureDisableReason reason) override;
-  void restartInfrastructureConnectivity() override;
+  void restartInfrastructureConnectivity(InfrastructureDisableReason reason) override;
   void updateDisableLinkRecovery(bool disable) override;
 
   /// No token is given out twice.

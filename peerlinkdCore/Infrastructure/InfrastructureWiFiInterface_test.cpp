@@ -53,7 +53,7 @@ TEST_F(InfrastructureWiFiInterfaceTest, ConnectivityChangesLaterAndInOrder) {
   driver->calls.clear();
   driver->refusals["enableInfrastructure"] = 1;
   infra->stopInfrastructureConnectivity(InfrastructureDisableReason::lowLatencyRequired);
-  infra->restartInfrastructureConnectivity();
+  infra->restartInfrastructureConnectivity(InfrastructureDisableReason::lowLatencyRequired);
   EXPECT_TRUE(driver->calls.empty());
   simulation.settle();
   EXPECT_THAT(driver->calls, ElementsAre("disableInfrastructure", "enableInfrastructure"));
