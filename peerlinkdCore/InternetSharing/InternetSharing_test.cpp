@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/drvbus/NANEventRecords.h"
 #include "platform/drvbus/NANRequestRecords.h"
 #include "platform/log/Log.h"
 #include "platform/net/Stack.h"
@@ -145,20 +146,51 @@ TEST_F(SharedInternet, ThePoliciesShareForAsLongAsTheParentLasts) {
               testing::ElementsAre(true, false));
 }
 
-TEST_F(SharedInternet, ARequesterThatHasLostItAsksAgainWhenItsNetworkChanges) {
+TEST_F(SharedInternet, ARequesterAsksAgainAfterAFailure) {
+  const auto offerLeases = [&](bool offers) {
+    bob.radio().configure([=](auto& radio) { radio.offersLeases = offers; });
+  };
+  offerLeases(false);
   openParent(alice, bob);
-  alice.radio().removeNetwork({2, 0, 0, 0, 0, 36});  // Rejoining it would already be a change of network.
-  simulation.runFor(10ms);  // The radio's clock ticks at this very moment, and would renew the lease unnoticed.
-  alice.radio().assignAddresses(Role::nanData, std::nullopt, {});
   simulation.runFor(20s);
-  ASSERT_TRUE(parent->isUp());
-  EXPECT_EQ(reportedRelay(), std::pair(0L, false));
-  EXPECT_EQ(bridgeCount(bob), 0U);
+  offerLeases(true);
+  simulation.runFor(20s);
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+  expectNothingLeft({&alice, &bob});
+}
 
+TEST_F(SharedInternet, ARequesterAsksWhenItsNetworkChanges) {
+  join(alice, 149);
+  openParent(alice, bob);
+  EXPECT_EQ(reportedRelay(), std::pair(0L, false));
   join(alice, 40);
   simulation.runFor(3s);
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
-  EXPECT_EQ(bridgeCount(bob), 1U);
+  expectNothingLeft({&alice, &bob});
+}
+
+TEST_F(SharedInternet, AGuestReturnsToItsNetworkWhenTheHotspotEnds) {
+  const std::function<void(Node::Client&, Publication&)> endings[] = {
+      [](auto&, auto& hotspot) { hotspot.publisher.cancel(); }, [](auto& program, auto&) { program.process.kill(); },
+      [&](auto&, auto& hotspot) {  // After the first end the daemon gives the publish to the driver again.
+        const platform::drvbus::morvane80211_nan_publish_terminated_event_data end{*hotspot.instanceID, {}};
+        for (int i = 0; i < 2; ++i) {
+          bob.radio().injectEvent(Role::nan, platform::drvbus::Event::nanPublishTerminated, platform::bytesOf(end));
+        }
+      }};
+  for (const auto& end : endings) {
+    Node::Client program{bob};
+    Publication hotspot{
+        {.serviceName = "hotspot", .internetSharingConfiguration = Sharing::provideInternetToInitiators("en0")},
+        program.queue};
+    const auto guest =
+        connect(alice, "hotspot", {.internetSharingConfiguration = Sharing::requestInternetFromResponder()});
+    ASSERT_FALSE(alice.radio().network());
+    end(program, hotspot);
+    simulation.runFor(5s);
+    EXPECT_TRUE(guest->ending);
+    EXPECT_TRUE(alice.radio().network());
+  }
   expectNothingLeft({&alice, &bob});
 }
 

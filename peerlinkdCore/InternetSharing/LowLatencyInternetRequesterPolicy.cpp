@@ -14,8 +14,9 @@ namespace {
 /// The policy waits this long before it replaces a subscribe that the driver has ended.
 constexpr TimeInterval resubscribeDelay = 5s;
 
-/// A datapath that ends sooner than this has most likely been given up by a provider that cannot share.
-constexpr TimeInterval shortLifetime = 10s;
+/// A datapath that ends sooner than this has most likely brought no internet. The provider has given it up, or has
+/// assigned no address for 15 s.
+constexpr TimeInterval shortLifetime = 20s;
 constexpr TimeInterval shortestPause = 5s, longestPause = 10min;
 
 }  // namespace
@@ -151,6 +152,7 @@ void LowLatencyInternetRequesterPolicy::datapathTerminated(TimeInterval lifetime
   stopRequesting();
   if (lifetime >= shortLifetime) nextPause_ = {};
   earliestRequest_ = now() + nextPause_;
+  reevaluateAfter(nextPause_);
   nextPause_ = std::clamp(nextPause_ + nextPause_, shortestPause, longestPause);
 }
 

@@ -117,6 +117,10 @@ std::vector<std::shared_ptr<ResponderInstance>> DataSessions::responders() const
   return responders;
 }
 
+void DataSessions::stopAll() {
+  for (const auto& responder : responders()) responder->stop();
+}
+
 void DataSessions::forgetAll() {
   datapathResponders_.clear();
   stopProvidingInternet();
@@ -133,7 +137,7 @@ void DataSessions::startProvidingInternet() {
   sharingSession_.startProviding(upstream, [this, route](const WiFiError& error) {
     const auto publish = publish_.shared_from_this();  // Its client may end the publish when a responder ends.
     dataSessionLogger.logError("{} internet sharing {} failed because {}", publish_, route, error);
-    for (const auto& responder : responders()) responder->stop();
+    stopAll();
     if (error.is(PeerlinkError::unavailable)) publish->stop();
   });
 }

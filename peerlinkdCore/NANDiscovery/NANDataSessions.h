@@ -29,7 +29,8 @@ class DataSessions final : private NANDatapath::ResponderInstance::Publisher {
   void handle(const NANDataRequestReceivedEvent& request);
   /// Tells whether the request repeats the one for which a responder of this publish was made.
   bool isRepetition(const NANDataRequestReceivedEvent& request) const;
-  /// The publish has ended. Its datapaths run on without it.
+  void stopAll();
+  /// The publish has ended. Datapaths that have not been stopped run on without it.
   void forgetAll();
   /// Walk this copy: a responder may end while it is called.
   std::vector<std::shared_ptr<NANDatapath::ResponderInstance>> responders() const;

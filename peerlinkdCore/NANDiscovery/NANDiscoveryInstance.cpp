@@ -65,6 +65,7 @@ void NANDiscoveryInstance::stop() {
   nanMain().assertCurrent();
   if (!isActive()) return;
   logger.log("{} will attempt to stop", description_);
+  endDependents();
   requestCancellation(mostCancellationRetries);
 }
 
@@ -125,6 +126,7 @@ bool NANDiscoveryInstance::restart(WiFiAwareTerminationReason reason) {
 
 void NANDiscoveryInstance::end(WiFiAwareTerminationReason reason) {
   const auto self = shared_from_this();  // The engine is about to drop this instance.
+  endDependents();
   finish(reason);
   engine_.terminated(*this);
 }

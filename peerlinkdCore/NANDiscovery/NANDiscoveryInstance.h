@@ -52,6 +52,8 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   virtual void program() = 0;
   virtual void reprogram() = 0;
   virtual void cancelAtDriver() = 0;
+  /// Ends what is of no use without this service. There is no need for it when all services end together.
+  virtual void endDependents() {}
 
   virtual void didStart() = 0;
   /// Tells the client and drops the timers.

@@ -59,6 +59,12 @@ void Instance::program() {
 
 void Instance::reprogram() { discoveryInterface_.driver().updatePublish(configuration_); }
 void Instance::cancelAtDriver() { discoveryInterface_.driver().cancelPublish(instanceID()); }
+
+/// A guest stays off its own Wi-Fi for as long as its datapath to our internet lasts.
+void Instance::endDependents() {
+  if (providesInternet(configuration_.internetSharingConfiguration)) dataSessions_.stopAll();
+}
+
 void Instance::didStart() { msgportClientProxy.call<&Delegate::publishStarted>(instanceID()); }
 
 void Instance::didEnd(hopkit::WiFiAwareTerminationReason reason) {

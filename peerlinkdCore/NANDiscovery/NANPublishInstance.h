@@ -58,6 +58,7 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
   void program() override;
   void reprogram() override;
   void cancelAtDriver() override;
+  void endDependents() override;
   void didStart() override;
   void didEnd(hopkit::WiFiAwareTerminationReason reason) override;
 
