@@ -81,12 +81,16 @@ void P2PController::endAbandonedFennelServices() {
 
 void P2PController::endAbandonedNANServices() {
   nanMain().assertCurrent();
-  if (!radioHasVirtualInterface(roles::nanDiscovery) && !radioHasVirtualInterface(roles::nanDiscoveryAndData)) return;
+  // The data interface stays when the driver loses the discovery interface.
+  const bool hasData = radioHasVirtualInterface(roles::nanData);
+  const bool hasDiscovery =
+      radioHasVirtualInterface(roles::nanDiscovery) || radioHasVirtualInterface(roles::nanDiscoveryAndData);
+  if (!hasData && !hasDiscovery) return;
   if (!components_->preferences.nan.get()) return;
   const auto driver = createDriver(WiFiInterfaceRole::nanManagement);
   const bool isOn = driver && driver->isNANEnabled() == true;
   // An earlier daemon may have been killed after it had switched NAN off, but before it could adopt these.
-  const bool hasSecondary = radioHasVirtualInterface(roles::lowLatency) || radioHasVirtualInterface(roles::nanData);
+  const bool hasSecondary = hasData || radioHasVirtualInterface(roles::lowLatency);
   if (isOn || hasSecondary) adoptSecondaryInterfaces(adoptionRetries);
 }
 
