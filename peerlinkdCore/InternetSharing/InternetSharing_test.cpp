@@ -159,6 +159,27 @@ TEST_F(SharedInternet, ARequesterAsksAgainAfterAFailure) {
   expectNothingLeft({&alice, &bob});
 }
 
+TEST_F(SharedInternet, ProvidersThatCannotShareAreAskedInTurn) {
+  Node carol{simulation, "carol"};
+  join(carol, 149);
+  for (auto* node : {&bob, &carol}) node->radio().configure([](auto& radio) { radio.offersLeases = false; });
+  openParent(alice, bob);
+  auto second = connect(carol, "screen",
+                        {.serviceType = hopkit::WiFiAwareServiceType::lowLatency,
+                         .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
+  simulation.runFor(120s);
+  std::vector<platform::MACAddress> asked;
+  for (const auto& request : alice.radio().requests()) {
+    if (request.number != Request::nanDatapathRequest) continue;
+    using Record = platform::drvbus::morvane80211_nan_dp_request;
+    asked.push_back(platform::loadPrefix<Record>(request.data).value().responder_nan_addr);
+  }
+  EXPECT_THAT(asked, testing::SizeIs(testing::Ge(4U)));
+  EXPECT_EQ(std::ranges::adjacent_find(asked), asked.end());
+  second.reset();
+  expectNothingLeft({&alice, &bob, &carol});
+}
+
 TEST_F(SharedInternet, ARequesterAsksWhenItsNetworkChanges) {
   join(alice, 149);
   openParent(alice, bob);
@@ -335,6 +356,13 @@ TEST_F(SharedInternet, ANewDaemonLiftsThePowerSaveLimitOfOneThatWasKilled) {
   openParent(alice, bob);
   bob.startDaemon();
   EXPECT_THAT(powerSaveLimits(bob), testing::ElementsAre(true, false));
+  expectNothingLeft({&alice, &bob});
+}
+
+TEST_F(SharedInternet, ADaemonThatStartsWithoutTheDiscoveryInterfaceClearsUpAfterAKilledOne) {
+  openParent(alice, bob);
+  bob.radio().removeInterface(Role::nan);
+  bob.startDaemon();
   expectNothingLeft({&alice, &bob});
 }
 

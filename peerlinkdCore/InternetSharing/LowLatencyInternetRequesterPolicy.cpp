@@ -19,18 +19,26 @@ constexpr TimeInterval resubscribeDelay = 5s;
 constexpr TimeInterval shortLifetime = 20s;
 constexpr TimeInterval shortestPause = 5s, longestPause = 10min;
 
+/// When there is a choice of providers, the others have this long to answer after the first.
+constexpr TimeInterval choiceTime = 500ms;
+
 }  // namespace
 
 struct LowLatencyInternetRequesterPolicy::SubscribeClient final : hopkit::WiFiAwareSubscriberMsgportDelegate {
   explicit SubscribeClient(LowLatencyInternetRequesterPolicy& policy) : policy{policy} {}
 
   void subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) override {
-    policy.openDatapath(result);
+    found.insert_or_assign({result.publishID, WiFiAddress::fromMacAddress(result.publisherAddress)}, result);
+    policy.reevaluateAfter(policy.providers_.size() > 1 ? choiceTime : 0s);
+  }
+  void subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) override {
+    found.erase({publishID, WiFiAddress::fromMacAddress(publisher)});
   }
   void subscribeTerminated(hopkit::WiFiAwareTerminationReason) override { policy.subscribeTerminated(); }
 
   LowLatencyInternetRequesterPolicy& policy;
   std::weak_ptr<NANSubscribe::Instance> instance;
+  std::map<NANPeerServiceIdentifier, hopkit::WiFiAwareDiscoveryResult> found;
 };
 
 struct LowLatencyInternetRequesterPolicy::DatapathClient final : hopkit::WiFiAwareDatapathMsgportDelegate {
@@ -77,7 +85,7 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
       nanMain().async(weakly(self, &LowLatencyInternetRequesterPolicy::reevaluatePolicy));
     });
   }
-  if (policy_) return;
+  if (policy_) return openDatapath();
   if (now() < earliestRequest_) return reevaluateAfter(earliestRequest_ - now());
   if (const auto reason = reasonToRequest()) startRequesting(*reason);
 }
@@ -156,13 +164,21 @@ void LowLatencyInternetRequesterPolicy::datapathTerminated(TimeInterval lifetime
   nextPause_ = std::clamp(nextPause_ + nextPause_, shortestPause, longestPause);
 }
 
-void LowLatencyInternetRequesterPolicy::openDatapath(const hopkit::WiFiAwareDiscoveryResult& result) {
-  const auto provider = providers_.find(WiFiAddress::fromMacAddress(result.publisherAddress));
-  if (datapath_ || provider == providers_.end()) return;
+/// Asks the provider that was asked longest ago, so that one that cannot share is no obstacle to the others.
+void LowLatencyInternetRequesterPolicy::openDatapath() {
+  if (datapath_ || !subscriber_) return;
+  Provider* provider = nullptr;
   hopkit::WiFiAwareDatapathConfiguration request{
-      .discoveryResult = result,
       .internetSharingConfiguration = hopkit::WiFiAwareInternetSharingConfiguration::requestInternetFromResponder()};
-  if (const auto pmk = provider->second.pmk()) request.pmk.emplace(pmk->data.bytes());
+  for (const auto& [publish, result] : subscriber_->found) {
+    const auto known = providers_.find(publish.peerAddress);
+    if (known == providers_.end() || (provider && provider->lastAskedAt <= known->second.lastAskedAt)) continue;
+    provider = &known->second;
+    request.discoveryResult = result;
+  }
+  if (!provider) return;
+  provider->lastAskedAt = now();
+  if (const auto pmk = provider->pmk()) request.pmk.emplace(pmk->data.bytes());
   const auto client = std::make_shared<DatapathClient>(*this);
   try {
     const auto initiator = engine_.createDatapath(client, request);

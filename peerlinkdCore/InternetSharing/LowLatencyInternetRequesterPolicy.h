@@ -6,16 +6,12 @@
 #include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/InternetSharing/SharingPeer.h"
 
-namespace hopkit {
-struct WiFiAwareDiscoveryResult;
-}
-
 namespace peerlink {
 
 class InfrastructureWiFiInterface;
 
 /// Decides from the channels in use whether to take internet from the initiator of a low-latency datapath. It then
-/// subscribes to the service "internet" and opens a datapath to the first provider that it finds. A request is never
+/// subscribes to the service "internet" and opens a datapath to a provider that it finds. A request is never
 /// withdrawn by a later decision: it ends with its datapath or with the last provider. The daemon has one such policy,
 /// which belongs to the NAN queue.
 class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticRequesterPolicy,
@@ -34,6 +30,10 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
   struct SubscribeClient;
   struct DatapathClient;
 
+  struct Provider : SharingPeer {
+    TimePoint lastAskedAt;
+  };
+
   std::optional<InternetSharingPolicyChannelState> reasonToRequest() const;
   void reevaluateAfter(TimeInterval delay);
   void startRequesting(InternetSharingPolicyChannelState reason);
@@ -42,12 +42,12 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
 
   void subscribeTerminated();
   void datapathTerminated(TimeInterval lifetime);
-  void openDatapath(const hopkit::WiFiAwareDiscoveryResult& result);
+  void openDatapath();
   void reportUnsatisfiable(std::string_view reason);
 
   InfrastructureWiFiInterface& infraInterface_;
   NANDiscoveryEngine& engine_;
-  std::map<WiFiAddress, SharingPeer> providers_;
+  std::map<WiFiAddress, Provider> providers_;
   std::optional<std::uint64_t> networkMonitoringToken_;  // It is held while there are providers.
   P2PTimer reevaluationTimer_;
   TimePoint earliestRequest_;
