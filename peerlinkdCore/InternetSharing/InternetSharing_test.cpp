@@ -33,15 +33,17 @@ struct SharedInternet : testing::Test {
     for (auto* node : {&alice, &bob}) node->radio().recordRequests();
   }
 
+  static hopkit::WiFiAwarePublishConfiguration screenOffer(
+      hopkit::WiFiAwareServiceType type = hopkit::WiFiAwareServiceType::lowLatency) {
+    return {.serviceName = "screen",
+            .datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{.serviceType = type},
+            .internetSharingConfiguration = Sharing::automaticallyRequestInternetFromInitiators()};
+  }
+
   /// The requester offers a screen, and the provider opens the low-latency datapath to it on which both policies act.
   void openParent(Node& requester, Node& provider,
                   hopkit::WiFiAwareServiceType type = hopkit::WiFiAwareServiceType::lowLatency) {
-    screen.emplace(
-        hopkit::WiFiAwarePublishConfiguration{
-            .serviceName = "screen",
-            .datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{.serviceType = type},
-            .internetSharingConfiguration = Sharing::automaticallyRequestInternetFromInitiators()},
-        requester.client.queue);
+    screen.emplace(screenOffer(type), requester.client.queue);
     parent = connect(
         provider, "screen",
         {.serviceType = type, .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
@@ -178,6 +180,27 @@ TEST_F(SharedInternet, ProvidersThatCannotShareAreAskedInTurn) {
   EXPECT_EQ(std::ranges::adjacent_find(asked), asked.end());
   second.reset();
   expectNothingLeft({&alice, &bob, &carol});
+}
+
+TEST_F(SharedInternet, OneOfTwoMachinesThatAskEachOtherIsServed) {
+  struct Side {
+    explicit Side(Node& node) : node{node} {}
+    void connect() {
+      link.emplace(hopkit::WiFiAwareDatapathConfiguration{.discoveryResult = search.found.at(0),
+                                                          .serviceType = hopkit::WiFiAwareServiceType::lowLatency,
+                                                          .internetSharingConfiguration =
+                                                              Sharing::automaticallyProvideInternetToResponder()},
+                   node.client.queue);
+    }
+    Node& node;
+    Publication own{screenOffer(), node.client.queue};
+    Subscription search{{.serviceName = "screen"}, node.client.queue};
+    std::optional<DataLink> link;
+  } sides[] = {Side{alice}, Side{bob}};
+  simulation.runFor(3s);
+  for (auto& side : sides) side.connect();
+  simulation.runFor(60s);
+  EXPECT_EQ(bridgeCount(alice) + bridgeCount(bob), 1U);
 }
 
 TEST_F(SharedInternet, ARequesterAsksWhenItsNetworkChanges) {

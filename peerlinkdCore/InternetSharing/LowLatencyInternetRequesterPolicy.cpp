@@ -7,6 +7,7 @@
 #include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
+#include "platform/queue/Random.h"
 
 namespace peerlink {
 namespace {
@@ -18,6 +19,9 @@ constexpr TimeInterval resubscribeDelay = 5s;
 /// assigned no address for 15 s.
 constexpr TimeInterval shortLifetime = 20s;
 constexpr TimeInterval shortestPause = 5s, longestPause = 10min;
+/// Each pause is longer by a random time. Two machines that ask each other would otherwise fail together for ever,
+/// because a device cannot provide and request at once.
+constexpr int mostExtraMilliseconds = 2000;
 
 /// When there is a choice of providers, the others have this long to answer after the first.
 constexpr TimeInterval choiceTime = 500ms;
@@ -159,8 +163,9 @@ void LowLatencyInternetRequesterPolicy::datapathTerminated(TimeInterval lifetime
   datapath_.reset();
   stopRequesting();
   if (lifetime >= shortLifetime) nextPause_ = {};
-  earliestRequest_ = now() + nextPause_;
-  reevaluateAfter(nextPause_);
+  const auto pause = nextPause_ + 1ms * (platform::randomInFullRange<std::uint16_t>() % mostExtraMilliseconds);
+  earliestRequest_ = now() + pause;
+  reevaluateAfter(pause);
   nextPause_ = std::clamp(nextPause_ + nextPause_, shortestPause, longestPause);
 }
 
