@@ -32,7 +32,9 @@ struct LowLatencyInternetRequesterPolicy::SubscribeClient final : hopkit::WiFiAw
   explicit SubscribeClient(LowLatencyInternetRequesterPolicy& policy) : policy{policy} {}
 
   void subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) override {
-    found.insert_or_assign({result.publishID, WiFiAddress::fromMacAddress(result.publisherAddress)}, result);
+    const auto publisher = WiFiAddress::fromMacAddress(result.publisherAddress);
+    found.insert_or_assign({result.publishID, publisher}, result);
+    if (!policy.providers_.contains(publisher)) return;  // It may become a provider while the subscribe runs.
     policy.reevaluateAfter(policy.providers_.size() > 1 ? choiceTime : 0s);
   }
   void subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) override {
