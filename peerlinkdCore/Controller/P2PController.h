@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "PeerFabric/Driver/WiFiDriverCapabilities.h"
 #include "PeerFabric/Identifiers/WiFiInterfaceRole.h"
 #include "PeerFabric/NANService/InternetSharingPolicies.h"
 #include "peerlinkdCore/Components/Components.h"
