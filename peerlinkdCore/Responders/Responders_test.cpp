@@ -169,7 +169,9 @@ TEST_F(Responders, AClientIsToldOfALostDaemonAndGoesOnWithTheNext) {
     client.set(traffic("Tandem", 2));
   });
   simulation.settle();
+  client.queue.async([] { platform::sleepFor(1s); });  // The client hears of the loss when the next daemon is there.
   node.startDaemon();
+  simulation.runFor(2s);
   EXPECT_EQ(activityCount(), 1);
   client.queue.runAndWait([&] { client.manager.reset(); });
   EXPECT_EQ(activityCount(), 0);
