@@ -143,7 +143,7 @@ void InitiatorInstance::receive(const NANDataEstablishedEvent& established) {
   }
   responderDataAddress_ = established.responderDataAddress;
   enter(State::established);
-  if (const auto disable = std::exchange(disableSubscriberFastDiscovery, {})) disable();
+  if (const auto tell = std::exchange(tellSubscribe, {})) tell(true);
   if (!std::exchange(isInternetSharingRequested_, true)) beginInternetSharing();
   if (isEstablished()) sendEstablishToClient();  // The sharing policy may have stopped the datapath.
 }
@@ -284,6 +284,7 @@ void InitiatorInstance::tellConfirmed(const Proxy<Delegate>& client) const {
 }
 
 void InitiatorInstance::tellTerminated(Reason reason) {
+  if (const auto tell = std::exchange(tellSubscribe, {})) tell(false);
   const auto clients = allClients();
   msgportClientProxy = {};
   attachedClientProxies_.clear();

@@ -48,8 +48,8 @@ class InitiatorInstance final : public NANDatapathInstance, public hopkit::WiFiA
   void setWantsPeerRSSIUpdates(bool wantsUpdates, Reply<PeerlinkError> reply) override;
 
   Proxy<Delegate> msgportClientProxy;
-  /// If it is set, this ends the fast discovery of the subscribe once the datapath is established.
-  std::function<void()> disableSubscriberFastDiscovery;
+  /// If it is set, this tells the subscribe once whether the datapath could be established.
+  std::function<void(bool isEstablished)> tellSubscribe;
   /// The requester policy sets this on its own datapath. It tells the provider why its internet is wanted.
   std::optional<InternetSharingPolicyChannelState> internetSharingPolicyReason;
 

@@ -137,6 +137,15 @@ TEST_F(InitiatorTest, AConfirmationRejectsAndIsRepeatedThreeTimes) {
   EXPECT_THAT(client->news(), ElementsAre("started 1", "Timed Out"));
 }
 
+TEST_F(InitiatorTest, AFailureLetsThePublisherThroughTheFilterBecauseItsKeyMayHaveChanged) {
+  discover();
+  const auto datapath = request();
+  EXPECT_TRUE(driver->lastSubscribe->bloomFilter);
+  onQueue([&] { datapath->cancel(); });
+  endAtDriver();
+  EXPECT_FALSE(driver->lastSubscribe->bloomFilter);
+}
+
 TEST_F(InitiatorTest, DatapathsWithOnePeerNegotiateInTurnUpToTheDriversLimit) {
   driver->limits.maximumDatapathSessionCount = 3;
   discover();

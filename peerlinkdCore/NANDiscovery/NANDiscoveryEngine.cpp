@@ -110,8 +110,10 @@ std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapa
   auto configuration = configurationFromClient(request, name, *subscribe, discoveryInterface_);
   if (auto joined = datapaths_.join(client, configuration)) return joined;
   auto initiator = datapaths_.createInitiator(client, std::move(configuration));
-  initiator->disableSubscriberFastDiscovery =
-      weakly(std::weak_ptr{subscribe}, &NANSubscribe::Instance::disableFastDiscovery);
+  initiator->tellSubscribe = weakly(std::weak_ptr{subscribe},
+                                    [publisher = initiator->peerManagementAddress()](auto& found, bool isEstablished) {
+                                      found.datapathWasTried(publisher, isEstablished);
+                                    });
   return initiator;
 }
 

@@ -15,6 +15,8 @@ constexpr TimeInterval staleAfterWhenSilent = 8s;
 constexpr TimeInterval peerSilentAfter = 9s;
 /// A silent publisher has this long to answer after its address has left the filter.
 constexpr TimeInterval answerMargin = 5s;
+/// A beacon names services but not their information, so a publisher in the filter cannot show that it has changed.
+constexpr TimeInterval longestInFilter = 60s;
 /// With this many entries, at least half belong to publishers that the peer table has dropped under a flood. Those are
 /// then aged out at once, and not at the next tick.
 constexpr std::size_t mostPublishers = 2 * NANPeerTable::mostServices;
@@ -49,8 +51,8 @@ bool NANKnownPublishers::mayFilter(const WiFiAddress& address) const {
 }
 
 void NANKnownPublishers::heard(const WiFiAddress& publisher) {
-  auto& addresses = bloomFilterGenerator_.macAddressList;
-  if (mayFilter(publisher) && addresses.size() < mostFilteredAddresses && addresses.insert(publisher).second) {
+  if (mayFilter(publisher) && filteredSince_.size() < mostFilteredAddresses &&
+      filteredSince_.try_emplace(publisher, now()).second) {
     updateBloomFilter();
   }
   updateAgingTimer();
@@ -61,11 +63,15 @@ void NANKnownPublishers::heard(const WiFiAddress& publisher) {
 
 void NANKnownPublishers::clearBlacklist() {
   for (const auto& [publisher, status] : publishersAuthenticationStatus) {
-    if (status.isBlacklisted()) bloomFilterGenerator_.macAddressList.erase(publisher.peerAddress);
+    if (status.isBlacklisted()) filteredSince_.erase(publisher.peerAddress);
   }
   std::erase_if(publishersAuthenticationStatus, [](const auto& entry) { return entry.second.isBlacklisted(); });
   updateBloomFilter();
   updateAgingTimer();
+}
+
+void NANKnownPublishers::letThroughFilter(const WiFiAddress& publisher) {
+  if (filteredSince_.erase(publisher) > 0) updateBloomFilter();
 }
 
 /// A false positive of the filter would silence a discovered publisher that was left out of it, which would then be
@@ -73,22 +79,24 @@ void NANKnownPublishers::clearBlacklist() {
 bool NANKnownPublishers::silencesByAccident(const NANBloomFilter& filter) const {
   return std::ranges::any_of(discoveredPeers_, [&](const auto& entry) {
     const auto& address = entry.first.peerAddress;
-    return !bloomFilterGenerator_.macAddressList.contains(address) && filter.contains(address);
+    return !filteredSince_.contains(address) && filter.contains(address);
   });
 }
 
 /// When the driver refuses the filter, the next change or tick tries again.
 void NANKnownPublishers::updateBloomFilter() {
   if (!link_.components->preferences.subscribeFilterEnabled.get()) return;
+  NANBloomFilter::Generator generator;
+  for (const auto& [address, since] : filteredSince_) generator.macAddressList.insert(address);
   std::optional<NANBloomFilter> wanted;
-  if (!bloomFilterGenerator_.macAddressList.empty()) wanted = bloomFilterGenerator_.generate();
+  if (!filteredSince_.empty()) wanted = generator.generate();
   if (wanted && silencesByAccident(*wanted)) wanted.reset();
   if (wanted != owner_.bloomFilter()) owner_.setBloomFilter(wanted);
 }
 
 void NANKnownPublishers::updateAgingTimer() {
-  const bool isIdle = discoveredPeers_.empty() && publishersAuthenticationStatus.empty() &&
-                      bloomFilterGenerator_.macAddressList.empty() && !owner_.bloomFilter();
+  const bool isIdle = discoveredPeers_.empty() && publishersAuthenticationStatus.empty() && filteredSince_.empty() &&
+                      !owner_.bloomFilter();
   if (isIdle || !owner_.isActive()) {
     agingDiscoveryResultTimer_ = {};
   } else if (!agingDiscoveryResultTimer_) {
@@ -103,20 +111,19 @@ void NANKnownPublishers::ageOutDiscoveryResults() {
     return status.isExpired() || (status.isBlacklisted() && service(publisher) == nullptr);
   });
 
-  std::set<WiFiAddress> filtered;
-  std::vector<WiFiAddress> stale;
+  std::set<WiFiAddress> known, stale;
   std::vector<NANPeerServiceIdentifier> lost;
-  for (const auto& [publisher, status] : publishersAuthenticationStatus) filtered.insert(publisher.peerAddress);
+  for (const auto& [publisher, status] : publishersAuthenticationStatus) known.insert(publisher.peerAddress);
   for (auto& [publisher, discovered] : discoveredPeers_) {
     const auto presence = age(publisher, discovered);
-    if (presence == Presence::fresh) filtered.insert(publisher.peerAddress);
-    if (presence != Presence::fresh) stale.push_back(publisher.peerAddress);
+    (presence == Presence::fresh ? known : stale).insert(publisher.peerAddress);
     if (presence == Presence::lost) lost.push_back(publisher);
   }
-  for (const auto& address : stale) filtered.erase(address);
-  std::erase_if(filtered, [this](const auto& address) { return !mayFilter(address); });
-  while (filtered.size() > mostFilteredAddresses) filtered.erase(filtered.begin());
-  bloomFilterGenerator_.macAddressList = std::move(filtered);
+  std::erase_if(filteredSince_, [&](const auto& entry) {
+    const auto& [address, since] = entry;
+    return !known.contains(address) || stale.contains(address) || !mayFilter(address) ||
+           now() - since >= longestInFilter;
+  });
   updateBloomFilter();
 
   for (const auto& publisher : lost) {
@@ -145,7 +152,7 @@ NANKnownPublishers::Presence NANKnownPublishers::age(const NANPeerServiceIdentif
     // When a request for new information went unanswered, only another answer of the publisher makes us ask again.
     return found->infoMarker().differsFrom(discovered.marker) ? Presence::stale : Presence::fresh;
   }
-  if (!wasLetThrough && bloomFilterGenerator_.macAddressList.contains(publisher.peerAddress)) {
+  if (!wasLetThrough && filteredSince_.contains(publisher.peerAddress)) {
     subscribeLogger.logInfo(
         "Reset the peer {} from the bloom filter because its been {} since we last saw the advertised service "
         "descriptor",

@@ -14,8 +14,9 @@ namespace peerlink {
 class NANLink;
 
 /// The publishers that one subscribe has heard, and their ageing. Those that are known go into a Bloom filter, the
-/// service response filter (SRF), which tells them not to keep answering. One that falls silent is taken out of the
-/// filter so that it can answer, and is lost if it does not.
+/// service response filter (SRF), which tells them not to keep answering. Each is let through the filter once a minute,
+/// because the announcement of a change may have been missed. One that falls silent is let through at once, and is lost
+/// if it does not answer.
 class NANKnownPublishers {
  public:
   using Service = NANPeer::Service;
@@ -55,6 +56,8 @@ class NANKnownPublishers {
   void undiscover(const NANPeerServiceIdentifier& publisher) { discoveredPeers_.erase(publisher); }
   /// Forgets the blacklisted publishers and takes them out of the filter, so that they answer and are tried again.
   void clearBlacklist();
+  /// Takes the publisher out of the filter until it has answered.
+  void letThroughFilter(const WiFiAddress& publisher);
 
   /// The subscribe calls this after each discovery result. The publisher goes into the filter and starts to age.
   void heard(const WiFiAddress& publisher);
@@ -88,7 +91,7 @@ class NANKnownPublishers {
   const NANServiceName::Hash serviceID_;
   Owner& owner_;
   ByPublisher<Discovered> discoveredPeers_;
-  NANBloomFilter::Generator bloomFilterGenerator_;
+  std::map<WiFiAddress, TimePoint> filteredSince_;  ///< Only an answer puts a publisher into the filter.
   P2PTimer agingDiscoveryResultTimer_;
 };
 

@@ -75,6 +75,11 @@ void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
                                                                publisher.peerAddress.macAddressObject());
 }
 
+/// A datapath may have failed because the publisher has started again with a new key, and we have missed that.
+void Instance::datapathWasTried(const WiFiAddress& publisher, bool isEstablished) {
+  isEstablished ? disableFastDiscovery() : publishers_.letThroughFilter(publisher);
+}
+
 void Instance::requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker) {
   auto& statuses = publishers_.publishersAuthenticationStatus;
   const auto asked = statuses.find(publisher);

@@ -33,6 +33,7 @@ class Instance final : public NANDiscoveryInstance,
   void handle(const NANDiscoveryResultEvent& result);
   void handle(const NANSubscribeTerminatedEvent& end) { terminatedByDriver(end.reason); }
   void handle(const NANFollowUpReceivedEvent& followUp) override;
+  void datapathWasTried(const WiFiAddress& publisher, bool isEstablished);
 
   /// Gives the key that pairing with the publisher has left, or none.
   std::optional<NANPMK> authenticatedPMK(const NANPeerServiceIdentifier& publisher) const;

@@ -143,6 +143,22 @@ TEST_F(NANSubscribeTest, APublisherWhoseNewInformationNeverCameIsLetThroughTheFi
   EXPECT_FALSE(isFiltered());
 }
 
+TEST_F(NANSubscribeTest, AKnownPublisherIsLetThroughTheFilterOnceAMinuteUntilItAnswers) {
+  const auto runWithFollowUps = [&](int seconds) {
+    for (; seconds > 0; seconds -= 5) {
+      say(7, "still here");
+      simulation.runFor(5s);
+    }
+  };
+  hear(7);
+  runWithFollowUps(55);
+  EXPECT_TRUE(isFiltered());
+  runWithFollowUps(15);
+  EXPECT_FALSE(isFiltered());
+  hear(7);
+  EXPECT_TRUE(isFiltered());
+}
+
 TEST_F(NANSubscribeTest, AgesWithoutAFilterToo) {
   components->preferences.subscribeFilterEnabled.set(false);
   hear(7);
