@@ -131,6 +131,20 @@ TEST_F(Discovery, AMessageForAServiceThatHasEndedIsGivenUp) {
   EXPECT_THAT(log.count("failed with reason: dropped"), testing::AllOf(testing::Gt(1U), testing::Lt(500U)));
 }
 
+TEST_F(Discovery, APublishLeavesTheAirHoweverLongTheRadioIsTooBusyToEndIt) {
+  const Publication chat{{"chat"}, alice.client.queue};
+  const Subscription search{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(finds(search));
+  alice.radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::nanCancelPublish});
+  chat.publisher.cancel();
+  simulation.runFor(10s);
+  EXPECT_FALSE(chat.ending);
+  alice.radio().stopRefusing();
+  simulation.runFor(30s);
+  EXPECT_TRUE(chat.ending);
+  EXPECT_EQ(search.lost.size(), 1U);
+}
+
 TEST_F(Discovery, ClientsDoNotNoticeAResetOrAnInterfaceThatComesBack) {
   Publication chat{{"chat"}, alice.client.queue};
   Subscription search{{"chat"}, bob.client.queue};

@@ -10,7 +10,6 @@
 namespace peerlink {
 namespace {
 
-constexpr int mostCancellationRetries = 4;
 constexpr TimeInterval cancellationRetryDelay = 250ms;
 
 }  // namespace
@@ -66,20 +65,21 @@ void NANDiscoveryInstance::stop() {
   if (!isActive()) return;
   logger.log("{} will attempt to stop", description_);
   endDependents();
-  requestCancellation(mostCancellationRetries);
+  requestCancellation();
 }
 
-/// A service that the driver has refused to cancel stays on the air, so it keeps its identifier while it tries again.
-void NANDiscoveryInstance::requestCancellation(int retriesLeft) {
+/// A service that a busy driver has refused to cancel stays on the air, so it keeps its identifier and tries again for
+/// as long as it takes.
+void NANDiscoveryInstance::requestCancellation() {
   enter(State::stopping);
   try {
     discoveryInterface_.ensureEnabled();
     cancelAtDriver();
   } catch (const WiFiError& error) {
     logger.logError("{} was unable to stop because of error {}", description_, error);
-    if (retriesLeft == 0 || !isTransient(error)) return end(WiFiAwareTerminationReason::userRequested);
-    const auto retry = [retriesLeft](NANDiscoveryInstance& self) { self.requestCancellation(retriesLeft - 1); };
-    waitingForTerminationTimer_ = {cancellationRetryDelay, nanMain(), weakly(weak_from_this(), retry)};
+    if (!isTransient(error)) return end(WiFiAwareTerminationReason::userRequested);
+    waitingForTerminationTimer_ = {cancellationRetryDelay, nanMain(),
+                                   weakly(weak_from_this(), &NANDiscoveryInstance::requestCancellation)};
   }
 }
 

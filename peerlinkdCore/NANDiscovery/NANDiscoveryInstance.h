@@ -95,7 +95,7 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   };
 
   void enter(State next);
-  void requestCancellation(int retriesLeft);
+  void requestCancellation();
   bool restart(hopkit::WiFiAwareTerminationReason reason);
   void end(hopkit::WiFiAwareTerminationReason reason);
   void finish(hopkit::WiFiAwareTerminationReason reason);
