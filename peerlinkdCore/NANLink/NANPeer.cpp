@@ -11,6 +11,9 @@ using NANAttribute::Attribute, NANAttribute::ServiceDescriptor, NANAttribute::Se
 using ControlType = ServiceDescriptor::ControlType;
 using Services = decltype(NANPeer::services);
 
+/// A device answers for all its instances of a service within this time.
+constexpr TimeInterval longestAnswer = 1s;
+
 template <class Body>
 void keep(const Attribute& attribute, std::optional<Body>& field) {
   if (const auto* body = attribute.as<Body>()) field = *body;
@@ -54,8 +57,10 @@ class ServiceUpdate {
       services_.insert_or_assign(descriptor.instanceID, NANPeer::Service{descriptor});
       return;
     }
-    if (!isFollowUp) found->second.serviceDescriptor = descriptor;
     found->second.lastUpdated = now_;
+    if (isFollowUp) return;
+    found->second.serviceDescriptor = descriptor;
+    found->second.lastAnnounced = now_;
   }
 
   void apply(const ServiceDescriptorExtension& extension) {
@@ -65,16 +70,19 @@ class ServiceUpdate {
     found->second.lastUpdated = now_;
   }
 
-  /// A service ID list proves only that one instance of each service runs, so only the instance heard last is
-  /// refreshed. Otherwise an instance that has ended would stay for as long as any other of its service runs.
+  /// A service ID list proves only that one instance of each service runs. An instance that has ended shows by its
+  /// absence from the device's answers, so those that were announced together last are refreshed together.
   void refresh(const std::vector<NANServiceName::Hash>& serviceIDs, ControlType kind) {
     for (const auto& serviceID : serviceIDs) {
-      NANPeer::Service* latest = nullptr;
-      for (auto& [instanceID, service] : services_) {
-        if (!isInstanceOf(service, serviceID, kind)) continue;
-        if (latest == nullptr || service.lastUpdated > latest->lastUpdated) latest = &service;
+      TimePoint latest;
+      for (const auto& [instanceID, service] : services_) {
+        if (isInstanceOf(service, serviceID, kind)) latest = std::max(latest, service.lastAnnounced);
       }
-      if (latest != nullptr) latest->lastUpdated = now_;
+      for (auto& [instanceID, service] : services_) {
+        if (isInstanceOf(service, serviceID, kind) && latest - service.lastAnnounced <= longestAnswer) {
+          service.lastUpdated = now_;
+        }
+      }
     }
   }
 

@@ -38,7 +38,8 @@ struct NANPeer {
 
     NANAttribute::ServiceDescriptor serviceDescriptor;
     std::optional<NANAttribute::ServiceDescriptorExtension> serviceDescriptorExtension;
-    TimePoint lastUpdated = now();
+    TimePoint lastUpdated = now();          ///< This is the last sign of the service, which may be a beacon.
+    TimePoint lastAnnounced = lastUpdated;  ///< A frame last described the service at this time.
 
     InfoMarker infoMarker() const;
     /// Tells whether the information is too long to be announced and has to be asked for in a follow-up.

@@ -87,6 +87,20 @@ TEST_F(NANPeerTest, ABeaconKeepsItsServicesFreshAndGivesTheAnchorMastersTime) {
   EXPECT_EQ(peer.lastBeacon->rssi.value, -60);
 }
 
+TEST_F(NANPeerTest, ABeaconRefreshesThoseInstancesOfAServiceThatWereAnnouncedTogetherLast) {
+  const auto refreshed = [&] {
+    simulation.runFor(3s);
+    peer.update({ServiceIDList{{chat}}});
+    return std::pair{peer.services.at(7).lastUpdated == now(), peer.services.at(8).lastUpdated == now()};
+  };
+  for (const std::uint8_t id : {7, 8}) peer.update(announcement(id));
+  EXPECT_EQ(refreshed(), std::pair(true, true));
+  peer.update(announcement(7));
+  EXPECT_EQ(refreshed(), std::pair(true, false));
+  peer.update(announcement(8));
+  EXPECT_EQ(refreshed(), std::pair(false, true));
+}
+
 TEST_F(NANPeerTest, AFloodFillsTheTableOnlyToItsLimitsAndDrainsAway) {
   NANPeerTable table;
   List manyServices;
