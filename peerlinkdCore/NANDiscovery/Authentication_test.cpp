@@ -219,6 +219,21 @@ TEST_F(SubscribeAuthenticationTest, ReportsAPublisherOnlyAfterEachExchange) {
   EXPECT_THAT(news(), ElementsAre("found 7 none"));
 }
 
+TEST_F(SubscribeAuthenticationTest, InformationThatChangesDuringTheExchangeIsAskedForAfterwards) {
+  pair();
+  hear();
+  const auto response = responseTo(sent().at(0));
+  peerInfo = {.instanceName = "Attic"};
+  hear(7, 1);
+  receive(response);
+  EXPECT_THAT(news(), ElementsAre("found 7 Kitchen"));
+  simulation.runFor(5s);
+  EXPECT_FALSE(isFiltered());
+  hear(7, 1);
+  receive(responseTo(sent().at(0)));
+  EXPECT_THAT(news(), ElementsAre("lost 7", "found 7 Attic"));
+}
+
 TEST_F(SubscribeAuthenticationTest, AKeyThatIsAnnouncedDuringTheExchangeDoesNotEnterThePMK) {
   pair();
   hear();

@@ -15,6 +15,8 @@ Authenticator::Authenticator(NANDiscoveryInstance& subscribe, const Configuratio
 
 void Authenticator::handleAuthentication(const NANPeerServiceIdentifier& publisher, const Service& service) {
   if (const auto known = statuses_.find(publisher); known != statuses_.end()) {
+    // One request at a time: a response does not tell which request it answers, so it could bring former information.
+    if (std::holds_alternative<Status::RequestGenerated>(known->second.state) && !known->second.isExpired()) return;
     const bool hasChanged = service.infoMarker().differsFrom(known->second.marker);
     if (hasChanged || known->second.isExpired()) statuses_.erase(known);
     if (!hasChanged) return;

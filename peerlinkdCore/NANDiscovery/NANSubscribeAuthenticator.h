@@ -28,7 +28,8 @@ class Authenticator {
   Authenticator(NANDiscoveryInstance& subscribe, const Configuration& configuration, NANKnownPublishers& publishers);
   Authenticator(const Authenticator&) = delete;
 
-  /// Takes every discovery result. When the service's information has changed, the exchange starts again.
+  /// Takes every discovery result. When the service's information has changed, the exchange starts again once the
+  /// present one is over.
   void handleAuthentication(const NANPeerServiceIdentifier& publisher, const Service& service);
 
   /// Takes every follow-up that the subscribe receives.
