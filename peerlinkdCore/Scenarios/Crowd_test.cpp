@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/queue/Random.h"
+#include "standins/credsync/CredentialSync.h"
 #include "standins/radio/Air/Air.h"
 #include "testing/Node.h"
 #include "testing/Seeds.h"
@@ -12,35 +13,57 @@ namespace peerlink {
 namespace {
 
 using hopkit::WiFiAwareDiscoveryResult, hopkit::WiFiAwarePeer;
-using standins::radio::SimulatedAir;
+using platform::drvbus::Request;
+using standins::radio::Role, standins::radio::SimulatedAir;
 
-constexpr std::size_t nodeCount = 10;
-constexpr std::size_t programsOnNode = 5;
-constexpr std::size_t publishesOfProgram = 5;  // and as many subscribes
-constexpr std::size_t serviceNameCount = 60;
+struct Size {
+  std::size_t nodes;
+  std::size_t programsOnNode;
+  std::size_t publishesOfProgram;  ///< It has as many subscribes.
+  std::size_t serviceNames;
+  double worstLoss;
+};
+constexpr Size crowd{10, 5, 5, 60, 0.2};
+/// Here most calls concern the same few services, so that more of them cross.
+constexpr Size handful{3, 2, 1, 2, 0.4};
 
-/// The service name of every publish that there has been, by the tag that it carries as its instance name.
+constexpr std::string_view pairedService = "service-0";
+
+/// The service name of every publish that there has been, by the tags that it has carried as its instance name.
 using Truth = std::map<std::string, std::string>;
+
+hopkit::WiFiAwareAuthenticationType authenticationOf(std::string_view serviceName) {
+  using enum hopkit::WiFiAwareAuthenticationType;
+  return serviceName == pairedService ? credstore : none;
+}
 
 struct Service {
   bool hasStarted = false;
   bool hasEnded = false;
 };
 
-/// A publish that answers every message with its tag.
+/// A publish that answers every message with its tag. A change of the tag counts once it is accepted.
 struct Offer : Service {
   Offer(const std::string& serviceName, const std::string& tag, const SerialQueue& queue)
       : serviceName{serviceName},
         tag{tag},
-        publisher{{.serviceName = serviceName, .serviceSpecificInfo = {{.instanceName = tag}}},
+        publisher{{.serviceName = serviceName,
+                   .serviceSpecificInfo = {{.instanceName = tag}},
+                   .authenticationType = authenticationOf(serviceName)},
                   queue,
                   {.started = [this](auto) { hasStarted = true; },
                    .receivedMessage =
                        [this](const auto& message) { publisher.sendMessage(message.sender, asBytes(this->tag)); },
                    .ended = [this](const auto&) { hasEnded = true; }}} {}
 
+  void changeTag(const std::string& next) {
+    publisher.updateServiceSpecificInfo({{.instanceName = next}}, [this, next](const auto& error) {
+      if (!error) tag = next;
+    });
+  }
+
   const std::string serviceName;
-  const std::string tag;
+  std::string tag;
   hopkit::WiFiAwarePublisher publisher;
 };
 
@@ -48,7 +71,7 @@ struct Offer : Service {
 struct Search : Service {
   Search(const std::string& serviceName, const Truth& truth, const SerialQueue& queue)
       : serviceName{serviceName},
-        subscriber{{.serviceName = serviceName},
+        subscriber{{.serviceName = serviceName, .authenticationType = authenticationOf(serviceName)},
                    queue,
                    {.started = [this](auto) { hasStarted = true; },
                     .found = [&](const auto& result) { found(result, truth); },
@@ -75,9 +98,9 @@ struct Search : Service {
 };
 
 struct Program {
-  Program(Node& node, Truth& truth) : node{node}, client{node} {
-    const auto anyServiceName = [] { return fmt::format("service-{}", randomBelow(serviceNameCount)); };
-    while (offers.size() < publishesOfProgram) {
+  Program(Node& node, const Size& size, Truth& truth) : node{node}, client{node} {
+    const auto anyServiceName = [&] { return fmt::format("service-{}", randomBelow(size.serviceNames)); };
+    while (offers.size() < size.publishesOfProgram) {
       const auto tag = std::to_string(truth.size());
       truth[tag] = offers.emplace_back(anyServiceName(), tag, client.queue).serviceName;
       searches.emplace_back(anyServiceName(), truth, client.queue);
@@ -91,27 +114,68 @@ struct Program {
   std::list<Search> searches;
 };
 
-/// Ten daemons with fifty services each, on an air that loses up to a fifth of its frames.
+/// Daemons whose clients start, change and end services while chips reset or are busy, interfaces vanish, programs and
+/// daemons are killed, and the air loses frames.
 class Crowd : public testing::TestWithParam<std::uint64_t> {
  protected:
   Crowd() {
-    while (nodes.size() < nodeCount) nodes.emplace_back(simulation, fmt::format("node{}", nodes.size()));
-    for (auto& node : nodes) {
-      for (std::size_t i = 0; i < programsOnNode; ++i) programs.emplace_back(node, truth);
-    }
+    while (nodes.size() < size.nodes) nodes.emplace_back(simulation, fmt::format("node{}", nodes.size()));
+    for (auto& node : nodes) startPrograms(node);
+  }
+
+  void startPrograms(Node& node) {
+    for (std::size_t i = 0; i < size.programsOnNode; ++i) programs.emplace_back(node, size, truth);
+  }
+
+  void changeTag(Offer& offer) {
+    const auto tag = std::to_string(truth.size());
+    truth[tag] = offer.serviceName;
+    offer.changeTag(tag);
+  }
+
+  void pairNodes() {
+    std::vector<platform::Process*> daemons;
+    for (auto& node : nodes) daemons.push_back(&node.daemon());
+    credsync::synchronize(daemons);
   }
 
   void causeTrouble() {
     const auto program = std::next(programs.begin(), randomBelow(programs.size()));
-    auto& node = program->node;
-    switch (randomBelow(4)) {
+    auto& node = anyOf(nodes);
+    switch (randomBelow(13)) {
       case 0:
-        programs.erase(program);
-        programs.emplace_back(node, truth);
+        if (programs.size() > 1) programs.erase(program);
+        break;
+      case 12:
+        programs.emplace_back(node, size, truth);
         break;
       case 1:
         node.radio().reset();
         ++resets[&node];
+        break;
+      case 2:
+        node.radio().removeInterface(Role::nan);
+        simulation.runFor(1ms * randomBelow(500));
+        node.radio().restoreInterface(Role::nan);
+        ++resets[&node];
+        break;
+      case 3:
+        programs.remove_if([&](const Program& other) { return &other.node == &node; });
+        node.startDaemon();
+        startPrograms(node);
+        break;
+      case 4:
+        for (const auto number : {Request::nanCancelPublish, Request::nanCancelSubscribe}) {
+          node.radio().refuse({.status = platform::errors::busy, .number = number});
+        }
+        break;
+      case 5:
+        pairNodes();
+        break;
+      case 6:
+      case 7:
+      case 8:
+        changeTag(anyOf(program->offers));
         break;
       default:
         if (auto& search = anyOf(program->searches); !search.known.empty()) {
@@ -160,19 +224,25 @@ class Crowd : public testing::TestWithParam<std::uint64_t> {
     }
   }
 
+  const Size& size = GetParam() % 2 == 0 ? crowd : handful;
   platform::Simulation simulation{GetParam()};
   Truth truth;
   std::deque<Node> nodes;
   std::map<const Node*, int> resets;
   std::list<Program> programs;
 };
-INSTANTIATE_TEST_SUITE_P(Seeds, Crowd, seeds(3));
+INSTANTIATE_TEST_SUITE_P(Seeds, Crowd, seeds(6));
 
 TEST_P(Crowd, EverybodyLearnsTheTruthAndNothingIsLeftOver) {
-  SimulatedAir::current().loss = 0.1 * static_cast<double>(GetParam() % 3);
-  for (const auto calm = now() + 15s; now() < calm; simulation.runFor(1ms * randomBelow(600))) causeTrouble();
+  SimulatedAir::current().loss = size.worstLoss / 2 * static_cast<double>(GetParam() % 3);
+  for (const auto calm = now() + 15s; now() < calm;) {
+    causeTrouble();
+    if (randomBelow(2) == 0) simulation.runFor(1ms * randomBelow(1000));
+  }
   SimulatedAir::current().loss = 0;
-  simulation.runFor(60s);
+  for (auto& node : nodes) node.radio().stopRefusing();
+  pairNodes();
+  simulation.runFor(100s);  // A subscriber that has missed a change hears of it within a minute or so.
   for (auto& node : nodes) expectDaemonToAgreeWithClients(node);
 
   forEachRunningSearch([&](Search& search, const Node& node) {
@@ -185,7 +255,7 @@ TEST_P(Crowd, EverybodyLearnsTheTruthAndNothingIsLeftOver) {
       [](Search& search, const Node&) { EXPECT_THAT(search.answers, testing::ElementsAreArray(search.knownTags())); });
 
   programs.clear();
-  simulation.runFor(10s);
+  simulation.runFor(30s);
   for (auto& node : nodes) EXPECT_EQ(node.census(), NANCensus{});
   EXPECT_EQ(simulation.pendingAlarms(), 0);
 }
