@@ -98,21 +98,15 @@ class DatapathCrowd : public testing::TestWithParam<std::uint64_t> {
     credsync::synchronize(devices);
   }
 
-  /// A subscribe that uses pairing must know a publish of each paired machine that runs one, and no other. It may miss
-  /// a machine's second publish: once it has heard one, its service response filter (SRF) silences the whole machine,
-  /// so an answer that the air has lost by then is not repeated.
+  /// A subscribe that uses pairing must know all publishes of the paired machines, and no other.
   void expectKnowsItsPairedPublishers(const Program& seeker) const {
     const auto isPairedOffer = [&](const Program& other) {
       return other.offered == pairedService && other.offer.isRunning() && &other.node != &seeker.node &&
              &other.node != &nodes.back() && &seeker.node != &nodes.back();
     };
-    std::set<std::string> machines;
-    for (const auto& program : programs) {
-      if (isPairedOffer(program)) machines.insert(program.node.machine.name);
-    }
-    const auto known = std::ssize(seeker.search.found) - std::ssize(seeker.search.lost);
-    EXPECT_GE(known, std::ssize(machines)) << seeker.node.machine.name;
-    EXPECT_LE(known, std::ranges::count_if(programs, isPairedOffer)) << seeker.node.machine.name;
+    EXPECT_EQ(std::ssize(seeker.search.found) - std::ssize(seeker.search.lost),
+              std::ranges::count_if(programs, isPairedOffer))
+        << seeker.node.machine.name;
   }
 
   void causeTrouble() {
@@ -190,7 +184,7 @@ TEST_P(DatapathCrowd, BothEndsAndTheirClientsAgreeAndNothingIsLeftOver) {
   for (auto& node : nodes) programs.emplace_back(node);
   simulation.runFor(3s);
   for (auto& program : programs) program.connect();
-  simulation.runFor(60s);
+  simulation.runFor(75s);  // A subscriber that has missed an answer hears the next one within a minute or so.
 
   Identifiers initiated, answered, believedUp;
   for (auto& node : nodes) {
