@@ -9,7 +9,7 @@ namespace platform::msgport {
 namespace {
 
 constexpr LogHandle logger{"morvanesys.msgport", "connection"};
-constexpr TimeInterval peerCheckInterval = 5s;
+constexpr std::chrono::seconds peerCheckInterval{5};
 
 }  // namespace
 
@@ -70,6 +70,10 @@ void Connection::setInvalidationHandler(InvalidationHandler handler) {
   if (!isReleased_) std::swap(invalidationHandler_, handler);
 }
 
+void Connection::setLongestSilence(std::chrono::seconds limit) {
+  mostSilentIntervals_ = static_cast<int>(limit / peerCheckInterval);
+}
+
 std::size_t Connection::backlogSize() const { return outbox_ ? outbox_->backlogSize() : 0; }
 
 void Connection::resume() { queue_.async(weakly(weak_from_this(), &Connection::startReading)); }
@@ -128,12 +132,11 @@ std::map<std::uint64_t, Connection::Awaiting> Connection::takeAllAwaiting() {
   return std::exchange(awaiting_, {});
 }
 
-/// Gives up a peer that has left two pings unanswered. A busy peer has ten seconds for the first of them. Intervals are
-/// counted instead of time, so that a peer that was asleep or stopped together with us gets its chance to answer.
+/// Gives up a peer that leaves its pings unanswered. Intervals are counted instead of time, so that a peer that was
+/// asleep or stopped together with us gets its chance to answer.
 void Connection::checkPeer() {
-  constexpr int mostSilentIntervals = 3;
   if (!readable_) return;  // Messages may be waiting here.
-  if (++silentIntervals_ == mostSilentIntervals) {
+  if (++silentIntervals_ == mostSilentIntervals_) {
     if (end(Failure::unresponsive)) logger.logError("Closing the connection to {}: it does not answer", peer_);
     return;
   }

@@ -44,6 +44,9 @@ class Connection : public std::enable_shared_from_this<Connection> {
   /// The handler runs once. The calls that still wait then fail for the same reason, so whoever repeats one of them
   /// already knows that it needs another connection.
   void setInvalidationHandler(InvalidationHandler handler);
+  /// A listener that says nothing for so long while a client awaits an answer counts as hanging. The preset is 15 s. A
+  /// listener that blocks its queue for longer needs more.
+  void setLongestSilence(std::chrono::seconds limit);
 
   void resume();
   /// Nothing more is sent or delivered, but what was sent before still reaches the peer.
@@ -116,6 +119,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello.
   bool isClient_ = false;    // A daemon never gives up a silent client, which its user may have suspended.
   int silentIntervals_ = 0;  // It counts how often `checkPeer` has heard nothing from the peer since its last message.
+  int mostSilentIntervals_ = 3;
   ExportedObject exportedObject_;
   InvalidationHandler invalidationHandler_;
   bool isReleased_ = false;
