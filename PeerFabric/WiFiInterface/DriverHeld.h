@@ -67,10 +67,12 @@ class DriverHeld {
     }
   }
 
-  /// The driver has lost all that it held, as when it makes its interface anew.
+  /// The driver has lost all that it held, as when it makes its interface anew. What it has yet to let go of is still
+  /// withdrawn, because the new interface may have got that before this call.
   void driverForgot() {
-    std::erase_if(entries_, [](const auto& one) { return one.second.holders.empty(); });
-    for (auto& [key, entry] : entries_) enter(HoldState::absent, key, entry);
+    for (auto& [key, entry] : entries_) {
+      if (!entry.holders.empty()) enter(HoldState::absent, key, entry);
+    }
   }
 
   /// Asks the driver for all that is wanted and absent. `refused` is called for each holder of what it refuses.

@@ -101,7 +101,7 @@ TEST_F(DriverHeldTest, ADriverThatHasForgottenGetsWhatIsStillWanted) {
     for (const auto key : {1, 2, 3}) held.take(key, "alice", "tea");
     refuse(1, busy);
     EXPECT_THAT([&] { held.release(3, "alice", "tea"); }, failsWith(busy));
-    driver.clear();
+    driver = {{3, "tea"}};  // The driver had forgotten the others before it got this one.
     held.driverForgot();
     refuse(1, unsupported);
     restore();

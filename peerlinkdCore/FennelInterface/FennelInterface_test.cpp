@@ -398,15 +398,24 @@ TEST_F(Fennel, GivesARecreatedInterfaceBackAllThatItHad) {
   simulation.runFor(10s);
   EXPECT_TRUE(alice.isFennelEnabled());
 
+  const auto isSuspended = [&] {
+    return alice.withFennel([](auto& fennel) { return fennel.driver().operatingMode() == 2; });
+  };
   call(&FennelInterface::suspend);
   recreate();
-  EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.driver().operatingMode(); }), 2);
+  EXPECT_TRUE(isSuspended());
 
-  // What is given back while the interface is gone does not return with it.
-  alice.radio().removeInterface(Role::fennel);
-  EXPECT_NE(call(&FennelInterface::resume), "");
-  recreate();
-  EXPECT_TRUE(alice.isFennelEnabled());
+  // What is given back does not return, although the interface is gone or has refused to take it back.
+  for (const bool isGone : {true, false}) {
+    call(&FennelInterface::suspend);
+    alice.radio().removeInterface(Role::fennel);
+    alice.radio().refuse({.status = platform::errors::operationNotSupported, .number = Request::fennelOperatingMode});
+    if (!isGone) recreate();
+    EXPECT_NE(call(&FennelInterface::resume), "");
+    alice.radio().stopRefusing();
+    recreate();
+    EXPECT_FALSE(isSuspended());
+  }
 }
 
 TEST_F(Fennel, AFullPeerTableDropsTheLongestSilentPeersWithoutTraffic) {

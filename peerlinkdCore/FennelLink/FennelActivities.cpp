@@ -42,9 +42,7 @@ void FennelActivities::suspend() {
   if (modes_.state(Mode::suspended) != HoldState::held) modes_.take(Mode::suspended);
 }
 
-void FennelActivities::resume() {
-  if (isSuspended()) modes_.release(Mode::suspended);
-}
+void FennelActivities::resume() { modes_.release(Mode::suspended); }
 
 void FennelActivities::endAbandonedActivities() {
   for (const auto mode : {Mode::suspended, Mode::vidcastSolo}) {
