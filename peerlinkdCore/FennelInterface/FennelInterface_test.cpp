@@ -481,6 +481,12 @@ TEST_F(Fennel, AParkedRegistrationReturnsWithItsPeerOrIsWithdrawn) {
   hear(bob);
   EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1"));
 
+  // While the neighbor entry cannot be posted, the driver keeps the registration.
+  lose(bob);
+  alice.radio().removeInterface(Role::fennelCompanion);
+  hear(bob);
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Vidcast 1"));
+
   lose(bob);
   clear(traffic("Vidcast", bob));
   EXPECT_THAT(sentRegistrations(), ElementsAre("-Vidcast 1"));

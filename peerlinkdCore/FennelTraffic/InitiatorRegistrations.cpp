@@ -44,7 +44,6 @@ void InitiatorRegistrations::activate(const Registration& registration) {
     return link_.driver().registerPeerTraffic(trafficOf(registration), /*isActive=*/true);
   }
   link_.activities().registerTraffic(holderOf(key), trafficOf(registration));
-  table_.take(key);
   postPresence(registration);
   record(registration);
   if (key.service == services::assistedDiscovery) owner_.assistedDiscoveryStarted();
@@ -107,14 +106,13 @@ void InitiatorRegistrations::peerHeard(FennelPeer& peer, bool isNew) {
 
 void InitiatorRegistrations::recover(const RegistrationTable::Entry& parked) {
   const auto key = parked.key();
-  if (!table_.take(key)) return;  // The recovery of another registration has given this one up.
+  if (table_.find(key) == nullptr) return;  // The recovery of another registration has given this one up.
   try {
     activate(parked.configuration);
     table_.put({.configuration = parked.configuration, .startedTime = parked.startedTime});
     interfaceLogger.logInfo("Successfully recovered traffic registration for {} to {}", key.service, key.peer);
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to recover traffic registration for {} to {}: {}", key.service, key.peer, error);
-    table_.put(parked);
   }
 }
 
@@ -191,7 +189,8 @@ void InitiatorRegistrations::withdrawParked(const Registration& registration) {
 
 // The companion interface
 
-/// A failure takes the registration out of the driver again, unless the driver is only busy.
+/// A failure takes the registration out of the driver again, unless the driver is only busy. One that is being recovered
+/// stays there, because it is still parked.
 void InitiatorRegistrations::postPresence(const Registration& registration) {
   const auto key = RegistrationKey::of(registration);
   if (!needsNeighbor(key)) return;
@@ -199,10 +198,11 @@ void InitiatorRegistrations::postPresence(const Registration& registration) {
     neighbors_.want(key.peer, key.service);
   } catch (const WiFiError& error) {
     if (isTransient(error)) return;
+    postAbsence(key);
+    if (table_.find(key) != nullptr) throw;
     interfaceLogger.logError(
         "Will clear traffic registration for {} to {} because failed to post peer presence on {}: {}", key.service,
         key.peer, link_.companionLowLatencyInterface()->interfaceName, error);
-    postAbsence(key);
     withdraw(registration);
     throw;
   }
