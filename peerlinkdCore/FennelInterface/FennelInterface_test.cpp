@@ -301,6 +301,14 @@ TEST_F(Fennel, StaysDownWithoutPower) {
             WiFiInterfaceLinkState::linkDown);
   call(&FennelInterface::updatedPowerState, true);
   EXPECT_TRUE(alice.isFennelEnabled());
+
+  // The driver reports no change if the link is up again before it has noticed.
+  alice.withFennel([](FennelInterface& fennel) {
+    fennel.updatedPowerState(false);
+    fennel.updatedPowerState(true);
+  });
+  simulation.runFor(1s);
+  EXPECT_TRUE(alice.isFennelEnabled());
 }
 
 TEST_F(Fennel, AStreamToAnAbsentPeerHasItsNeighborEntryWheneverTheLinkIsOn) {

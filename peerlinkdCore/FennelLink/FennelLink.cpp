@@ -132,6 +132,7 @@ void FennelLink::followPower(bool isOn) {
   interfaceLogger.log("WiFi powered {}, setting link {} on {}", isOn ? "on" : "off", isOn ? "up" : "down", *this);
   if (!isOn) setState(NANState::disabled);  // This comes first, because a new address raises the link.
   linkState.set(linkStateFor(isOn));
+  if (isOn) catchUpWithDriver();  // The driver reports nothing if it was too busy to notice that the link was down.
 }
 
 // Addresses
