@@ -104,8 +104,8 @@ class Node {
   struct Client {
     static constexpr auto entitledProgram = "/usr/bin/client";
 
-    explicit Client(Node& node, std::string program = entitledProgram)
-        : process{node.machine, {std::move(program), 1000, 1000}} {}
+    explicit Client(Node& node, std::string program = entitledProgram, std::uint32_t userID = 1000)
+        : process{node.machine, {std::move(program), userID, userID}} {}
 
     platform::Process process;
     const SerialQueue queue = process.run([] { return SerialQueue{"client"}; });

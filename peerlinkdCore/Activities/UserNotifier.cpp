@@ -1,6 +1,7 @@
 #include "peerlinkdCore/Activities/UserNotifier.h"
 
 #include "PeerFabric/Logging/LogCategory.h"
+#include "platform/desktop/Seat.h"
 #include "platform/value/UUID.h"
 
 namespace peerlink {
@@ -20,14 +21,25 @@ void logAnswerOfAgent(const platform::msgport::Answer<RemoteAgent::Outcome>& ans
 
 }  // namespace
 
-void UserNotifier::setAgent(std::weak_ptr<const Agent> agent) {
-  agent_ = std::move(agent);
-  if (const auto current = agent_.lock())
-    current->call<&RemoteAgent::configureNotifications>(notificationBundleIdentifier);
+void UserNotifier::setAgent(const std::shared_ptr<const Agent>& agent) {
+  std::erase_if(agents_, [&](const auto& weak) {
+    const auto known = weak.lock();
+    return !known || known->userID == agent->userID;
+  });
+  agents_.push_back(agent);
+  agent->proxy.call<&RemoteAgent::configureNotifications>(notificationBundleIdentifier);
+}
+
+std::shared_ptr<const UserNotifier::Agent> UserNotifier::currentAgent() const {
+  const auto activeUser = platform::activeUser();
+  for (const auto& weak : agents_) {
+    if (auto agent = weak.lock(); agent && agent->userID == activeUser) return agent;
+  }
+  return agents_.empty() ? nullptr : agents_.back().lock();
 }
 
 void UserNotifier::showFailure(const platform::ErrorObject& error) const {
-  const auto agent = agent_.lock();
+  const auto agent = currentAgent();
   if (!agent || !error.failureReason || !error.recoverySuggestion) return;
   const hopkit::NotificationRequest request{.identifier = textOf(platform::UUID::random()),
                                             .title = error.description,
@@ -39,13 +51,13 @@ void UserNotifier::showFailure(const platform::ErrorObject& error) const {
                                             .ignoresDowntime = true,
                                             .hidesDate = true,
                                             .hidesTime = true};
-  agent->call<&RemoteAgent::addNotificationRequest>(request, &logAnswerOfAgent);
+  agent->proxy.call<&RemoteAgent::addNotificationRequest>(request, &logAnswerOfAgent);
 }
 
 void UserNotifier::showInfrastructureDisconnectOnRetroMode(
     const hopkit::FennelTrafficRegistrationService& service) const {
-  if (const auto agent = agent_.lock())
-    agent->call<&RemoteAgent::showInfrastructureDisconnectOnRetroMode>(service, &logAnswerOfAgent);
+  if (const auto agent = currentAgent())
+    agent->proxy.call<&RemoteAgent::showInfrastructureDisconnectOnRetroMode>(service, &logAnswerOfAgent);
 }
 
 }  // namespace peerlink

@@ -9,17 +9,24 @@ namespace peerlink {
 /// they are dropped. It belongs to the peer-to-peer queue.
 class UserNotifier {
  public:
-  using Agent = platform::msgport::Proxy<hopkit::PeerlinkUIAgentMsgportDelegate>;
+  struct Agent {
+    std::uint32_t userID = 0;
+    platform::msgport::Proxy<hopkit::PeerlinkUIAgentMsgportDelegate> proxy;
+  };
 
-  /// Replaces the current agent, which is not used again even if the new one goes first.
-  void setAgent(std::weak_ptr<const Agent> agent);
+  /// Replaces the user's former agent, which is not used again even if the new one goes first.
+  void setAgent(const std::shared_ptr<const Agent>& agent);
 
   /// Only an error with a failure reason and a recovery suggestion is shown.
   void showFailure(const platform::ErrorObject& error) const;
   void showInfrastructureDisconnectOnRetroMode(const hopkit::FennelTrafficRegistrationService& service) const;
 
  private:
-  std::weak_ptr<const Agent> agent_;
+  /// Returns the agent of the user who is active at the machine. If that is not known or that user has none, it is the
+  /// agent that came last.
+  std::shared_ptr<const Agent> currentAgent() const;
+
+  std::vector<std::weak_ptr<const Agent>> agents_;  ///< There is one for each user, and the latest is the last.
 };
 
 }  // namespace peerlink

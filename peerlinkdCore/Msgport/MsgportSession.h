@@ -22,6 +22,8 @@ class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
 
   const SerialQueue& queue() const { return queue_; }
   std::string description() const { return "MsgportSession[" + name_ + "]"; }
+  /// Gives the client's user. A session that the daemon opens to itself belongs to root.
+  std::uint32_t userID() const { return connection_ ? connection_->peer().userID : 0; }
   bool isEntitled(std::string_view entitlement) const;
 
   /// Starts to deliver the client's calls.

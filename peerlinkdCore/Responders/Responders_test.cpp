@@ -6,6 +6,7 @@
 #include "frameworks/hopkit/PeerlinkUIAgent.h"
 #include "frameworks/hopkit/ResponderMsgport.h"
 #include "peerlinkdCore/Responders/ActivityResponder.h"
+#include "platform/desktop/SimulatedDesktop.h"
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Condition.h"
@@ -273,7 +274,8 @@ TEST_F(Responders, TheWaitingVidcastCallsOfADeadClientAreDropped) {
 
 struct AgentProgram : Node::Client {
   static constexpr auto program = "/usr/libexec/agent";
-  explicit AgentProgram(Node& node, const char* path = program) : Client{node, path} {}
+  explicit AgentProgram(Node& node, const char* path = program, std::uint32_t userID = 1000)
+      : Client{node, path, userID} {}
   ~AgentProgram() { process.kill(); }
 
   std::vector<std::string> seen;
@@ -362,6 +364,18 @@ TEST_F(UIAgents, OnlyTheLastEntitledAgentIsUsedUntilTheDaemonRestarts) {
   showDisconnect();
   EXPECT_THAT(first.seen, ElementsAre(configured, "gone", configured, "Tandem"));
   EXPECT_THAT(second.seen, ElementsAre(configured, "Tandem"));
+}
+
+TEST_F(UIAgents, TheUserAtTheMachineIsNotifiedWhoeverElseHasAnAgent) {
+  AgentProgram user{node};
+  simulation.settle();
+  AgentProgram other{node, AgentProgram::program, 1001};
+  for (const auto activeUser : {std::optional{1000U}, std::optional{1001U}, std::optional{1002U}}) {
+    platform::SimulatedDesktop::of(node.machine).activeUser = activeUser;
+    showDisconnect();
+  }
+  EXPECT_THAT(user.seen, ElementsAre(configured, "Tandem"));
+  EXPECT_THAT(other.seen, ElementsAre(configured, "Tandem", "Tandem"));
 }
 
 }  // namespace

@@ -12,9 +12,9 @@ namespace {
 
 constexpr LogHandle logger{"morvanesys.platform", "sandbox"};
 
-/// The C library, OpenSSL and ICU load these paths on first use.
-constexpr const char* systemPaths[] = {"/usr",           "/lib",      "/etc/ld.so.cache", "/etc/ssl/openssl.cnf",
-                                       "/etc/localtime", "/proc/self"};
+/// The C library, OpenSSL and ICU load these paths on first use, and `activeUser` reads the last one.
+constexpr const char* systemPaths[] = {"/usr",           "/lib",       "/etc/ld.so.cache",  "/etc/ssl/openssl.cnf",
+                                       "/etc/localtime", "/proc/self", "/run/systemd/seats"};
 
 struct SandboxState {
   enum { outside, confined, vouchedFor } value = outside;
