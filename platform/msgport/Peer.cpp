@@ -10,6 +10,7 @@
 #include <array>
 #include <climits>
 #include <csignal>
+#include <map>
 
 #include "platform/errors/ErrorNumber.h"
 #include "platform/files/Descriptor.h"
@@ -76,6 +77,9 @@ class Helper {
     return count == sizeof finding ? std::optional{finding} : std::nullopt;
   }
 
+  /// Tells whether the child has answered after all, or is gone.
+  bool isDone() const { return recv(socket_.get(), nullptr, 0, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN; }
+
   /// Answers in the child, until the parent has let go of its end.
   static void answerWith(auto answer) {
     for (Question question; recv(STDIN_FILENO, &question, sizeof question, 0) == sizeof question;) {
@@ -90,17 +94,21 @@ class Helper {
   Descriptor socket_;
 };
 
-/// Examines files in a child of its own. A process that hangs in a file system may not even be killed, so it is given
-/// up and replaced.
+/// Examines files in a child of its own. A process that hangs in a file system may not even be killed, so it is
+/// replaced. Until it goes on, its file is not looked at again: each attempt would make all clients wait, and leave a
+/// process.
 void examineInChild() {
   std::signal(SIGINT, SIG_IGN);  // These signals are meant for the parent, which may need answers while it shuts down.
   std::signal(SIGTERM, SIG_IGN);
   std::signal(SIGCHLD, SIG_IGN);
   Helper examiner;
+  std::map<std::string, Helper> hanging;  // The key is the path that the child looks at.
   Helper::answerWith([&](const Question& question) {
+    std::erase_if(hanging, [](const auto& entry) { return entry.second.isDone(); });
+    if (hanging.contains(question.path.data())) return Finding{ETIMEDOUT};
     if (!examiner) examiner = Helper::start(2s, [] { Helper::answerWith(examine); });
     const auto finding = examiner ? examiner.ask(question) : std::nullopt;
-    if (!finding) examiner = {};
+    if (!finding) hanging.emplace(question.path.data(), std::exchange(examiner, {}));
     return finding.value_or(Finding{ETIMEDOUT});
   });
 }

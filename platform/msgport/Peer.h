@@ -25,8 +25,9 @@ struct Peer {
 /// questions below and ends with its parent.
 void prepareForSandbox();
 
-// A look-up that a file system does not let end is given up after 2 s. If the helper child is gone or does not answer,
-// no client could ever be admitted again, so the process logs that and exits with status 1.
+// A look-up that a file system does not let end is given up after 2 s, and that file is not looked up again until the
+// file system answers. If the helper child is gone or does not answer, no client could ever be admitted again, so the
+// process logs that and exits with status 1.
 
 /// Fills in the program of a peer on the host, if it can be found out.
 void identifyProgram(Peer& peer);

@@ -12,6 +12,7 @@
 #include "platform/queue/Timer.h"
 #include "platform/queue/WaitForResult.h"
 #include "testing/BothWorlds.h"
+#include "testing/LiveProgram.h"
 
 namespace {
 
@@ -119,12 +120,15 @@ TEST(HelperChildDeathTest, WithoutItTheProcessSaysSoAndExits) {
   };
   prepareForSandbox();
   const bool before = isIdentified();
-  kill(childOf(childOf(getpid())), SIGSTOP);
-  const bool meanwhile = isIdentified(), after = isIdentified();
-  std::exit(before && !meanwhile && after ? EXIT_SUCCESS : EXIT_FAILURE);
+  const auto hanging = childOf(childOf(getpid()));
+  kill(hanging, SIGSTOP);
+  const bool meanwhile = isIdentified(), isOtherFound = identifyFile("/").has_value(), isAskedAgain = isIdentified();
+  kill(hanging, SIGCONT);
+  const bool after = eventually(isIdentified);
+  std::exit(before && !meanwhile && isOtherFound && !isAskedAgain && after ? EXIT_SUCCESS : EXIT_FAILURE);
 }
 
-TEST(HelperChildDeathTest, ALookUpThatHangsCostsOnlyItsClient) {
+TEST(HelperChildDeathTest, ALookUpThatHangsCostsOnlyItsClientAndIsNotRepeated) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   EXPECT_EXIT(identifyWhileALookUpHangs(), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
