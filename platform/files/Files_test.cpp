@@ -1,6 +1,7 @@
 #include "platform/files/Files.h"
 
 #include <sys/fsuid.h>
+#include <sys/stat.h>
 
 #include <gmock/gmock.h>
 
@@ -53,6 +54,15 @@ TEST_P(FilesTest, CreatesOnlyWhatIsNotThereAndFollowsNoLink) {
   std::filesystem::create_symlink(root / "victim", root / "link");
   EXPECT_THROW(files.create(root / "link", {}), FileError);
   EXPECT_FALSE(files.status(root / "victim"));
+}
+
+TEST_P(FilesTest, ANamedPipeInAFilesPlaceMakesNobodyWait) {
+  if (simulation) GTEST_SKIP() << "Simulated machines have no pipes";
+  const auto pipe = root / "pipe";
+  ASSERT_EQ(mkfifo(pipe.c_str(), Files::privateFile), 0);
+  EXPECT_TRUE(files.lock(pipe));
+  EXPECT_THROW(files.append(pipe, asBytes("text")), FileError);
+  EXPECT_THROW(files.read(pipe), FileError);
 }
 
 TEST_P(FilesTest, FailuresThrowAndLeaveNothingBehind) {

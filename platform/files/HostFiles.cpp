@@ -30,8 +30,9 @@ void check(const std::error_code& error, const Path& path) {
   if (error) throw FileError{errorFromHost(error.value()), path};
 }
 
+/// Opening never waits, also when somebody has put a named pipe into the file's place in a shared folder.
 Descriptor openFile(const Path& path, int flags, std::uint32_t mode = 0) {
-  return Descriptor{checked(::open(path.c_str(), flags | O_CLOEXEC, mode), path)};
+  return Descriptor{checked(::open(path.c_str(), flags | O_NONBLOCK | O_CLOEXEC, mode), path)};
 }
 
 void writeAll(const Descriptor& file, ByteView content, const Path& path) {
