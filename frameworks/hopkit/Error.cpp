@@ -20,7 +20,8 @@ std::string_view adviceFor(PeerlinkError code) {
     case PeerlinkError::insufficientResources:
       return "the radio is at its limit; end another service first";
     case PeerlinkError::invalidSecurityParameters:
-      return "give a key or passphrase that suits the radio and the peer";
+      return "give a key or passphrase that suits the radio and the peer; for a paired service, the daemon's log tells "
+             "more";
     case PeerlinkError::unavailable:
       return "the link is switched off, missing or being reset; try again later";
     default:
