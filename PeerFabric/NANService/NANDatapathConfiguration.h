@@ -37,6 +37,7 @@ struct Configuration {
   NANServiceName serviceName;
   std::uint8_t responderPublishID;
   WiFiAddress responderManagementAddress;
+  std::optional<P256PublicKey> responderPublicKey{};  ///< The OWE key of the publish.
   DatapathType type = DatapathType::unicast;
   ServiceType serviceType = ServiceType::adaptive;
   NANGenericServiceProtocol serviceSpecificInfo{};

@@ -238,6 +238,7 @@ bool InitiatorInstance::canServe(const Configuration& request) const {
   return isEstablished() && configuration_.responderPublishID == request.responderPublishID &&
          configuration_.serviceName == request.serviceName && configuration_.serviceType >= request.serviceType &&
          configuration_.responderManagementAddress == request.responderManagementAddress &&
+         configuration_.responderPublicKey == request.responderPublicKey &&
          configuration_.initiatorDataAddress == request.initiatorDataAddress &&
          provesAsMuch(configuration_.securityConfiguration, request.securityConfiguration);
 }

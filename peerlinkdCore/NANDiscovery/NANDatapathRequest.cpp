@@ -14,6 +14,12 @@ namespace {
   throw WiFiError{code};
 }
 
+std::optional<P256PublicKey> publicKeyOf(const NANPeerServiceIdentifier& publisher,
+                                         const NANSubscribe::Instance& subscribe) {
+  const auto* service = subscribe.publishers().service(publisher);
+  return service != nullptr ? service->infoMarker().publicKey() : std::nullopt;
+}
+
 /// Chooses the key of one datapath. In order of preference it is the client's own, the one that pairing has left, or
 /// one agreed by OWE from the public key that the publisher announces.
 class SecurityChoice {
@@ -40,7 +46,7 @@ class SecurityChoice {
     if (extension != nullptr) {
       const auto suite = preferredSharedKeySuite(suites_);
       if (suite && mustEncrypt_ && isPaired_) return {{*suite, pairedKey(), {}, {}, KeyOrigin::pairing}};
-      if (suite && mustEncrypt_) return {{*suite, agreedKey(*extension), {}, {}, KeyOrigin::agreement}};
+      if (suite && mustEncrypt_) return {{*suite, agreedKey(), {}, {}, KeyOrigin::agreement}};
     }
     if (mustEncrypt_ || isPaired_) {
       refuse(fmt::format(
@@ -92,9 +98,8 @@ class SecurityChoice {
     refuse(fmt::format("Unable to find an authenticated PMK for the discovered publisher {} {}", publisher_, name_));
   }
 
-  NANPMK agreedKey(const Extension& extension) const {
-    const auto info = extension.serviceInfo ? extension.serviceInfo->genericServiceProtocol() : std::nullopt;
-    const auto publicKey = info ? info->customAttributes().publicKey : std::nullopt;
+  NANPMK agreedKey() const {
+    const auto publicKey = publicKeyOf(publisher_, subscribe_);
     if (!publicKey) {
       refuse(fmt::format("Unable to find security parameters included for the discovered publisher {} {}", publisher_,
                          name_));
@@ -147,6 +152,7 @@ NANDatapath::Configuration configurationFromClient(const hopkit::WiFiAwareDatapa
       .serviceName = name,
       .responderPublishID = publisher.instanceID,
       .responderManagementAddress = publisher.peerAddress,
+      .responderPublicKey = publicKeyOf(publisher, subscribe),
       .serviceType = NANDatapath::serviceTypeFromClient(rawValue(request.serviceType))};
   if (const auto& sharing = request.internetSharingConfiguration) {
     configuration.internetSharingConfiguration = NANDatapath::internetSharingFromClient(*sharing);

@@ -33,8 +33,11 @@ bool NANKnownPublishers::isNews(const NANPeerServiceIdentifier& publisher, const
   return known == discoveredPeers_.end() || marker.differsFrom(known->second.marker);
 }
 
-bool NANKnownPublishers::discover(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker) {
-  return discoveredPeers_.insert_or_assign(publisher, Discovered{std::move(marker)}).second;
+auto NANKnownPublishers::discover(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker)
+    -> std::optional<Service::InfoMarker> {
+  const auto former = discoveredPeers_.extract(publisher);
+  discoveredPeers_.emplace(publisher, Discovered{std::move(marker)});
+  return former ? std::optional{std::move(former.mapped().marker)} : std::nullopt;
 }
 
 void NANKnownPublishers::addNeededPeers(NANPeerNeeds& needs) const {

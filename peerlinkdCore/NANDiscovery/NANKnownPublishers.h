@@ -51,8 +51,8 @@ class NANKnownPublishers {
   bool isDiscovered(const NANPeerServiceIdentifier& publisher) const { return discoveredPeers_.contains(publisher); }
   /// Tells whether the client has yet to learn of the publisher, or of this state of its service information.
   bool isNews(const NANPeerServiceIdentifier& publisher, const Service::InfoMarker& marker) const;
-  /// Notes which information the client is told. Gives true when the publisher was not discovered before.
-  bool discover(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker);
+  /// Notes which information the client is told. Gives what it was told before, or none for a new publisher.
+  std::optional<Service::InfoMarker> discover(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker);
   void undiscover(const NANPeerServiceIdentifier& publisher) { discoveredPeers_.erase(publisher); }
   /// Forgets the blacklisted publishers and takes them out of the filter, so that they answer and are tried again.
   void clearBlacklist();

@@ -144,6 +144,11 @@ bool NANPeer::Service::InfoMarker::differsFrom(const InfoMarker& earlier) const 
   return (!updateIndicator || (info && earlier.info)) && info != earlier.info;
 }
 
+std::optional<P256PublicKey> NANPeer::Service::InfoMarker::publicKey() const {
+  const auto attributes = info ? info->genericServiceProtocol() : std::nullopt;
+  return attributes ? attributes->customAttributes().publicKey : std::nullopt;
+}
+
 bool NANPeer::Service::needsFollowUpDiscovery() const {
   return serviceDescriptorExtension && furtherServiceDiscoveryFunction(serviceDescriptorExtension->control) ==
                                            NANPublish::FurtherServiceDiscoveryFunction::followUp;

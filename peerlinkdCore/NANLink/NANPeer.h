@@ -34,6 +34,8 @@ struct NANPeer {
       /// A frame with an unchanged update indicator may leave the information out. Information that differs counts as
       /// changed even then, because a new publish with an old instance ID may pick the same indicator by chance.
       bool differsFrom(const InfoMarker& earlier) const;
+      /// Gives the publish's own OWE key, which tells it from a later publish with its instance ID.
+      std::optional<P256PublicKey> publicKey() const;
     };
 
     NANAttribute::ServiceDescriptor serviceDescriptor;

@@ -5,7 +5,8 @@
 namespace peerlink {
 
 /// A subscriber inside the daemon that also implements this protocol learns of a publisher's new information in one
-/// call. Other subscribers are told on NAN that the publisher was lost and found again, and on Fennel nothing.
+/// call, and can thus tell it from a new publish that has the instance ID of a former one. Other subscribers are told
+/// on NAN that the publisher was lost and found again, and on Fennel nothing.
 struct AssistedDiscoveryOffloadDelegate {
   virtual ~AssistedDiscoveryOffloadDelegate() = default;
 
