@@ -13,8 +13,8 @@ namespace {
 constexpr TimeInterval firstRetryDelay = 2s;
 constexpr TimeInterval longestRetryDelay = 60s;
 
-/// Something that the client wants of NAN. The DNS-SD service never learns of a failure and would not ask again, so
-/// what NAN refuses for the moment is requested again until it is there or no longer wanted.
+/// A publish or subscribe that the client wants. The DNS-SD service never learns of a failure and would not ask again,
+/// so what NAN refuses or ends for the moment is requested again until it is there or no longer wanted.
 ///
 /// A handle holds the instance and not its ID, which the engine gives to another service once the instance has ended.
 class LastingHandle : public virtual SonarOffloadDiscoveryEngine::Handle,
@@ -41,13 +41,12 @@ class LastingHandle : public virtual SonarOffloadDiscoveryEngine::Handle,
 
  protected:
   virtual void request() = 0;
-  virtual void requestHasFailed(PeerlinkError) {}
 
   void restart() {
     try {
       start();
-    } catch (const WiFiError& error) {
-      requestHasFailed(clientErrorCode(error));
+    } catch (const WiFiError&) {
+      // The engine has logged the cause, and nobody is left to hear of it.
     }
   }
 
@@ -57,18 +56,16 @@ class LastingHandle : public virtual SonarOffloadDiscoveryEngine::Handle,
     retryDelay_ = std::min(retryDelay_ + retryDelay_, longestRetryDelay);
   }
 
-  /// Takes a publish or subscribe, which is also started again when it ends by itself.
   void keepRunning(const std::shared_ptr<NANDiscoveryInstance>& instance) {
     instance_ = instance;
     instance->endHandler = weakly(weak_from_this(), &LastingHandle::startLater);
   }
 
-  std::weak_ptr<NANServiceInstance> instance_;
-
  private:
   bool isWanted_ = true;
   TimeInterval retryDelay_ = firstRetryDelay;
   P2PTimer retryTimer_;
+  std::weak_ptr<NANDiscoveryInstance> instance_;
 };
 
 class SubscribeHandle final : public LastingHandle {
@@ -118,22 +115,16 @@ class PublishHandle final : public LastingHandle, public SonarOffloadDiscoveryEn
   std::weak_ptr<NANPublish::Instance> publish_;
 };
 
-/// Once the datapath has started, its delegate learns of its end.
-class DatapathHandle final : public LastingHandle {
+class DatapathHandle final : public SonarOffloadDiscoveryEngine::Handle {
  public:
-  using Delegate = NANDatapath::InitiatorInstance::Delegate;
+  explicit DatapathHandle(std::weak_ptr<NANServiceInstance> datapath) : datapath_{std::move(datapath)} {}
 
-  DatapathHandle(NANDiscoveryEngine& engine, hopkit::WiFiAwareDatapathConfiguration configuration,
-                 std::shared_ptr<Delegate> delegate)
-      : engine_{engine}, configuration_{std::move(configuration)}, delegate_{std::move(delegate)} {}
+  void stop() override {
+    if (const auto datapath = datapath_.lock()) datapath->stop();
+  }
 
  private:
-  void request() override { instance_ = engine_.createDatapath(delegate_, configuration_); }
-  void requestHasFailed(PeerlinkError code) override { delegate_->datapathFailedToStart(code); }
-
-  NANDiscoveryEngine& engine_;
-  const hopkit::WiFiAwareDatapathConfiguration configuration_;
-  const std::shared_ptr<Delegate> delegate_;
+  const std::weak_ptr<NANServiceInstance> datapath_;
 };
 
 template <class Handle>
@@ -169,7 +160,7 @@ auto WiFiAwareSonarOffload::createDatapath(const DNSRecords::PTR& service,
     -> std::shared_ptr<Handle> {
   const hopkit::WiFiAwareDatapathConfiguration request{.discoveryResult = result,
                                                        .serviceType = datapathServiceType(service.identifier)};
-  return started(std::make_shared<DatapathHandle>(engine_, request, delegate));
+  return std::make_shared<DatapathHandle>(engine_.createDatapath(delegate, request));
 }
 
 }  // namespace peerlink

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/errors/ErrorNumber.h"
+#include "standins/radio/Air/Air.h"
 #include "testing/FennelNode.h"
 #include "testing/Seeds.h"
 #include "testing/SonarService.h"
@@ -10,9 +11,11 @@
 namespace peerlink::sonarCrowd {
 namespace {
 
-using DNSRecords::Browse, DNSRecords::BrowseHost, DNSRecords::RecordType;
+using DNSRecords::RecordType;
 
 constexpr const char* printerNames[] = {"Laser", "Inkjet", "Plotter"};
+
+DNSRecords::Browse questionFor(const std::string& name) { return {RecordType::SRV, SonarInstance{name}.ptr}; }
 
 /// A machine whose DNS-SD service offers printers and looks for those of the others.
 struct Machine {
@@ -24,9 +27,19 @@ struct Machine {
 
   void restartService() {
     offers.clear();
+    questions.clear();
     records.clear();
     isBrowsing = false;
     sonar.emplace(node, link);
+  }
+
+  void ask(const std::string& name) {
+    questions.insert(name);
+    sonar->start(questionFor(name));
+  }
+
+  void takeBack(const std::string& name) {
+    if (questions.erase(name) > 0) sonar->stop(questionFor(name));
   }
 
   void toggleOffer(const std::string& name) {
@@ -56,6 +69,14 @@ struct Machine {
     return offer;
   }
 
+  std::set<std::string> known(const std::string& kind, const std::string& name) const {
+    std::set<std::string> events;
+    for (const auto& event : records) {
+      if (event.starts_with("add " + kind + "(name: " + name)) events.insert(event);
+    }
+    return events;
+  }
+
   void takeNews() {
     for (const auto& event : sonar->takeEvents()) {
       if (event.starts_with("add ")) records.insert(event);
@@ -69,10 +90,12 @@ struct Machine {
   std::optional<SonarService> sonar;
   bool isBrowsing = false;
   std::map<std::string, SonarInstance> offers;
-  std::set<std::string> records;  ///< The DNS-SD service has these, each as the event that added it.
+  std::set<std::string> questions;  ///< These names have been asked for and not been taken back.
+  std::set<std::string> records;    ///< The DNS-SD service has these, each as the event that added it.
 };
 
-/// Three machines that share one of the links. Their services' calls cross each other, resets, refusals and deaths.
+/// Three machines that share one of the links. Their services' calls cross each other, resets, refusals and deaths, and
+/// the air loses up to a fifth of its frames.
 class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
  protected:
   SonarCrowd() {
@@ -101,7 +124,6 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
   void causeTrouble() {
     auto& machine = anyOf(machines);
     const std::string name = anyOf(printerNames);
-    const Browse question{RecordType::SRV, SonarInstance{name}.ptr};
     switch (randomBelow(24)) {
       case 0:
         return machine.restartService();
@@ -122,9 +144,9 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
       case 8:
       case 9:
       case 10:
-        return machine.sonar->start(question);
+        return machine.ask(name);
       case 11:
-        return machine.sonar->stop(question);
+        return machine.takeBack(name);
       case 12:
       case 13:
       case 14:
@@ -135,18 +157,22 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
     }
   }
 
+  /// Gives a record of each offer that the machine can know of, as the event that adds it.
+  std::set<std::string> offered(const Machine& machine, const std::string& name, auto SonarInstance::*record) const {
+    std::set<std::string> events;
+    for (const auto& other : machines) {
+      const auto offer = other.offers.find(name);
+      if (&other != &machine && offer != other.offers.end()) events.insert(added(offer->second.*record));
+    }
+    return events;
+  }
+
   /// Of several machines that offer a printer of one name, any may be the one that the DNS-SD service has heard of.
   void expectTruth(Machine& machine, const std::string& kind, auto SonarInstance::*record) {
     machine.takeNews();
     for (const std::string name : printerNames) {
-      std::set<std::string> offered, known;
-      for (const auto& other : machines) {
-        const auto offer = other.offers.find(name);
-        if (&other != &machine && offer != other.offers.end()) offered.insert(added(offer->second.*record));
-      }
-      for (const auto& event : machine.records) {
-        if (event.starts_with("add " + kind + "(name: " + name)) known.insert(event);
-      }
+      const auto offered = this->offered(machine, name, record);
+      const auto known = machine.known(kind, name);
       if (!offered.empty()) {
         EXPECT_THAT(known, testing::ElementsAre(testing::AnyOfArray(offered))) << machine.host;
       } else if (kind == "TXT" || machine.link == SonarService::Link::fennel) {
@@ -161,18 +187,24 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
 INSTANTIATE_TEST_SUITE_P(Seeds, SonarCrowd, seeds(4));
 
 TEST_P(SonarCrowd, BrowsersBelieveWhatIsOffered) {
+  standins::radio::SimulatedAir::current().loss = 0.1 * static_cast<double>(GetParam() / 2 % 3);
   for (int step = 0; step < 60; ++step) {
     causeTrouble();
     if (randomBelow(2) == 0) simulation.runFor(1ms * randomBelow(3000));
     if (randomBelow(4) == 0) reconnectServices();
   }
+  standins::radio::SimulatedAir::current().loss = 0;
   for (auto& machine : machines) machine.node.radio().stopRefusing();
   reconnectServices();
   simulation.runFor(180s);
   for (auto& machine : machines) {
     if (!machine.isBrowsing) continue;
     expectTruth(machine, "TXT", &SonarInstance::txt);
-    for (const auto* name : printerNames) machine.sonar->start(Browse{RecordType::SRV, SonarInstance{name}.ptr});
+    for (const auto& name : machine.questions) {
+      if (offered(machine, name, &SonarInstance::srv).empty()) continue;
+      EXPECT_THAT(machine.known("SRV", name), testing::SizeIs(1)) << machine.host << " has no answer for " << name;
+    }
+    for (const auto* name : printerNames) machine.ask(name);
   }
   simulation.runFor(60s);
   for (auto& machine : machines) {

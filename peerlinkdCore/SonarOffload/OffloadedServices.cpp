@@ -10,6 +10,9 @@ namespace {
 using DNSRecords::AAAA, DNSRecords::ARPA, DNSRecords::Browse, DNSRecords::BrowseHost, DNSRecords::Identifier;
 using DNSRecords::PTR, DNSRecords::RecordType, DNSRecords::SRV, DNSRecords::TXT;
 
+/// An instance whose datapath has failed is resolved again after this long.
+constexpr TimeInterval retryDelay = 2s;
+
 auto recordText(const DNSRecords::DNSRecord& record) {
   return Deferred{[&record] { return std::visit([](const auto& held) { return textOf(held); }, record); }};
 }
@@ -42,7 +45,7 @@ void OffloadedServices::startBrowse(const Record& question) {
   } else if (query != nullptr && query->type == RecordType::TXT) {
     queryTXTRecord(query->name);
   } else if (query != nullptr && query->type == RecordType::SRV) {
-    if (const auto* resolver = resolve(query->name)) resolver->provideSRVRecord();
+    if (const auto* resolver = ask(query->name)) resolver->provideSRVRecord();
   } else {
     dnsLogger.logError("Failed to start browsing for record {}", recordText(question));
   }
@@ -67,11 +70,13 @@ void OffloadedServices::stopBrowse(const Record& question) {
 void OffloadedServices::browse(const Identifier& service) {
   if (!hasRoom(browses_, service)) return;
   endBrowse(service);
+  const auto browser = std::make_shared<SonarBrowser>(service, delegate_);
+  browser->foundHandler = [this](const PTR& instance) { answerQuestion(instance); };
+  auto& running = browses_[service] = {.adapter = browser};  // The link may report instances before it gives a handle.
   try {
-    const auto browser = std::make_shared<SonarBrowser>(service, delegate_);
-    browses_.emplace(service, Running<SonarBrowser>{browser, engine_.createBrowse(service, browser)});
+    running.handle = engine_.createBrowse(service, browser);
   } catch (const WiFiError&) {
-    // The engine has logged the cause, and the client is never told of a failure.
+    browses_.erase(service);  // The engine has logged the cause, and the client is never told of a failure.
   }
 }
 
@@ -153,7 +158,7 @@ void OffloadedServices::stopAdvertise(const Record& record) {
 void OffloadedServices::startResolve(const Record& record) {
   dnsLogger.logInfo("Starting resolve for {}", recordText(record));
   if (const auto* instance = std::get_if<PTR>(&record)) {
-    resolve(*instance);
+    ask(*instance);
   } else {
     dnsLogger.logError("Cannot start resolve for record: {} [{}]", recordText(record), description(recordType(record)));
   }
@@ -168,6 +173,29 @@ void OffloadedServices::stopResolve(const Record& record) {
   }
 }
 
+SonarResolver* OffloadedServices::ask(const PTR& instance) {
+  if (hasRoom(questions_, instance)) questions_.insert(instance);
+  return resolve(instance);
+}
+
+/// A service that has moved to another port keeps its datapath until the client asks again, because the client's
+/// connections may still use it.
+void OffloadedServices::answerQuestion(const PTR& instance) {
+  if (!questions_.contains(instance)) return;
+  const auto known = resolvers_.find(instance);
+  if (known == resolvers_.end() || !known->second.adapter->srv()) resolve(instance);
+}
+
+/// The client never learns that a datapath has failed or ended, and would not ask again.
+void OffloadedServices::resolverHasEnded(const PTR& instance) {
+  resolvers_.erase(instance);
+  if (!questions_.contains(instance) || retryTimer_) return;
+  retryTimer_ = {retryDelay, currentMainQueue(), [this] {
+                   retryTimer_ = {};
+                   for (const auto& question : std::set{questions_}) answerQuestion(question);
+                 }};
+}
+
 SonarResolver* OffloadedServices::resolve(const PTR& instance) {
   const auto known = resolvers_.find(instance);
   const auto* former = known != resolvers_.end() ? known->second.discoveryResult.get() : nullptr;
@@ -179,35 +207,22 @@ SonarResolver* OffloadedServices::resolve(const PTR& instance) {
   } else if (result.get() == former) {
     return known->second.adapter.get();
   } else if (hasRoom(resolvers_, instance)) {
-    endOutdatedResolvers(instance, *result);
+    // The service may have moved to another port or machine, which an established datapath does not tell.
+    if (known != resolvers_.end()) {
+      const auto outdated = resolvers_.extract(known);
+      outdated.mapped().adapter->withdrawRecords();
+      outdated.mapped().handle->stop();
+    }
     createResolver(instance, result);
   }
   return nullptr;
-}
-
-/// A service may have moved to another port or machine, which an established datapath does not tell. A datapath to an
-/// ended publish also has to go when a new one has the same ID, because the link would share it with the new resolver.
-void OffloadedServices::endOutdatedResolvers(const PTR& instance, const hopkit::WiFiAwareDiscoveryResult& result) {
-  std::vector<Resolve> outdated;
-  std::erase_if(resolvers_, [&](auto& entry) {
-    const auto& former = *entry.second.discoveryResult;
-    const bool hasSamePublisher =
-        former.publishID == result.publishID && former.publisherAddress == result.publisherAddress;
-    if (entry.first != instance && !hasSamePublisher) return false;
-    outdated.push_back(std::move(entry.second));
-    return true;
-  });
-  for (const auto& resolver : outdated) {
-    resolver.adapter->withdrawRecords();
-    resolver.handle->stop();
-  }
 }
 
 void OffloadedServices::createResolver(const PTR& instance,
                                        const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
   const auto resolver = std::make_shared<SonarResolver>(instance, delegate_);
   // Only its entry keeps a resolver alive, so the handlers run neither after the registry's end nor for a successor.
-  resolver->terminationHandler = [this, instance] { resolvers_.erase(instance); };
+  resolver->terminationHandler = [this, instance] { resolverHasEnded(instance); };
   resolver->isNeededElsewhere = [this](const AAAA& address) {
     return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
   };
@@ -218,11 +233,12 @@ void OffloadedServices::createResolver(const PTR& instance,
     if (const auto entry = resolvers_.find(instance); entry != resolvers_.end())
       entry->second.handle = std::move(handle);
   } catch (const WiFiError&) {
-    resolvers_.erase(instance);
+    resolverHasEnded(instance);
   }
 }
 
 bool OffloadedServices::endUnansweredResolve(const PTR& instance) {
+  questions_.erase(instance);
   const auto found = resolvers_.find(instance);
   if (found == resolvers_.end() || found->second.adapter->srv()) return false;
   resolvers_.extract(found).mapped().handle->stop();
@@ -237,6 +253,8 @@ void OffloadedServices::stopAllDatapaths() {
 }
 
 void OffloadedServices::removeAllServices() {
+  questions_.clear();
+  retryTimer_ = {};
   if (browses_.empty() && advertises_.empty() && resolvers_.empty() && hostNames_.empty()) return;
   dnsLogger.logError("Clearing all services because client was invalidated");
   stopAllDatapaths();

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <map>
+#include <set>
 
+#include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/SonarOffload/SonarAdvertiser.h"
 #include "peerlinkdCore/SonarOffload/SonarClient.h"
 
@@ -16,7 +18,7 @@ class OffloadedServices {
  public:
   using Record = DNSRecords::DNSRecord;
 
-  /// Each of the four tables holds at most this many entries. A request for a further one is ignored.
+  /// Each of the tables holds at most this many entries. A request for a further one is ignored.
   static constexpr std::size_t mostEntries = 1024;
 
   OffloadedServices(SonarOffloadDiscoveryEngine& engine, SonarClient delegate)
@@ -27,8 +29,9 @@ class OffloadedServices {
   void stopBrowse(const Record& question);
   void startAdvertise(const Record& record);
   void stopAdvertise(const Record& record);
-  /// Once the client has the SRV record, the datapath outlasts a stop: the client is about to use it. It ends when the
-  /// client stops a browse and has no other browse or advertise left.
+  /// The question stands until its stop, and is answered as soon as the instance is found. Once the client has the SRV
+  /// record, the datapath outlasts a stop: the client is about to use it. It ends when the client stops a browse and
+  /// has no other browse or advertise left.
   void startResolve(const Record& record);
   void stopResolve(const Record& record);
 
@@ -62,11 +65,13 @@ class OffloadedServices {
   template <class Change>
   bool changeAdvertiser(const Record& record, const Change& change);
 
-  /// Gives the resolver that the instance had already, or null if a new one has been made or none can be.
+  /// Both give the resolver that the instance had already, or null if a new one has been made or none can be.
+  SonarResolver* ask(const DNSRecords::PTR& instance);
   SonarResolver* resolve(const DNSRecords::PTR& instance);
-  void endOutdatedResolvers(const DNSRecords::PTR& instance, const hopkit::WiFiAwareDiscoveryResult& result);
   void createResolver(const DNSRecords::PTR& instance,
                       const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
+  void answerQuestion(const DNSRecords::PTR& instance);
+  void resolverHasEnded(const DNSRecords::PTR& instance);
   bool endUnansweredResolve(const DNSRecords::PTR& instance);
   void stopAllDatapaths();
 
@@ -76,7 +81,9 @@ class OffloadedServices {
   const SonarClient delegate_;
   std::map<DNSRecords::Identifier, Running<SonarBrowser>> browses_;
   std::map<DNSRecords::PTR, SonarAdvertiser> advertises_;  // No advertiser in it is empty.
+  std::set<DNSRecords::PTR> questions_;                    // The client waits for the SRV records of these instances.
   std::map<DNSRecords::PTR, Resolve> resolvers_;
+  P2PTimer retryTimer_;
   std::map<std::pair<IPv6Address, std::string>, std::shared_ptr<Handle>> hostNames_;
 };
 

@@ -54,7 +54,7 @@ void SonarBrowser::subscribeReceivedDiscoveryResult(const Result& result) {
 
   auto& instance = instances_[*name];
   std::erase_if(instance.results, [&](const auto& earlier) { return publisherOf(*earlier) == publisher; });
-  instance.results.push_back(std::make_shared<const Result>(result));
+  instance.results.push_back(std::make_shared<Result>(result));
   instanceOfPublisher_.insert_or_assign(publisher, *name);
 
   if (instance.txtRecordData != result.serviceSpecificInfo->txtRecordData) removeTXTRecord(*name, instance);
@@ -62,9 +62,9 @@ void SonarBrowser::subscribeReceivedDiscoveryResult(const Result& result) {
   dnsLogger.logInfo("Providing PTR record for {}", *name);
   delegate.add(*name);
   provideTXTRecord(*name);
+  if (foundHandler) foundHandler(*name);
 }
 
-/// The news may also come from another publish, which has the instance ID of one that has ended.
 void SonarBrowser::receivedAssistedDiscoveryResult(const Result& result) {
   const auto publisher = publisherOf(result);
   const auto known = instanceOfPublisher_.find(publisher);
@@ -72,7 +72,7 @@ void SonarBrowser::receivedAssistedDiscoveryResult(const Result& result) {
     return subscribeReceivedDiscoveryResult(result);
   }
   for (auto& earlier : instances_.at(known->second).results) {
-    if (publisherOf(*earlier) == publisher) earlier = std::make_shared<const Result>(result);
+    if (publisherOf(*earlier) == publisher) *earlier = result;
   }
   provideTXTRecord(known->second);
 }

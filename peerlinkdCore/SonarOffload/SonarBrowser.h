@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
@@ -16,7 +17,7 @@ namespace peerlink {
 class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, public AssistedDiscoveryOffloadDelegate {
  public:
   using Result = hopkit::WiFiAwareDiscoveryResult;
-  /// Each object stands for one publish with one state of its information.
+  /// Each object stands for one publish, whose newest information it has.
   using ResultPointer = std::shared_ptr<const Result>;
 
   SonarBrowser(DNSRecords::Identifier service, SonarClient client)
@@ -37,11 +38,12 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   void receivedAssistedDiscoveryResult(const Result& result) override;
 
   SonarClient delegate;
+  std::function<void(const DNSRecords::PTR&)> foundHandler;  ///< It is called for each new publish of an instance.
 
  private:
   struct Instance {
-    std::vector<ResultPointer> results;       ///< One for each publisher, the newest last. It is never empty.
-    std::optional<ByteString> txtRecordData;  ///< The client has this record.
+    std::vector<std::shared_ptr<Result>> results;  ///< One for each publisher, the newest last. It is never empty.
+    std::optional<ByteString> txtRecordData;       ///< The client has this record.
   };
 
   std::optional<DNSRecords::PTR> instanceOf(const Result& result) const;

@@ -116,6 +116,33 @@ TEST_P(Offload, FollowsAServiceToItsNewPortAndKeepsTheAddressForTheOtherServiceO
   EXPECT_THAT(events, testing::Not(testing::Contains(removed(addressOfAlice()))));
 }
 
+TEST_P(Offload, KeepsTheConnectionToAServiceWhoseTextChanges) {
+  findAndResolve();
+  const DNSRecords::TXT newText{printer.ptr, {1, 'b'}};
+  advertiser->start(newText);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(newText)));
+  browser->start(Browse{RecordType::SRV, printer.ptr});
+  EXPECT_THAT(news(), ElementsAre(added(printer.srv)));
+}
+
+TEST_P(Offload, AnswersAStandingQuestionAsSoonAsTheServiceCanBeReached) {
+  const Browse question{RecordType::SRV, printer.ptr};
+  browser->start(question);
+  news();
+  advertiser->advertise(printer);
+  EXPECT_THAT(news(), testing::Contains(added(printer.srv)));
+  browser->stop(question);
+
+  const SonarInstance inkjet{"Inkjet"};
+  advertiser->advertise(inkjet);
+  news();
+  const DNSRecords::SRV moved{inkjet.ptr, 9100, inkjet.srv.hostname};
+  advertiser->start(moved);
+  advertiser->stop(inkjet.srv);
+  browser->start(Browse{RecordType::SRV, inkjet.ptr});
+  EXPECT_THAT(news(), testing::Contains(added(moved)));
+}
+
 TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
   findAndResolve();
   for (const auto& record : std::vector<SonarService::Record>{printer.srv, printer.txt, printer.ptr}) {
