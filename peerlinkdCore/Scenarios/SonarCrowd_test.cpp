@@ -103,7 +103,8 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
     for (const auto* name : {"attic", "cellar", "porch"}) machines.emplace_back(simulation, name, link);
   }
 
-  /// The DNS-SD service itself forgets the records for which it no longer asks.
+  /// The last browse or advertise ends the datapaths without a word, so the DNS-SD service itself forgets their
+  /// records.
   void toggleBrowse(Machine& machine) {
     const auto question = SonarInstance{"any"}.ptr.identifier;
     machine.isBrowsing = !machine.isBrowsing;
@@ -111,7 +112,9 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
     machine.sonar->stop(question);
     simulation.settle();
     machine.takeNews();
-    machine.records.clear();
+    if (machine.sonar->hasEnded()) return;
+    for (const auto* name : printerNames) EXPECT_THAT(machine.known("TXT", name), testing::IsEmpty()) << machine.host;
+    if (machine.offers.empty()) machine.records.clear();
   }
 
   void reconnectServices() {
