@@ -12,6 +12,7 @@ namespace peerlink::sonarCrowd {
 namespace {
 
 using DNSRecords::RecordType;
+using standins::radio::Role, standins::radio::SimulatedAir;
 
 constexpr const char* printerNames[] = {"Laser", "Inkjet", "Plotter"};
 
@@ -50,6 +51,18 @@ struct Machine {
     sonar->stop(offer.mapped().ptr);
   }
 
+  /// Offers the same printers again, in any order.
+  void restartOffers() {
+    std::vector<std::string> names;
+    for (const auto& [name, offer] : offers) names.insert(names.begin() + randomBelow(names.size() + 1), name);
+    for (const auto& name : names) toggleOffer(name);
+    for (const auto& name : names) toggleOffer(name);
+  }
+
+  void setInRange(bool isInRange) {
+    node.radio().configure([&](auto& radio) { radio.isInRange = isInRange; });
+  }
+
   /// The DNS-SD service gives a new record before it takes back the old one.
   void changeOffer(const std::string& name) {
     const auto offer = offers.find(name);
@@ -82,6 +95,11 @@ struct Machine {
       if (event.starts_with("add ")) records.insert(event);
       if (event.starts_with("remove ")) records.erase("add " + event.substr(7));
     }
+  }
+
+  DNSRecords::AAAA address() {
+    const auto role = link == SonarService::Link::fennel ? Role::fennel : Role::nan;
+    return DNSRecords::AAAA::forPeer(host, {node.radio().address(role)});
   }
 
   const std::string host;
@@ -127,7 +145,7 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
   void causeTrouble() {
     auto& machine = anyOf(machines);
     const std::string name = anyOf(printerNames);
-    switch (randomBelow(24)) {
+    switch (randomBelow(27)) {
       case 0:
         return machine.restartService();
       case 1:
@@ -155,6 +173,10 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
       case 14:
       case 15:
         return machine.toggleOffer(name);
+      case 16:
+        return machine.restartOffers();
+      case 17:
+        return machine.setInRange(randomBelow(2) == 0);
       default:
         return machine.changeOffer(name);
     }
@@ -176,10 +198,20 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
     for (const std::string name : printerNames) {
       const auto offered = this->offered(machine, name, record);
       const auto known = machine.known(kind, name);
+      EXPECT_EQ(machine.records.contains(added(SonarInstance{name}.ptr)), !offered.empty()) << machine.host << name;
       if (!offered.empty()) {
         EXPECT_THAT(known, testing::ElementsAre(testing::AnyOfArray(offered))) << machine.host;
       } else if (kind == "TXT" || machine.link == SonarService::Link::fennel) {
         EXPECT_THAT(known, testing::IsEmpty()) << machine.host;  // On NAN, a datapath may outlast its service.
+      }
+    }
+  }
+
+  void expectAddresses(const Machine& machine) {
+    for (auto& other : machines) {
+      for (const auto& [name, offer] : other.offers) {
+        if (!machine.records.contains(added(offer.srv))) continue;
+        EXPECT_THAT(machine.records, testing::Contains(added(other.address()))) << machine.host;
       }
     }
   }
@@ -190,14 +222,17 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
 INSTANTIATE_TEST_SUITE_P(Seeds, SonarCrowd, seeds(4));
 
 TEST_P(SonarCrowd, BrowsersBelieveWhatIsOffered) {
-  standins::radio::SimulatedAir::current().loss = 0.1 * static_cast<double>(GetParam() / 2 % 3);
+  SimulatedAir::current().loss = 0.1 * static_cast<double>(GetParam() / 2 % 3);
   for (int step = 0; step < 60; ++step) {
     causeTrouble();
     if (randomBelow(2) == 0) simulation.runFor(1ms * randomBelow(3000));
     if (randomBelow(4) == 0) reconnectServices();
   }
-  standins::radio::SimulatedAir::current().loss = 0;
-  for (auto& machine : machines) machine.node.radio().stopRefusing();
+  SimulatedAir::current().loss = 0;
+  for (auto& machine : machines) {
+    machine.node.radio().stopRefusing();
+    machine.setInRange(true);
+  }
   reconnectServices();
   simulation.runFor(180s);
   for (auto& machine : machines) {
@@ -211,7 +246,9 @@ TEST_P(SonarCrowd, BrowsersBelieveWhatIsOffered) {
   }
   simulation.runFor(60s);
   for (auto& machine : machines) {
-    if (machine.isBrowsing) expectTruth(machine, "SRV", &SonarInstance::srv);
+    if (!machine.isBrowsing) continue;
+    expectTruth(machine, "SRV", &SonarInstance::srv);
+    expectAddresses(machine);
   }
 
   for (auto& machine : machines) machine.sonar.reset();

@@ -11,7 +11,7 @@ using DNSRecords::AAAA, DNSRecords::ARPA, DNSRecords::Browse, DNSRecords::Browse
 using DNSRecords::PTR, DNSRecords::RecordType, DNSRecords::SRV, DNSRecords::TXT;
 
 /// An instance whose datapath has failed is resolved again after this long.
-constexpr TimeInterval retryDelay = 2s;
+constexpr TimeInterval retryDelay = 5s;
 
 auto recordText(const DNSRecords::DNSRecord& record) {
   return Deferred{[&record] { return std::visit([](const auto& held) { return textOf(held); }, record); }};
