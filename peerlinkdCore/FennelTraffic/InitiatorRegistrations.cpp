@@ -189,8 +189,8 @@ void InitiatorRegistrations::withdrawParked(const Registration& registration) {
 
 // The companion interface
 
-/// A failure takes the registration out of the driver again, unless the driver is only busy. One that is being recovered
-/// stays there, because it is still parked.
+/// A failure takes the registration out of the driver again, unless the driver is only busy. One that is being
+/// recovered stays there, because it is still parked.
 void InitiatorRegistrations::postPresence(const Registration& registration) {
   const auto key = RegistrationKey::of(registration);
   if (!needsNeighbor(key)) return;
