@@ -355,21 +355,24 @@ TEST_F(Fennel, NoticesAfterASuspensionThatThereIsNothingLeftToDo) {
   }
 }
 
-TEST_F(Fennel, ADaemonThatFollowsAKilledOneEndsItsSuspensionAndItsServicesUnasked) {
+TEST_F(Fennel, ADaemonThatFollowsAKilledOneClearsUpAfterItUnasked) {
   for (const bool isSuspended : {false, true}) {
     alice.withFennel([](FennelInterface& fennel) {
       fennel.driver().sendServiceRequest(true, DNSRecords::keyData(DNSRecords::Identifier::vidcast), std::nullopt);
     });
-    set(traffic("Deskspan", bob));
+    set(traffic("Vidcast", bob));
+    EXPECT_EQ(neighborsOn("lowlat0"), 1);
     if (isSuspended) call(&FennelInterface::suspend);
     const auto creations = log.count("Created FennelInterface");
-    for (const auto number : {Request::fennelOperatingMode, Request::fennelPeerServiceRequest}) {
+    for (const auto number :
+         {Request::fennelOperatingMode, Request::fennelPeerServiceRequest, Request::companionInterface}) {
       alice.radio().refuse({.number = number, .direction = platform::radioport::Direction::set, .times = 1});
     }
     alice.startDaemon();
     simulation.runFor(8s);
     EXPECT_EQ(log.count("Created FennelInterface"), creations + 1);
     EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.driver().operatingMode(); }), 0);
+    EXPECT_EQ(neighborsOn("lowlat0"), 0);
     EXPECT_FALSE(alice.isFennelEnabled());
   }
 }

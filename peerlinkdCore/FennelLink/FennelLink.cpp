@@ -42,12 +42,15 @@ void FennelLink::prepareDriver() {
 }
 
 bool FennelLink::createCompanion() {
+  companionRetryTimer_ = {};
   try {
     addresses_.createCompanionLowLatencyInterface();
     return true;
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to create the companion low latency interface for Fennel: {}", error);
-    return !isTransient(error);
+    if (!isTransient(error)) return true;
+    companionRetryTimer_ = {busyDriverRetryDelay, fennelMain(), [this] { createCompanion(); }};
+    return false;
   }
 }
 
