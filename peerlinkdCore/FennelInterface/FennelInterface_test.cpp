@@ -326,6 +326,16 @@ TEST_F(Fennel, AStreamToAnAbsentPeerHasItsNeighborEntryWheneverTheLinkIsOn) {
   simulation.runFor(5s);
   EXPECT_EQ(neighborsOn("lowlat0"), 1);
   clear(traffic("Vidcast", bob));
+
+  // A companion that could not be made at all comes with the next interface.
+  for (const std::size_t refusals : {2, 0}) {
+    alice.radio().removeInterface(Role::fennel);
+    simulation.settle();
+    alice.radio().refuse(
+        {.status = platform::errors::operationNotSupported, .number = Request::companionInterface, .times = refusals});
+    alice.radio().restoreInterface(Role::fennel);
+    simulation.runFor(1s);
+  }
   EXPECT_EQ(neighborsOn("lowlat0"), 0);
 }
 

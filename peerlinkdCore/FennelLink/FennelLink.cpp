@@ -187,6 +187,7 @@ void FennelLink::handle(WatchdogResetStatus status) {
 void FennelLink::restoreInterface() {
   interfaceLogger.log("Driver interface was re-created");
   addresses_.restore();
+  if (companionLowLatencyInterface() == nullptr) createCompanion();  // The last attempt may have failed.
   linkState.set(linkStateFor(isPoweredOn()));  // The power may have changed while the interface was gone.
   addMulticastAddress();
   restoreServices();

@@ -10,6 +10,7 @@
 #include "peerlinkdCore/FennelDiscovery/FennelDiscoveryEngine.h"
 #include "peerlinkdCore/FennelMonitors/StateMonitors.h"
 #include "platform/drvbus/FennelRecords.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/queue/Random.h"
 #include "standins/radio/Air/Air.h"
 #include "standins/radio/Fennel/FennelFrames.h"
@@ -21,6 +22,7 @@ namespace peerlink::fennelCrowd {
 namespace {
 
 namespace services = hopkit::services;
+using platform::EdgeFault, platform::EdgeFaults;
 using standins::radio::Role, standins::radio::SimulatedAir;
 using testing::IsEmpty;
 using Registration = hopkit::FennelTrafficRegistrationConfiguration;
@@ -199,12 +201,14 @@ INSTANTIATE_TEST_SUITE_P(Seeds, FennelCrowd, seeds(3));
 TEST_P(FennelCrowd, EveryRequestIsAnsweredAndEveryHoldGivenBack) {
   ASSERT_NO_FATAL_FAILURE(enterRetroMode());
   SimulatedAir::current().loss = 0.15 * static_cast<double>(GetParam() % 3);
+  EdgeFaults::current().setRate(EdgeFault::driverRequestIsLate, GetParam() % 2 == 0 ? 0 : 10);
   for (const auto calm = now() + 25s; now() < calm || !repairs.empty(); repair()) {
     if (now() < calm) causeTrouble();
     if (randomBelow(2) == 0) simulation.runFor(1ms * randomBelow(700));  // The other requests cross each other.
   }
   SimulatedAir::current().loss = 0;
-  simulation.runFor(2s);
+  EdgeFaults::current().setRate(EdgeFault::driverRequestIsLate, 0);
+  simulation.runFor(10s);
   for (const auto& program : programs) EXPECT_THAT(program.answers, testing::Each(1));
 
   // All clients die. New ones keep the nodes in touch, so that no session ends merely because its peer has gone.
