@@ -25,8 +25,8 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   const FennelPeerTable& peers() const { return peers_; }
   /// Gives null when the driver could not make one.
   WiFiInterface* companionLowLatencyInterface() const { return addresses_.companion(); }
-  /// Gives false if the driver is too busy to make one now. It is then asked again, because the interface may still have
-  /// the neighbour entries of a killed daemon. Any other failure is only logged.
+  /// Gives false if the driver is too busy to make one now. It is then asked again, because the interface may still
+  /// have the neighbour entries of a killed daemon. Any other failure is only logged.
   bool createCompanion();
   FennelActivities& activities() { return activities_; }
 
