@@ -21,8 +21,10 @@ void NeighborDiscoveryTable::add(const WiFiAddress& macAddress, const IPv6Addres
 
 void NeighborDiscoveryTable::remove(const WiFiAddress& macAddress, const IPv6Address& ipv6Address) {
   const auto entry = entries_.find(ipv6Address);
-  if (entry == entries_.end() || entry->second.macAddress != macAddress || --entry->second.users > 0) return;
-  withdraw(ipv6Address);
+  if (entry == entries_.end() || entry->second.macAddress != macAddress) return;
+  auto& users = entry->second.users;
+  if (users > 0) --users;  // There is none left if the driver has refused an earlier removal.
+  if (users == 0) withdraw(ipv6Address);
 }
 
 void NeighborDiscoveryTable::removeAll() {
@@ -37,8 +39,9 @@ void NeighborDiscoveryTable::post(const WiFiAddress& macAddress, const IPv6Addre
 }
 
 void NeighborDiscoveryTable::withdraw(const IPv6Address& ipv6Address) {
-  const auto macAddress = entries_.extract(ipv6Address).mapped().macAddress;
+  const auto macAddress = entries_.at(ipv6Address).macAddress;
   driver_.postPeerAbsence(macAddress, ipv6Address);
+  entries_.erase(ipv6Address);
   interfaceLogger.log("Posted peer absence for {} on {}", macAddress, driver_.interfaceName());
 }
 

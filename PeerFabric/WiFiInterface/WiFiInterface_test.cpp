@@ -94,11 +94,15 @@ TEST_F(WiFiInterfaceTest, NeighborEntriesFollowTheirFirstAndLastUser) {
   table.add(other, ip);
   table.remove(other, ip);
   EXPECT_THAT(std::exchange(driver->calls, {}), ElementsAre("postPeerPresence", "postPeerPresence"));
-  table.remove(other, ip);
+  driver->refusals["postPeerAbsence"] = 1;
+  EXPECT_THAT([&] { table.remove(other, ip); }, failsWith(ScriptedDriver::refusal));
+  EXPECT_FALSE(driver->neighbors.empty());
+  table.remove(other, ip);  // A refused removal can be repeated.
   table.add(other, ip);
   table.removeAll();
   table.remove(other, ip);
-  EXPECT_THAT(driver->calls, ElementsAre("postPeerAbsence", "postPeerPresence", "removeAllNeighborEntries"));
+  EXPECT_THAT(driver->calls,
+              ElementsAre("postPeerAbsence", "postPeerAbsence", "postPeerPresence", "removeAllNeighborEntries"));
 }
 
 TEST_F(WiFiInterfaceTest, AnAddressHasOneNeighborWhichALateRemovalOfTheFormerOneSpares) {
