@@ -82,6 +82,7 @@ struct Machine {
     return offer;
   }
 
+  /// Gives the records of that kind that the DNS-SD service has for a printer.
   std::set<std::string> known(const std::string& kind, const std::string& name) const {
     std::set<std::string> events;
     for (const auto& event : records) {
