@@ -160,14 +160,17 @@ void JoinPaths::joinFoundNetwork(Join& join) {
   tryAttempts(join, path, 0, std::nullopt);
 }
 
-const JoinPaths::Path& JoinPaths::pathFor(const JoinDetails& details) {
+const JoinPaths::Path& JoinPaths::pathFor(const JoinDetails& details) const {
   if (details.scanResult.tetherDevice) return tetherPath;
   const auto& network = details.scanResult.network.value();
   const auto& given = details.credentials;
   const bool hasAccount = given.username || given.identity;
   if (network.isPasspoint && !hasAccount) return passpointPath;
   if (isEnterprise(details.scanResult)) return hasAccount ? givenAccountPath : enterprisePath;
-  if (network.supportsWPS && !given.password) return wpsPath;
+  // Any access point can have its button pressed, and a namesake's password would replace that of a known network.
+  const bool mayUseWPS =
+      network.requiresWPSPin || !RdFindNetworkProfile(context_.wifi.allNetworkProfiles(), network.ssidData);
+  if (network.supportsWPS && mayUseWPS && !given.password) return wpsPath;
   return needsPassword(network) ? passwordPath : openPath;
 }
 

@@ -38,7 +38,7 @@ class JoinPaths {
   /// Returns a handler that gives the join its network and goes on with `next`, or ends the join if there is none.
   NetworkHandler onceFound(Join& join, void (JoinPaths::*next)(Join&));
   void confirmSecurity(Join& join);
-  static const Path& pathFor(const JoinDetails& details);
+  const Path& pathFor(const JoinDetails& details) const;
   void tryAttempts(Join& join, const Path& path, std::size_t index, Outcome error);
 
   void failWithErrorDialog(Join& join, const ErrorObject& error);

@@ -31,6 +31,20 @@ TEST_F(DaemonJoins, AKnownNetworkWithoutAPasswordIsJoinedThroughTheDialog) {
   EXPECT_TRUE(comesOnto("Attic"));
 }
 
+TEST_F(DaemonJoins, ANamesakeReplacesNoPasswordThroughItsWPSButton) {
+  know("Attic");
+  storeUserPassword("Attic", atticPassword);
+  auto namesake = attic();
+  namesake.password = "another password";
+  namesake.wps = standins::radio::WPSMode::pushButton;
+  node.radio().putNetwork(namesake);
+  startAutoJoin();
+  simulation.runFor(10s);
+  EXPECT_EQ(node.joinedSSID(), "");
+  EXPECT_TRUE(presenter.dialog);
+  EXPECT_EQ(node.asUser([] { return wifiCredstore::findPassword(ssidOf("Attic")).secret; }), passwordOf(atticPassword));
+}
+
 TEST_F(DaemonJoins, TheListIsOfferedWhenNoKnownNetworkIsInRangeAndGoesWhenOneIsJoined) {
   know("Elsewhere");
   startAutoJoin();
