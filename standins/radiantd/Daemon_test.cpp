@@ -533,6 +533,24 @@ TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesake) {
   }
 }
 
+TEST_F(Radiantd, UsesAWPA3PasswordOnlyUnderWPA3) {
+  auto network = accessPoint("Attic", Kind::wpa3Personal);
+  radio.putNetwork(network);
+  ASSERT_EQ(join("Attic"), 0);
+
+  // A station prefers WPA2 where an access point announces the first WPA too.
+  const ByteString wpaElement{0xDD, 22, 0, 0x50, 0xF2, 1, 1, 0, 0, 0x50, 0xF2, 2,
+                              1,    0,  0, 0x50, 0xF2, 2, 1, 0, 0, 0x50, 0xF2, 2};
+  network.security = Kind::wpa3Transition;
+  for (const auto& element : {wpaElement, ByteString{}}) {
+    user.ask(&RdWiFiClient::disassociate);
+    network.furtherElements = element;
+    radio.putNetwork(network);
+    simulation.runFor(30s);
+    EXPECT_EQ(join("Attic", authentication::System{}) == 0, element.empty());
+  }
+}
+
 TEST_F(Radiantd, UsesTheMachinesAccountsOnlyFromAPrivateFileAndOnlyForTheirNetworks) {
   radio.putNetwork(accessPoint("Office", Kind::wpa2Enterprise));
   const auto account = [](const char* key, const char* name) {

@@ -8,6 +8,7 @@ namespace {
 
 /// WPS takes up to two minutes, and an agent may take any time to answer.
 constexpr auto longestJoin = 180s;
+constexpr int wpa3KeyManagement = 8;  ///< The suite type of SAE.
 constexpr auto noSystemSecret = rawValue(CredentialStatus::itemNotFound);
 
 }  // namespace
@@ -71,6 +72,12 @@ void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
   const auto& network = accessPoint.network;
   auto& attempt = *run->attempt;
   attempt.record = accessPoint.record;
+  // A namesake that offers WPA2 as well could otherwise get a proof of the password that lets it be guessed offline.
+  const auto* known = daemon_.known.find(network.ssidData);
+  if (known != nullptr && known->security == Security::wpa3Personal &&
+      network.matchesKnownNetworkSecurity(known->security)) {
+    attempt.record.set("AUTH_SEL_OVERRIDE", wpa3KeyManagement);
+  }
   std::visit(Overloaded{[&](const authentication::Personal& personal) {
                           if (!network.isOpen()) attempt.password = personal.password;
                           associate();
