@@ -75,6 +75,9 @@ class Shortage {
 };
 
 TEST(Listener, TellsAnEntitledClientWhenItLacksDescriptors) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "The sanitizers need descriptors of their own to examine an object";
+#endif
   const TestMachine machine{/*isSimulated=*/false};
   const LogCapture log;
   Peer self{.processID = getpid()};
