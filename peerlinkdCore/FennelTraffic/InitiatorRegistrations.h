@@ -8,7 +8,6 @@ namespace peerlink {
 
 class FennelLink;
 class FennelPeer;
-class WiFiInterface;
 struct LowLatencySession;
 
 /// The traffic registrations of this device's clients. The driver has each of them, also while it is parked, so that
