@@ -395,6 +395,15 @@ TEST_F(Radiantd, OutlastsADriverThatRefusesRequests) {
   EXPECT_EQ(joinedAfter(1min), "Attic");
 }
 
+TEST_F(Radiantd, KnowsWhatTheRadioCanDoWhicheverQuestionIsRefused) {
+  for (std::size_t question = 1; question <= 4; ++question) {
+    radio.refuse({.number = drvbus::Request::cardCapabilities, .every = question, .times = 1});
+    startDaemon();
+    simulation.runFor(1s);
+    EXPECT_TRUE(interface().has(Capability::wpa3)) << question;
+  }
+}
+
 TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
   ASSERT_EQ(join("Attic"), 0);
   const auto profiles = user.wifi.allNetworkProfiles();
@@ -648,6 +657,16 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_THAT(notesAfter(2s), ElementsAre("stop", "browse"));
   report();
   EXPECT_EQ(joinedAfter(5s), "Phone");
+}
+
+TEST_F(Radiantd, OffersNoPhoneOnceTheLinkStands) {
+  ASSERT_EQ(join("Attic"), 0);
+  radio.removeNetwork(attic.bssid);
+  simulation.runFor(1min);
+  radio.putNetwork(attic);
+  ASSERT_TRUE(simulation.runUntil([&] { return interface().ipv4.hasAddresses; }, 10min));
+  user.ask(&RdWiFiClient::foundTetherDevices, std::vector{RdTetherDevice{.deviceIdentifier = "phone"}});
+  EXPECT_THAT(notesAfter(1min), Not(Contains("offer")));
 }
 
 struct RadiantdUnderFaults : Radiantd, testing::WithParamInterface<std::uint64_t> {

@@ -23,7 +23,7 @@ void HotspotOffers::setStranded(bool isStranded) {
 void HotspotOffers::startLooking() {
   state_ = State::looking;
   listDelay_ = {timeToFindPhone, queue_, [this] {
-                  if (state_ == State::looking) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
+                  if (mayOffer()) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
                 }};
 }
 
@@ -53,7 +53,7 @@ void HotspotOffers::foundPhones(std::uint32_t userID, const std::vector<RdTether
     return browser_.call<&UserAgent::showLowBatteryNotification>(*phone, link_.interfaceName);
   }
 
-  if (state_ != State::looking) return;
+  if (!mayOffer()) return;
   state_ = State::hasOffered;
   const auto& phone = *std::ranges::max_element(phones, {}, &RdTetherDevice::signalStrength);
   const bool mayJoinUnasked = known_.hotspotMode() == AutoHotspotMode::automatic && !joiner_.isBusy() &&

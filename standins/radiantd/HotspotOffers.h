@@ -26,6 +26,8 @@ class HotspotOffers {
     hasOffered,  ///< The user has been offered a phone, or the machine has tried it by itself.
   };
 
+  /// The link may stand a moment before its join ends, and with it the search.
+  bool mayOffer() const { return state_ == State::looking && !link_.isJoined(); }
   const RdTetherDevice* joinedPhone() const;
   void startLooking();
   void connect(std::uint32_t userID, const RdTetherDevice& phone);

@@ -3,6 +3,7 @@
 #include "WlanCtl/Morvane80211Get.h"
 #include "platform/drvbus/LinkRecords.h"
 #include "platform/drvbus/Registry.h"
+#include "platform/queue/Condition.h"
 #include "platform/radioport/RadioPort.h"
 #include "platform/value/ValueRef.h"
 #include "standins/radiantd/ScanRecord.h"
@@ -27,16 +28,10 @@ LinkMonitor::LinkMonitor(const SerialQueue& queue, Handlers handlers)
 
 void LinkMonitor::refresh(Task done) {
   worker_.run([this] { return read(); },
-              [this, done = std::move(done)](std::optional<Link> link) {
+              [this, done = std::move(done)](Link link) {
                 adopt(std::move(link));
                 done();
               });
-}
-
-void LinkMonitor::adopt(std::optional<Link> link) {
-  constexpr auto retryDelay = 250ms;
-  if (link) return handlers_.changed(std::exchange(link_, *std::move(link)));
-  retry_ = {retryDelay, queue_, [this] { refresh([] {}); }};
 }
 
 void LinkMonitor::handleEvent(drvbus::Event event) {
@@ -75,13 +70,21 @@ void LinkMonitor::followInterfaces() {
   }
 }
 
-std::optional<Link> LinkMonitor::read() {
+Link LinkMonitor::read() {
+  constexpr auto retryDelay = 100ms;
+  for (;; sleepFor(retryDelay)) {
+    if (auto link = readIfAnswered()) return *std::move(link);
+  }
+}
+
+std::optional<Link> LinkMonitor::readIfAnswered() {
   followInterfaces();
   if (!net::Stack::current().interface(station_.name())) return Link{};
   std::uint8_t isPowerOn = 0;
   if (Morvane80211GetPower(station_.get(), &isPowerOn) != 0) return std::nullopt;
   if (capabilities_.empty()) {
     const auto numbers = station_.copyValue(MORVANE80211_IOC_CARD_CAPABILITIES);
+    if (numbers.isNull()) return std::nullopt;
     for (const auto& number : elementsOf(numbers)) {
       capabilities_.push_back(Capability{number.number<std::uint32_t>().value_or(0)});
     }

@@ -43,20 +43,20 @@ class LinkMonitor {
   void refresh(Task done);
 
  private:
-  void adopt(std::optional<Link> link);
+  void adopt(Link link) { handlers_.changed(std::exchange(link_, std::move(link))); }
 
   // These run on the worker.
   void handleEvent(drvbus::Event event);
   void readSoon();
-  /// Returns none if the radio is there but has not answered.
-  std::optional<Link> read();
+  /// Asks until the radio has answered everything, or is gone.
+  Link read();
+  std::optional<Link> readIfAnswered();
   void followInterfaces();
   bool readNetwork(Link& link) const;
 
   const SerialQueue queue_;
   const Handlers handlers_;
   Link link_;
-  Timer retry_;
   Worker worker_;
 
   // These belong to the worker.
