@@ -74,14 +74,39 @@ bool matches(const CredentialQuery& query, const CredentialItem& item) {
          fits(query.label, item.label) && fits(query.isSynchronizable, item.isSynchronizable);
 }
 
+struct Entry {
+  CredentialItem item;  ///< Only the item's attributes are used.
+  ByteString sealedData;
+};
+
+std::vector<Entry> entriesIn(ByteView content) {
+  std::vector<Entry> entries;
+  for (const auto& stored : intact(intact(unarchive(content, KindSet::all())).as<Array>())) {
+    entries.push_back({itemWith(stored["attributes"]), intact(stored["sealedData"].as<ByteString>())});
+  }
+  return entries;
+}
+
+Path ownDirectory(const char* name) {
+  return stateDirectory() / name / std::to_string(Process::current().identity().userID);
+}
+Path itemsPath() { return ownDirectory("credentials") / "items"; }
+Path keyPath() { return ownDirectory("keys") / "credentials"; }
+
 /// Holds the current user's store, locked and loaded, for the length of one request.
 class Transaction {
  public:
-  Transaction() {
-    const auto content = files_.read(itemsFile_);
+  /// To add an item, a store that cannot be parsed is set aside and begun anew.
+  explicit Transaction(bool adds) {
+    const auto content = files_.read(itemsPath());
     if (!content) return;
-    for (const auto& stored : intact(intact(unarchive(*content, KindSet::all())).as<Array>())) {
-      entries_.push_back({itemWith(stored["attributes"]), intact(stored["sealedData"].as<ByteString>())});
+    try {
+      entries_ = entriesIn(*content);
+    } catch (const Damaged&) {
+      if (!adds) throw;
+      const auto aside = itemsPath() += ".damaged";
+      files_.replace(aside, *content, Files::privateFile);
+      logger.logError("The damaged credential store is now {}", aside.string());
     }
   }
 
@@ -93,14 +118,14 @@ class Transaction {
     std::vector<CredentialItem> items;
     for (auto [item, sealedData] : entries_) {
       if (!matches(query, item)) continue;
-      item.data = intact(crypto::openGCM(key(), sealedData, archive(attributesOf(item))));
+      item.data = intact(crypto::openGCM(intact(storedKey()), sealedData, archive(attributesOf(item))));
       items.push_back(std::move(item));
     }
     return items;
   }
 
   void store(const CredentialItem& item) {
-    Entry entry{item, crypto::sealGCM(key(), item.data.bytes(), archive(attributesOf(item)))};
+    Entry entry{item, crypto::sealGCM(keyForNewItem(), item.data.bytes(), archive(attributesOf(item)))};
     const auto name = CredentialQuery::naming(item);
     const auto old = std::ranges::find_if(entries_, [&](const Entry& known) { return matches(name, known.item); });
     (old != entries_.end() ? *old : entries_.emplace_back()) = std::move(entry);
@@ -117,27 +142,25 @@ class Transaction {
   }
 
  private:
-  struct Entry {
-    CredentialItem item;  ///< Only the item's attributes are used.
-    ByteString sealedData;
-  };
-
-  Path ownDirectory(const char* name) const {
-    auto directory = stateDirectory() / name / std::to_string(Process::current().identity().userID);
-    files_.makeDirectories(directory, Files::privateDirectory);
-    return directory;
+  std::optional<crypto::AES256Key> storedKey() {
+    auto stored = files_.read(keyPath());
+    if (!stored) return std::nullopt;
+    return crypto::AES256Key::fromBytes(crypto::SecretBytes::adopt(*std::move(stored)).bytes());
   }
 
-  /// A key is made only for an empty store, because a new key would hide that the old one is lost.
-  crypto::AES256Key key() {
-    const auto keyFile = ownDirectory("keys") / "credentials";
-    if (auto stored = files_.read(keyFile)) {
-      return intact(crypto::AES256Key::fromBytes(crypto::SecretBytes::adopt(*std::move(stored)).bytes()));
-    }
-    if (!entries_.empty()) throw Damaged{};
+  /// After the loss of a key the old items stay, because a backup of the key may still open them.
+  crypto::AES256Key keyForNewItem() {
+    if (const auto key = storedKey()) return *key;
     const auto made = crypto::AES256Key::random();
-    files_.replace(keyFile, made.bytes(), Files::privateFile);
+    files_.makeDirectories(keyPath().parent_path(), Files::privateDirectory);
+    files_.replace(keyPath(), made.bytes(), Files::privateFile);
     return made;
+  }
+
+  Files::Token lock() {
+    const auto directory = itemsPath().parent_path();
+    files_.makeDirectories(directory, Files::privateDirectory);
+    return files_.lock(directory / "lock");
   }
 
   void noteChange(const CredentialItem& item) {
@@ -149,13 +172,12 @@ class Transaction {
     for (const auto& [item, sealedData] : entries_) {
       stored.push_back(Dictionary{{"attributes", attributesOf(item)}, {"sealedData", sealedData}});
     }
-    files_.replace(itemsFile_, archive(std::move(stored)), Files::privateFile);
+    files_.replace(itemsPath(), archive(std::move(stored)), Files::privateFile);
     for (const auto& view : changedViews_) postNotice(viewChangeNotice(view));
   }
 
   Files& files_ = Files::current();
-  const Path itemsFile_ = ownDirectory("credentials") / "items";
-  const Files::Token lock_ = files_.lock(itemsFile_.parent_path() / "lock");
+  const Files::Token lock_ = lock();
   std::vector<Entry> entries_;
   std::set<std::string> changedViews_;
 };
@@ -164,7 +186,7 @@ class Transaction {
 template <class Work>
 CredentialStatus request(const CredentialQuery& query, bool needsMatch, Work work) {
   try {
-    Transaction transaction;
+    Transaction transaction{/*adds=*/!needsMatch};
     if (transaction.contains(query) != needsMatch) {
       return needsMatch ? CredentialStatus::itemNotFound : CredentialStatus::duplicateItem;
     }
@@ -174,6 +196,9 @@ CredentialStatus request(const CredentialQuery& query, bool needsMatch, Work wor
     logger.logError("Failed to use {}", error.what());
     return CredentialStatus::unavailable;
   } catch (const Damaged&) {
+    logger.logError(
+        "{} is damaged, or {} is not its key. Restore both from one backup, or remove the first to begin anew",
+        itemsPath().string(), keyPath().string());
     return CredentialStatus::damaged;
   }
 }

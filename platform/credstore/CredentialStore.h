@@ -58,6 +58,8 @@ struct CredentialMatches {
 /// no secret, but whoever can read both as that user can read everything. Any thread and process may call.
 namespace credstore {
 
+/// This works also if the key is lost, whose items stay in case it comes back, or if the file of the items is damaged,
+/// which is then set aside.
 CredentialStatus add(const CredentialItem& item);
 /// Replaces an item with the same identifying attributes.
 CredentialStatus update(const CredentialItem& item);

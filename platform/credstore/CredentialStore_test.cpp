@@ -1,5 +1,6 @@
 #include "platform/credstore/CredentialStore.h"
 
+#include "platform/log/Log.h"
 #include "platform/notices/Notices.h"
 #include "testing/BothWorlds.h"
 
@@ -64,20 +65,33 @@ TEST_P(CredentialStoreTest, SecretsAreEncryptedAndBoundToTheirAttributes) {
   EXPECT_EQ(remove({.service = "chat"}), success);
 }
 
-TEST_P(CredentialStoreTest, NoFailureLooksLikeAnEmptyStoreOrReplacesAnything) {
+TEST_P(CredentialStoreTest, ALostKeyLosesNoItemAndStopsNoNewOne) {
+  const LogCapture log;
   add(itemOf("chat", "alice"));
+  const auto key = files.read(keyFile).value();
   files.remove(keyFile);
   EXPECT_EQ(copyMatching({.service = "chat"}).status, damaged);
-  EXPECT_EQ(add(itemOf("chat", "bob")), damaged);
-  EXPECT_FALSE(files.status(keyFile));
+  EXPECT_TRUE(log.contains(itemsFile.string()) && log.contains(keyFile.string()));
 
-  files.replace(itemsFile, {});
+  EXPECT_EQ(add(itemOf("chat", "bob")), success);
+  EXPECT_EQ(copyMatching({.account = "bob"}).items, (Items{itemOf("chat", "bob")}));
+  EXPECT_EQ(copyMatching({.account = "alice"}).status, damaged);
+
+  files.replace(keyFile, key);
+  EXPECT_EQ(copyMatching({.account = "alice"}).items, (Items{itemOf("chat", "alice")}));
+}
+
+TEST_P(CredentialStoreTest, NoFailureLooksLikeAnEmptyStore) {
+  files.replace(itemsFile, asBytes("damaged"));
   EXPECT_EQ(copyMatching({}).status, damaged);
-  EXPECT_EQ(add(itemOf("chat", "bob")), damaged);
+  EXPECT_EQ(add(itemOf("chat", "bob")), success);
+  EXPECT_EQ(copyMatching({}).items, (Items{itemOf("chat", "bob")}));
+  EXPECT_EQ(files.read(Path{itemsFile} += ".damaged"), copyOf(asBytes("damaged")));
 
   files.remove(itemsFile);
   files.makeDirectories(itemsFile);
   EXPECT_EQ(copyMatching({}).status, unavailable);
+  EXPECT_EQ(add(itemOf("chat", "bob")), unavailable);
 }
 
 TEST(CredentialStore, AKilledWriterLeavesItOldOrNew) {

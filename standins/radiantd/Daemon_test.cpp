@@ -436,6 +436,15 @@ TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
   EXPECT_EQ(join("Attic"), 0);
 }
 
+TEST_F(Radiantd, AsksForAPasswordWhoseKeyIsLostAndStoresItAgain) {
+  ASSERT_EQ(join("Attic"), 0);
+  administer([] { Files::current().remove(stateDirectory() / "keys/0/credentials"); });
+  radio.setPower(false), radio.setPower(true);
+  EXPECT_THAT(notesAfter(5s), Contains("join Attic"));
+  EXPECT_EQ(join("Attic"), 0);
+  EXPECT_EQ(join("Attic", authentication::System{}), 0);
+}
+
 TEST_F(Radiantd, CountsAsGoneIfItHangs) {
   daemon.emplace(machine, Process::Identity{"/usr/libexec/radiantd"});
   daemon->run([&] {

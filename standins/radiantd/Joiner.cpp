@@ -104,7 +104,8 @@ void Joiner::useSystemSecret(const RdNetwork& network) {
     return use8021X(network, daemon_.settings.credentialsForNetwork(network.ssidData));
   }
   daemon_.known.findPassword(network.ssidData, whileCurrent([this](wifiCredstore::Found<Password> found) {
-                               if (!found.secret) return fail(rawValue(found.status));
+                               // A password that cannot be read is missing too, and the user can give it again.
+                               if (!found.secret) return fail(noSystemSecret);
                                current_->attempt->password = std::move(found.secret);
                                associate();
                              }));
