@@ -48,7 +48,13 @@ bool runsProgram(const Peer& peer, const Path& program) {
   // Only a simulated peer, or a process that asks about itself, has a path but no file.
   if (!peer.executableFile) return peer.executable == program.native();
   try {
-    return identifyFile(program) == peer.executableFile;
+    if (identifyFile(program) == peer.executableFile) return true;
+    // This is how the kernel names a program whose file is gone.
+    if (peer.executable == program.native() + " (deleted)") {
+      tableLogger.logError("{} has lost its entitlements, because the program's file was replaced. Restart it",
+                           peer.description());
+    }
+    return false;
   } catch (const FileError& error) {
     tableLogger.logError("Cannot examine the entitled program {}", error.what());
     return false;

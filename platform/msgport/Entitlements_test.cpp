@@ -5,6 +5,7 @@
 #include "platform/log/Log.h"
 #include "platform/system/ConfigurationFile.h"
 #include "testing/BothWorlds.h"
+#include "testing/Entitlements.h"
 
 namespace platform::msgport {
 namespace {
@@ -79,6 +80,17 @@ TEST(Entitlements, GoByTheFileThatAProcessRunsAndNotByItsPath) {
   Files::current().replace(self.executable, {});
   entitle(self.executable);
   EXPECT_FALSE(isEntitled(self, "talk"));
+}
+
+TEST(Entitlements, TellThatAProgramMustBeRestartedAfterAnUpgrade) {
+  const TestMachine host{/*isSimulated=*/false};
+  const LogCapture log;
+  const auto program = host.root / "chat";
+  grantEntitlements(program.native(), {{"talk", true}});
+  Files::current().replace(program, {});
+  const Peer running{.executable = program.string() + " (deleted)", .executableFile = FileIdentity{}};
+  EXPECT_FALSE(isEntitled(running, "talk"));
+  EXPECT_TRUE(log.contains("chat (deleted), user 0) has lost its entitlements"));
 }
 
 }  // namespace

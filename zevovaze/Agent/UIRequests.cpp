@@ -137,7 +137,7 @@ void UIRequests::createIBSSNetwork(SSID networkName, std::uint8_t channel, Reply
 }
 
 void UIRequests::queryDiagnostics(Reply<RecommendationItems> reply) {
-  if (admit(request::queryDiagnostics, reply)) reply({std::nullopt, agent_.health.queryDiagnostics()});
+  if (admit(request::queryDiagnostics, reply)) reply(agent_.health.queryDiagnostics());
 }
 
 void UIRequests::createDiagnosticsReport(Reply<std::optional<std::string>> reply) {

@@ -56,6 +56,19 @@ TEST_F(HealthTest, FindingsReachTheClientsInOrderOfUrgencyAndFollowTheNetwork) {
   EXPECT_THAT(node.client.diagnostics.back(), testing::IsEmpty());
 }
 
+TEST_F(HealthTest, ACheckThatHasFailedIsNoSignOfHealth) {
+  AgentNode node{simulation};
+  ASSERT_EQ(node.join(cafe()), std::nullopt);
+  node.radio().refuse({});  // The radio daemon still shows the link that the check does not find.
+  node.radio().leave();
+  node.startAgent();
+  EXPECT_NE(std::get<0>(node.client.ask<&UIProxyRequests::queryDiagnostics>()), std::nullopt);
+
+  node.radio().stopRefusing();
+  simulation.runFor(1s);
+  EXPECT_EQ(std::get<0>(node.client.ask<&UIProxyRequests::queryDiagnostics>()), std::nullopt);
+}
+
 TEST_F(HealthTest, WhatTheUserDoesWithARecommendationIsReported) {
   using Kind = wavepanes::Action::Kind;
   AgentNode node{simulation};

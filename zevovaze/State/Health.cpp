@@ -31,13 +31,16 @@ Health::Health(const Context& context, const UIClients& clients, const UIState& 
 void Health::runWiFiDiagnostics() {
   diagnosticsTimestamp_ = now();
   context_.runBlocking(isHealthDisabledByAsset, [this](bool isDisabled) {
-    if (isDisabled || !context_.wifi.interface().network) return foundIssues_.clear();
-    tracewise::TqClient{}.runDiagnostics(healthTests(), [this](const Outcome&, const auto& results) {
+    if (isDisabled || !context_.wifi.interface().network) {
+      checkFailure_.reset();
+      return foundIssues_.clear();
+    }
+    tracewise::TqClient{}.runDiagnostics(healthTests(), [this](const Outcome& failure, const auto& results) {
       std::vector<IssueType> issues;
       for (const auto& result : results) {
         if (!result.passed) issues.push_back(issueTypeForTest(result.testID));
       }
-      context_.queue.async([this, issues] { didRunDiagnostics(issues); });
+      context_.queue.async([this, failure, issues] { didRunDiagnostics(failure, issues); });
     });
   });
 }
@@ -62,15 +65,16 @@ bool Health::isNetworkWorthAdvice() const {
          !interface.isLastJoinedPocketshare;
 }
 
-RecommendationItems Health::queryDiagnostics() {
+std::tuple<Outcome, RecommendationItems> Health::queryDiagnostics() {
   if (wantsUserNotifications()) return {};
   auto items = recommendationItems();
+  if (items.empty() && checkFailure_) return {checkFailure_, {}};
   if (areFindingsReal() && isNetworkWorthAdvice()) {
     std::uint32_t issues = 0;
     for (const auto& item : items) issues |= rawValue(item.issueType);
     submitMetric(HealthUIEvent::shown, IssueType{issues});
   }
-  return items;
+  return {std::nullopt, std::move(items)};
 }
 
 void Health::submitMetric(HealthUIEvent event, IssueType issues) {
@@ -88,7 +92,9 @@ void Health::submitAssistantMetric(HealthUIEvent event, IssueType issue) {
   if (!context_.isRescueimage && areFindingsReal()) submitMetric(event, issue);
 }
 
-void Health::didRunDiagnostics(std::vector<IssueType> foundIssues) {
+void Health::didRunDiagnostics(Outcome failure, std::vector<IssueType> foundIssues) {
+  if (failure) logger.log("The check of the network's health has failed: {}", failure->description);
+  checkFailure_ = std::move(failure);
   foundIssues_ = std::move(foundIssues);
   diagnosticsTimestamp_ = now();
   if (wantsUserNotifications()) return onFindings_();

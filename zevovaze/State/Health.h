@@ -28,14 +28,15 @@ class Health {
   /// Tells whether the joined network is one that the user can improve: no enterprise network and no phone.
   bool isNetworkWorthAdvice() const;
 
-  /// Answers a client's query, and reports that it was shown.
-  RecommendationItems queryDiagnostics();
+  /// Answers a client's query, and reports that it was shown. If the last check has failed and there is nothing to
+  /// recommend, the answer is that failure.
+  std::tuple<Outcome, RecommendationItems> queryDiagnostics();
   void submitMetric(HealthUIEvent event, IssueType issues);
   /// Reports what the user does in the assistant, unless the findings are not real ones.
   void submitAssistantMetric(HealthUIEvent event, IssueType issue);
 
  private:
-  void didRunDiagnostics(std::vector<IssueType> foundIssues);
+  void didRunDiagnostics(Outcome failure, std::vector<IssueType> foundIssues);
   bool wantsUserNotifications() const;
   bool areFindingsReal() const { return !isDisabled_ && forcedIssues_.empty(); }
 
@@ -45,6 +46,7 @@ class Health {
   const std::function<void()> onFindings_;
   const bool isDisabled_;
   const std::vector<IssueType> forcedIssues_;
+  Outcome checkFailure_;                ///< Why the last check has found nothing out.
   std::vector<IssueType> foundIssues_;  ///< One for each test that failed in the last check.
   TimePoint diagnosticsTimestamp_;
 };
