@@ -167,9 +167,8 @@ void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
     if (profile == nullptr || profile->isDisabled || network.isIBSS) continue;
     if (network.matchesKnownNetworkSecurity(profile->security)) candidates_.push_back({network, *profile});
   }
-  std::ranges::stable_sort(candidates_, {}, [](const Candidate& one) {
-    return std::tuple{!one.profile.isPocketshare, std::max(one.profile.preferredAt, one.profile.joinedByUserAt),
-                      one.network.rssi};
+  std::ranges::stable_sort(candidates_, {}, [today = referenceTime()](const Candidate& one) {
+    return std::tuple{!one.profile.isPocketshare, lastChosenAt(one.profile, today), one.network.rssi};
   });
   tryNextCandidate();
 }

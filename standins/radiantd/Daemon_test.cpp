@@ -354,6 +354,19 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   EXPECT_EQ(joinedAfter(6min), "Attic");
 }
 
+TEST_F(Radiantd, PrefersTheNetworkThatTheUserHasChosenLast) {
+  const auto today = wallClock();
+  radio.putNetwork(accessPoint("Den"));
+  simulation.setWallClock(today + std::chrono::years{5});
+  ASSERT_EQ(join("Attic"), 0);
+  simulation.setWallClock(today);
+  for (const std::string chosen : {"Den", "Attic", "Den"}) {
+    ASSERT_EQ(join(chosen), 0);
+    radio.setPower(false), radio.setPower(true);
+    EXPECT_EQ(joinedAfter(5s), chosen);
+  }
+}
+
 TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   ASSERT_EQ(join("Attic"), 0);
   int links = 0;

@@ -17,6 +17,11 @@ bool isValidProfile(const RdNetworkProfile& profile) {
 
 }  // namespace
 
+std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today) {
+  const auto past = [=](std::optional<double> date) { return date <= today ? date : std::nullopt; };
+  return std::max(past(profile.preferredAt), past(profile.joinedByUserAt));
+}
+
 KnownNetworks::KnownNetworks(const SerialQueue& queue, std::function<void()> changed)
     : changed_{std::move(changed)}, stored_{KnownNetworksFile::read()}, worker_{"storage", queue} {
   std::erase_if(stored_.profiles, std::not_fn(isValidProfile));

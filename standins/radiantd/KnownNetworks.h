@@ -6,6 +6,10 @@
 
 namespace standins::radiantd {
 
+/// Returns when a user has last chosen the network. A date after `today` counts as none, because the clock ran ahead
+/// then.
+std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today);
+
 /// What the machine remembers across restarts: its known networks, their passwords, and whether it joins a phone's
 /// hotspot without asking. A change shows at once and completes when it is stored. Passwords are only in the credential
 /// store.
