@@ -140,7 +140,7 @@ void Daemon::describeLink(RdInterface& interface, const Link& before) const {
   }
   if (link.isJoined()) {
     const auto* profile = known_.find(network->ssidData);
-    const auto& hotspot = joiner_.lastHotspot();
+    const auto& hotspot = known_.lastHotspot();
     interface.lastJoinedNetwork = network;
     interface.isLastJoinedPocketshare =
         (profile != nullptr && profile->isPocketshare) || (hotspot && hotspot->ssid == network->ssidData);

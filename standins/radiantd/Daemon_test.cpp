@@ -671,9 +671,11 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_EQ(joinedAfter(5s), "Phone");
   EXPECT_TRUE(interface().isLastJoinedPocketshare);
 
+  startDaemon();
+  EXPECT_TRUE(interface().isLastJoinedPocketshare);
   phone.batteryLife = 10;
   report(), report();
-  EXPECT_THAT(notesAfter(1s), ElementsAre("battery"));
+  EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 
   radio.setPower(false), radio.setPower(true);
   EXPECT_THAT(notesAfter(2s), ElementsAre("stop", "browse"));

@@ -27,15 +27,15 @@ void HotspotOffers::startLooking() {
                 }};
 }
 
-const RdTetherDevice* HotspotOffers::joinedPhone() const {
-  const auto& hotspot = joiner_.lastHotspot();
-  return hotspot && link_.isJoinedTo(hotspot->ssid) ? &hotspot->phone : nullptr;
+const Hotspot* HotspotOffers::joinedHotspot() const {
+  const auto& hotspot = known_.lastHotspot();
+  return hotspot && link_.isJoinedTo(hotspot->ssid) ? &*hotspot : nullptr;
 }
 
 void HotspotOffers::update() {
-  if (joinedPhone() == nullptr) hasWarnedOfBattery_ = false;
+  if (joinedHotspot() == nullptr) hasWarnedOfBattery_ = false;
   const bool needsPhones =
-      joinedPhone() != nullptr || (state_ != State::idle && known_.hotspotMode() != AutoHotspotMode::never);
+      joinedHotspot() != nullptr || (state_ != State::idle && known_.hotspotMode() != AutoHotspotMode::never);
   const auto browser = needsPhones ? agents_.atConsole() : UserAgents::Agent{};
   if (browser == browser_) return;
   std::exchange(browser_, browser).call<&UserAgent::stopBrowsingForTetherDevices>(Reply<>{});
@@ -46,7 +46,7 @@ void HotspotOffers::update() {
 
 void HotspotOffers::foundPhones(std::uint32_t userID, const std::vector<RdTetherDevice>& phones) {
   if (!browser_ || userID != agents_.consoleUser() || phones.empty()) return;
-  if (const auto* joined = joinedPhone()) {
+  if (const auto* joined = joinedHotspot()) {
     const auto phone = std::ranges::find(phones, joined->deviceIdentifier, &RdTetherDevice::deviceIdentifier);
     if (phone == phones.end() || phone->batteryLife > lowBatteryPercentage) return;
     if (std::exchange(hasWarnedOfBattery_, true)) return;

@@ -28,7 +28,7 @@ class HotspotOffers {
 
   /// The link may stand a moment before its join ends, and with it the search.
   bool mayOffer() const { return state_ == State::looking && !link_.isJoined(); }
-  const RdTetherDevice* joinedPhone() const;
+  const Hotspot* joinedHotspot() const;
   void startLooking();
   void connect(std::uint32_t userID, const RdTetherDevice& phone);
 

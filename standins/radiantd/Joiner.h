@@ -23,10 +23,6 @@ class Joiner {
     std::function<void(const Join&)> willBegin;
     std::function<void(const Join&, const Outcome&)> ended;
   };
-  struct Hotspot {
-    RdTetherDevice phone;
-    SSID ssid;
-  };
 
   Joiner(const SerialQueue& queue, DaemonMembers daemon, Handlers handlers);
 
@@ -48,8 +44,6 @@ class Joiner {
 
   bool isBusy() const { return current_ != nullptr; }
   bool isSwamped() const { return associator_.isSwamped(); }
-  /// Returns the hotspot that was last switched on for a join.
-  const std::optional<Hotspot>& lastHotspot() const { return lastHotspot_; }
 
  private:
   struct Run : Join {
@@ -82,7 +76,6 @@ class Joiner {
   std::shared_ptr<Run> current_;
   Timer timeLimit_;
   std::shared_ptr<Run> standing_;  ///< The last successful join, as long as its link stands.
-  std::optional<Hotspot> lastHotspot_;
 };
 
 }  // namespace standins::radiantd

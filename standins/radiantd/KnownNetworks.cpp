@@ -68,6 +68,11 @@ void KnownNetworks::setHotspotMode(AutoHotspotMode mode) {
   if (std::exchange(stored_.hotspotMode, mode) != mode) save({});
 }
 
+void KnownNetworks::setLastHotspot(Hotspot hotspot) {
+  stored_.lastHotspot = std::move(hotspot);
+  save({});
+}
+
 void KnownNetworks::setPassword(const SSID& ssid, std::optional<Password> password, Completion done) {
   const bool isValid = isValidSSID(ssid) && (!password || password->size() <= longestPassword);
   write(

@@ -10,9 +10,9 @@ namespace standins::radiantd {
 /// then.
 std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today);
 
-/// What the machine remembers across restarts: its known networks, their passwords, and whether it joins a phone's
-/// hotspot without asking. A change shows at once and completes when it is stored. Passwords are only in the credential
-/// store.
+/// What the machine remembers across restarts: its known networks, their passwords, the last hotspot of a phone, and
+/// whether it joins one without asking. A change shows at once and completes when it is stored. Passwords are only in
+/// the credential store.
 class KnownNetworks {
  public:
   KnownNetworks(const SerialQueue& queue, std::function<void()> changed);
@@ -33,6 +33,9 @@ class KnownNetworks {
 
   AutoHotspotMode hotspotMode() const { return stored_.hotspotMode; }
   void setHotspotMode(AutoHotspotMode mode);
+  /// Returns the hotspot that was last switched on for a join, whether or not it is a known network.
+  const std::optional<Hotspot>& lastHotspot() const { return stored_.lastHotspot; }
+  void setLastHotspot(Hotspot hotspot);
 
   bool isSwamped() const { return worker_.isSwamped(); }
 

@@ -4,6 +4,13 @@
 
 namespace standins::radiantd {
 
+/// The hotspot of a phone.
+struct Hotspot {
+  SSID ssid;
+  std::string deviceIdentifier;  ///< The phone's.
+};
+BOOST_DESCRIBE_STRUCT(Hotspot, (), (ssid, deviceIdentifier))
+
 /// The content of radiantd.known-networks.json in the state directory. Its keys are the names of the members here and
 /// in `RdNetworkProfile`. A missing key has its default and an unknown one is skipped, so members may come and go.
 struct KnownNetworksFile {
@@ -14,7 +21,8 @@ struct KnownNetworksFile {
 
   std::vector<RdNetworkProfile> profiles;
   AutoHotspotMode hotspotMode = AutoHotspotMode::unchanged;
+  std::optional<Hotspot> lastHotspot;
 };
-BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, hotspotMode))
+BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, hotspotMode, lastHotspot))
 
 }  // namespace standins::radiantd
