@@ -1,5 +1,7 @@
 #include "platform/settings/UserDefaults.h"
 
+#include <map>
+
 #include "platform/log/LogHandle.h"
 
 namespace platform {
@@ -19,6 +21,11 @@ struct UserDefaults::Watcher {
 /// All members but the queue are guarded by the mutex.
 struct UserDefaults::State {
   explicit State(std::string domain) : store{std::move(domain), stateDirectory()} {}
+
+  void synchronize() {
+    store.synchronize();
+    for (const auto& [key, value] : unsaved) value.isNull() ? store.remove(key) : store.set(key, value);
+  }
 
   Value effectiveValue(std::string_view key) const {
     auto stored = store.get(key);
@@ -41,6 +48,7 @@ struct UserDefaults::State {
   const SerialQueue queue{"morvanesys.platform.defaults"};
   std::mutex mutex;
   SettingsStore store;
+  std::map<std::string, Value> unsaved;  ///< What the file could not take. A null value removes its key.
   Dictionary registered;
   Dictionary loggedAsWrong;
   std::vector<std::weak_ptr<Watcher>> watchers;
@@ -52,7 +60,7 @@ UserDefaults::UserDefaults(std::string domain)
         const auto state = weakState.lock();
         if (!state) return;
         const std::lock_guard guard{state->mutex};
-        state->store.synchronize();
+        state->synchronize();
         state->reportChanges();
       })} {}
 
@@ -75,16 +83,12 @@ void UserDefaults::logWrongType(std::string_view key, const Value& value) const 
 }
 
 bool UserDefaults::set(std::string_view key, Value value) {
-  auto& store = state_->store;
-  const auto fileLock = store.lock();
+  const auto fileLock = state_->store.lock();
   const std::lock_guard guard{state_->mutex};
-  store.synchronize();
-  if (value.isNull()) {
-    store.remove(key);
-  } else {
-    store.set(key, std::move(value));
-  }
-  const bool isWritten = store.commit();
+  state_->unsaved.insert_or_assign(std::string{key}, std::move(value));
+  state_->synchronize();
+  const bool isWritten = state_->store.commit();
+  if (isWritten) state_->unsaved.clear();
   state_->reportChanges();
   return isWritten;
 }

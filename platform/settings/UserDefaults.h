@@ -27,7 +27,8 @@ class UserDefaults {
     if (!value.isNull() && value.get<T>() == nullptr) logWrongType(key, value);
     return value.as<T>();
   }
-  /// Writes the file at once; a null value removes the key. False when the file could not be written.
+  /// Writes the file at once; a null value removes the key. Returns false if the file could not be written. The value
+  /// then counts in this program all the same, and is written with the next one.
   bool set(std::string_view key, Value value);
 
   /// Calls `observer` with the value of `key` before it returns, and then on `queue` after each change, until the

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/queue/Simulation.h"
 
 namespace platform {
@@ -30,6 +31,19 @@ TEST(UserDefaults, AnObserverFollowsTheValueThatCountsWhoeverChangesIt) {
 
   EXPECT_THAT(seen, testing::ElementsAre(10, 20, 30, 10));
   EXPECT_EQ(own.get("unrelated"), true);
+}
+
+TEST(UserDefaults, AValueThatCouldNotBeWrittenStillCountsAndIsWrittenLater) {
+  Simulation simulation;
+  UserDefaults own{"program"}, other{"program"};
+  own.set("old", true);
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
+  EXPECT_FALSE(own.set("old", {}) || own.set("limit", 10) || own.set("quiet", true));
+  EXPECT_TRUE(own.get("old").isNull() && own.get("limit") == 10 && own.get("quiet") == true);
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0);
+  EXPECT_TRUE(own.set("quiet", false));
+  simulation.settle();
+  EXPECT_TRUE(other.get("old").isNull() && other.get("limit") == 10 && other.get("quiet") == false);
 }
 
 TEST(UserDefaults, AValueOfTheWrongTypeCountsAsAbsentAndIsLoggedOnce) {
