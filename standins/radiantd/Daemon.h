@@ -10,7 +10,7 @@ namespace standins::radiantd {
 /// Owns the daemon's parts, and tells each of them what happens to the radio, the machine and the clients.
 class Daemon {
  public:
-  /// Call this on `queue`. It throws if another daemon runs, or the known networks cannot be read.
+  /// Call this on `queue`. It throws if another daemon runs.
   explicit Daemon(const SerialQueue& queue);
 
  private:

@@ -449,6 +449,19 @@ TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
   EXPECT_EQ(join("Attic"), 0);
 }
 
+TEST_F(Radiantd, RunsWithAListThatItCanNeitherReadNorSetAsideAndNeverReplacesIt) {
+  administer([&] {
+    const auto list = stateDirectory() / "radiantd.known-networks.json";
+    Files::current().replace(list, asBytes("damaged"));
+    EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
+    startDaemon();
+    EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0);
+    EXPECT_EQ(join("Attic"), 0);
+    EXPECT_EQ(join("Attic", authentication::System{}), 0);
+    EXPECT_EQ(Files::current().read(list), copyOf(asBytes("damaged")));
+  });
+}
+
 TEST_F(Radiantd, AsksForAPasswordWhoseKeyIsLostAndStoresItAgain) {
   ASSERT_EQ(join("Attic"), 0);
   administer([] { Files::current().remove(stateDirectory() / "keys/0/credentials"); });

@@ -23,7 +23,14 @@ std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today
 }
 
 KnownNetworks::KnownNetworks(const SerialQueue& queue, std::function<void()> changed)
-    : changed_{std::move(changed)}, stored_{KnownNetworksFile::read()}, worker_{"storage", queue} {
+    : changed_{std::move(changed)}, worker_{"storage", queue} {
+  try {
+    stored_ = KnownNetworksFile::read();
+  } catch (const FileError& error) {
+    logger.logError("Nothing about known networks is stored until radiantd restarts, because it cannot use {}",
+                    error.what());
+    mayReplaceFile_ = false;
+  }
   std::erase_if(stored_.profiles, std::not_fn(isValidProfile));
   stored_.profiles.resize(std::min(stored_.profiles.size(), mostProfiles));
 }
@@ -91,6 +98,7 @@ void KnownNetworks::findPassword(const SSID& ssid, UniqueFunction<void(wifiCreds
 }
 
 void KnownNetworks::save(Completion done) {
+  if (!mayReplaceFile_) return write([] { return outcomeOf(errors::inputOutput); }, std::move(done));
   write(
       [file = stored_]() -> Outcome {
         try {

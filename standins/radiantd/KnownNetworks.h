@@ -46,6 +46,7 @@ class KnownNetworks {
 
   const std::function<void()> changed_;
   KnownNetworksFile stored_;
+  bool mayReplaceFile_ = true;  ///< It is false if the file may hold networks that could not be read.
   std::vector<RdNetworkProfile> managed_;
   std::vector<RdNetworkProfile> all_;
   Worker worker_;

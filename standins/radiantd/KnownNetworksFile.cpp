@@ -67,7 +67,7 @@ KnownNetworksFile KnownNetworksFile::read() {
     return file;
   } catch (const SettingError& error) {
     logger.logError("The known networks cannot be read and are set aside: {}", error.what());
-    Files::current().replace(knownNetworksPath() += ".damaged", *bytes, Files::privateFile);
+    Files::current().rename(knownNetworksPath(), knownNetworksPath() += ".damaged");
     return {};
   }
 }
