@@ -99,10 +99,12 @@ void readSecurity(const Setting& settings, Network& network) {
     network.security = securityKinds[*row].security;
 
   network.password = settings["Password"].text().value_or(network.password);
-  constexpr std::size_t wep40KeySize = 5, wep104KeySize = 13;
+  constexpr std::size_t wep40KeySize = 5, wep104KeySize = 13, shortestPassphrase = 8, longestPassphrase = 63;
   const auto size = network.password.size();
   const auto credential = kindOf(network.effectiveSecurity()).credential;
-  if (credential == SecurityKind::Credential::passphrase && size == 0) settings["Password"].reject("a password");
+  if (credential == SecurityKind::Credential::passphrase && (size < shortestPassphrase || size > longestPassphrase)) {
+    settings["Password"].reject("a password of 8 to 63 characters");
+  }
   if (credential == SecurityKind::Credential::wepKey && size != wep40KeySize && size != wep104KeySize) {
     settings["Password"].reject("a WEP key of 5 or 13 characters");
   }

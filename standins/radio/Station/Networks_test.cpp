@@ -269,6 +269,7 @@ TEST(Networks, RefuseSettingsThatNoAccessPointCouldHave) {
   for (const auto& [keys, complaint] : std::initializer_list<std::pair<std::string, std::string>>{
            {R"("Security": "WPA4")", "WPA2Enterprise or WPA3Enterprise"},
            {R"("Security": "WPA3")", "Password: expected a password"},
+           {R"("Password": "seven..")", "Password: expected a password of 8 to 63 characters"},
            {R"("Security": "WEP", "Password": "four")", "5 or 13 characters"},
            {R"("6GHz": true)", "one of the channels 5, 21"},
            {R"("Passpoint": {"Consortia": ["5a0"]})", "hexadecimal digits"},
