@@ -4,11 +4,15 @@
 //     filedrop send    NAME SERVICE [FILE]   finds SERVICE, sets up a datapath and sends FILE
 //
 // Without FILE each ends when the datapath is up. Both ends need the same PASSPHRASE in their environment; without one
-// they must be paired.
+// they must be paired. A transfer fails when no byte has moved for a minute. What has arrived by then stays in
+// FILE.part.
 
 #include <fcntl.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/socket.h>
+
+#include <filesystem>
 
 #include <fmt/format.h>
 
@@ -32,7 +36,20 @@ sockaddr_in6 socketAddress(const WiFiMACAddress& peer, std::uint32_t interfaceIn
   return address;
 }
 
-Descriptor newTCPSocket() { return Descriptor{checked(socket(AF_INET6, SOCK_STREAM, 0), "socket")}; }
+void setOption(const Descriptor& socket, int level, int option, const auto& value) {
+  checked(setsockopt(socket.get(), level, option, &value, sizeof value), "setsockopt");
+}
+
+/// Calls on the socket, and on those that it accepts, fail when the peer has neither sent nor taken a byte for a
+/// minute.
+Descriptor newTCPSocket() {
+  constexpr timeval longestWaitToReceive{.tv_sec = 60};
+  constexpr unsigned longestWaitToSend = 60'000;
+  Descriptor result{checked(socket(AF_INET6, SOCK_STREAM, 0), "socket")};
+  setOption(result, SOL_SOCKET, SO_RCVTIMEO, longestWaitToReceive);
+  setOption(result, IPPROTO_TCP, TCP_USER_TIMEOUT, longestWaitToSend);
+  return result;
+}
 
 /// The receiver sends this once it has stored the file. The sender waits for it: the datapath ends with its program.
 constexpr char confirmation = '!';
@@ -48,7 +65,8 @@ std::size_t copyAll(const Descriptor& from, const Descriptor& to) {
   return total;
 }
 
-/// What both ends have. All handlers run on one queue, which the transfer blocks: the program has nothing else to do.
+/// What both ends have. All handlers run on one queue. The transfer has another, so that the end of the datapath or of
+/// the daemon ends the program at any time.
 class End {
  public:
   explicit End(std::span<char*> arguments)
@@ -71,16 +89,26 @@ class End {
     Process::current().exit(EXIT_FAILURE);
   }
 
-  /// Tells of the datapath, lets `transfer` move the file and ends the program.
-  [[noreturn]] void finish(const WiFiMACAddress& peer, std::uint32_t interfaceIndex,
-                           const std::function<void()>& transfer) const {
+  /// Tells of the datapath and lets `transfer` move the file, which must `conclude`.
+  void begin(const WiFiMACAddress& peer, std::uint32_t interfaceIndex, std::function<void()> transfer) const {
     tell(fmt::format("has a datapath to {}%{}", ipv6AddressText(peer.ipv6LinkLocalAddress), interfaceIndex));
-    try {
-      if (!file.empty()) transfer();
-    } catch (const std::system_error& error) {
-      fail(error.what());
-    }
-    Process::current().exit(EXIT_SUCCESS);
+    if (file.empty()) Process::current().exit(EXIT_SUCCESS);
+    transfers_.async([this, transfer = std::move(transfer)] {
+      try {
+        transfer();
+      } catch (const std::system_error& error) {
+        fail(error.code() == std::errc::resource_unavailable_try_again ? "the other end does not go on" : error.what());
+      }
+    });
+  }
+
+  /// Confirms the transfer and ends the program. No handler runs meanwhile, because the datapath ends with the first of
+  /// the two programs, and that is no failure of the other.
+  void conclude(const std::function<void()>& confirm) const {
+    queue.runAndWait([&] {
+      confirm();
+      Process::current().exit(EXIT_SUCCESS);
+    });
   }
 
   const std::string name;
@@ -88,6 +116,9 @@ class End {
   const std::string file;
   std::optional<crypto::SecretBytes> passphrase;
   const SerialQueue queue{"filedrop"};
+
+ private:
+  const SerialQueue transfers_{"transfers"};
 };
 
 class Receiver final : End {
@@ -107,9 +138,15 @@ class Receiver final : End {
         WiFiAwarePublisher::Handlers{.started = [this](auto) { tell(fmt::format("offers \"{}\"", service)); },
                                      .dataConfirmed =
                                          [this](const auto& handle, std::uint32_t index, const auto&) {
-                                           finish(handle.initiatorDataAddress, index, [&] {
-                                             receive(socketAddress(handle.initiatorDataAddress, index, 0));
-                                           });
+                                           if (session_) return;
+                                           session_ = handle;
+                                           const auto& peer = handle.initiatorDataAddress;
+                                           begin(peer, index,
+                                                 [this, address = socketAddress(peer, index, 0)] { receive(address); });
+                                         },
+                                     .dataTerminated =
+                                         [this](const auto& handle, auto) {
+                                           if (handle == session_) fail("the sender has gone");
                                          },
                                      .ended = [this](const Error& error) { fail(error.description()); }});
   }
@@ -130,13 +167,16 @@ class Receiver final : End {
   void receive(const sockaddr_in6& peer) const {
     const auto connection = acceptFrom(peer);
     const auto start = now();
-    const auto size = copyAll(connection, Descriptor{checked(creat(file.c_str(), 0600), file)});
+    const auto partial = std::filesystem::is_other(file) ? file : file + ".part";  // A device cannot be renamed.
+    const auto size = copyAll(connection, Descriptor{checked(creat(partial.c_str(), 0600), partial)});
+    checked(rename(partial.c_str(), file.c_str()), file);
     const auto seconds = (now() - start).fractionalSeconds();
     tell(fmt::format("has received {} bytes in {:.2f} s: {:.0f} Mbit/s", size, seconds, 8e-6 * size / seconds));
-    checked(write(connection.get(), &confirmation, sizeof confirmation), "write");
+    conclude([&] { checked(write(connection.get(), &confirmation, sizeof confirmation), "write"); });
   }
 
   const Descriptor listener_ = newTCPSocket();
+  std::optional<WiFiAwarePublisher::Handle> session_;
   std::optional<WiFiAwarePublisher> publisher_;
 };
 
@@ -160,8 +200,8 @@ class Sender final : End {
                           .confirmed =
                               [this](const WiFiMACAddress& peer, const auto& info) {
                                 if (!info) fail("the peer names no port");
-                                finish(peer, interfaceIndex_,
-                                       [&] { send(socketAddress(peer, interfaceIndex_, info->servicePort)); });
+                                const auto address = socketAddress(peer, interfaceIndex_, info->servicePort);
+                                begin(peer, interfaceIndex_, [this, address] { send(address); });
                               },
                           .ended = [this](const Error& error) { fail("no datapath: " + error.description()); }});
   }
@@ -169,12 +209,16 @@ class Sender final : End {
   void send(const sockaddr_in6& peer) const {
     const Descriptor source{checked(open(file.c_str(), O_RDONLY), file)};
     const auto connection = newTCPSocket();
+    // Should this program die, its connection is reset. Only a whole file ends like one.
+    setOption(connection, SOL_SOCKET, SO_LINGER, linger{.l_onoff = 1, .l_linger = 0});
     checked(connect(connection.get(), reinterpret_cast<const sockaddr*>(&peer), sizeof peer), "connect");
     copyAll(source, connection);
     checked(shutdown(connection.get(), SHUT_WR), "shutdown");
-    char answer = 0;
-    checked(read(connection.get(), &answer, sizeof answer), "read");
-    if (answer != confirmation) fail("the receiver has not stored the file");
+    conclude([&] {
+      char answer = 0;
+      checked(read(connection.get(), &answer, sizeof answer), "read");
+      if (answer != confirmation) fail("the receiver has not stored the file");
+    });
   }
 
   std::optional<WiFiAwareSubscriber> subscriber_;
