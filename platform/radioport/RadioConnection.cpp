@@ -69,7 +69,8 @@ void RadioConnection::connectionEnded(msgport::Failure reason) {
   if (reason == noSuchService) {
     logger.log("The radio is not running");
   } else if (reason == refused) {
-    logger.logError("The radio does not admit this program, which needs the entitlement {}", radioEntitlement);
+    logger.logError("The radio does not admit this program, which needs the entitlement {}, or {} for full control",
+                    radioObservingEntitlement, radioEntitlement);
   } else {
     logger.logError("Lost the radio: {}",
                     reason == invalidated || reason == unresponsive ? "it does not answer" : textOf(reason));

@@ -9,6 +9,8 @@ namespace platform::radioport {
 inline constexpr std::string_view radioServiceName = "morvanesys.radio";
 /// The radio admits root, its own user and the programs that have this entitlement.
 inline constexpr std::string_view radioEntitlement = "morvanesys.radio";
+/// A program with this one learns which network is joined, and nothing else. Every user may run such a program.
+inline constexpr std::string_view radioObservingEntitlement = "morvanesys.radio.observe";
 /// The radio posts this notice when it has begun to listen.
 inline constexpr std::string_view radioStartedNotice = "morvanesys.radio.started";
 

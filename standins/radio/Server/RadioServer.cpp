@@ -14,9 +14,6 @@ namespace {
 
 using radioport::RadioObserver;
 
-/// A program that every user runs gets only this, or every user could control the radio.
-constexpr std::string_view observingEntitlement = "morvanesys.radio.observe";
-
 /// Passes tables and events on to a process. While that process is behind with reading, its events are dropped. That
 /// keeps memory flat under a flood, and an answer never waits behind more than a short backlog.
 class RemoteObserver final : public RadioObserver {
@@ -75,8 +72,9 @@ RadioServer::RadioServer(VirtualRadio& radio)
 bool RadioServer::admitDriverClient(const std::shared_ptr<msgport::Connection>& connection) {
   const auto& peer = connection->peer();
   const bool mayUse = isRootOrOwnUser(peer) || msgport::isEntitled(peer, radioport::radioEntitlement);
-  if (!mayUse && !msgport::isEntitled(peer, observingEntitlement)) {
-    logger.logError("Refusing {}: it lacks the entitlement {}", peer, radioport::radioEntitlement);
+  if (!mayUse && !msgport::isEntitled(peer, radioport::radioObservingEntitlement)) {
+    logger.logError("Refusing {}: it lacks the entitlement {}, or {} for full control", peer,
+                    radioport::radioObservingEntitlement, radioport::radioEntitlement);
     return false;
   }
   auto session = radio_.openSession(std::make_shared<RemoteObserver>(*connection));

@@ -31,7 +31,7 @@ struct RadioServerTest : testing::Test {
       const Dictionary row{{"Program", "/bin/entitled"},
                            {"Entitlements", Dictionary{{radioport::radioEntitlement, true}}}};
       const Dictionary observer{{"Program", "/bin/observer"},
-                                {"Entitlements", Dictionary{{"morvanesys.radio.observe", true}}}};
+                                {"Entitlements", Dictionary{{radioport::radioObservingEntitlement, true}}}};
       writeConfigurationFile(msgport::entitlementTablePath(), {{"Clients", Array{row, observer}}});
       server.keep(std::make_shared<RadioServer>(radio));
     });
@@ -91,6 +91,7 @@ TEST_F(RadioServerTest, AdmitsEntitledProgramsToTheDriverButNotToTheSurroundings
     EXPECT_EQ(!std::holds_alternative<Failure>(result), mayControl);
   }
   EXPECT_EQ(log.count("Resetting the chip"), 2U);
+  EXPECT_EQ(log.count("it lacks the entitlement morvanesys.radio.observe, "), 1U) << "the least that lets it in";
 }
 
 TEST_F(RadioServerTest, RefusesCallsThatNoFrontWouldMake) {
