@@ -52,10 +52,18 @@ std::shared_ptr<Connection> Connection::make(std::unique_ptr<Stream> stream, Ser
 }
 
 std::shared_ptr<Connection> Connection::open(const Endpoint& endpoint, SerialQueue queue, ExportedObject delegate) {
-  auto stream = Transport::current().connect(endpoint);
+  std::unique_ptr<Stream> stream;
+  auto obstacle = Failure::noSuchService;
+  try {
+    stream = Transport::current().connect(endpoint);
+  } catch (const std::system_error& error) {
+    logger.logError("Cannot connect to {}: {}", endpoint.name, error.what());
+    obstacle = error.code() == std::errc::resource_unavailable_try_again ? Failure::unresponsive : Failure::busy;
+  }
   if (stream && endpoint.owner() && stream->peer().userID != endpoint.owner()) stream.reset();
   auto connection = make(std::move(stream), std::move(queue));
   connection->isClient_ = true;
+  connection->obstacle_ = obstacle;
   connection->peerDelegateProtocol_ = "";  // A listener sends no hello.
   connection->send(frame::Hello{.delegateProtocol = std::string{delegate.protocolName()}});
   connection->exportedObject_ = std::move(delegate);
@@ -147,7 +155,7 @@ void Connection::checkPeer() {
 // Receiving
 
 void Connection::startReading() {
-  if (!outbox_) end(Failure::noSuchService);
+  if (!outbox_) end(obstacle_);
   if (ending_.load() || readable_) return;
   try {
     readable_ = stream_->watch(Stream::Direction::read, queue_, weakly(weak_from_this(), &Connection::read));

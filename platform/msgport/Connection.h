@@ -25,7 +25,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   using InvalidationHandler = UniqueFunction<void(Failure)>;
 
   /// Opens the client's end, on which `delegate` takes the other side's calls. If nobody listens, the connection is
-  /// invalidated with `noSuchService` when it is resumed.
+  /// invalidated with `noSuchService` when it is resumed. If a listener lets nobody in, that is `unresponsive`.
   static std::shared_ptr<Connection> open(const Endpoint& endpoint, SerialQueue queue, ExportedObject delegate = {});
 
   const SerialQueue& queue() const { return queue_; }
@@ -118,6 +118,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   crypto::SecretBytes received_;                     // It holds the frames that are not yet delivered.
   std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello.
   bool isClient_ = false;    // A daemon never gives up a silent client, which its user may have suspended.
+  Failure obstacle_{};       // It tells why a client has no stream.
   int silentIntervals_ = 0;  // It counts how often `checkPeer` has heard nothing from the peer since its last message.
   int mostSilentIntervals_ = 3;
   ExportedObject exportedObject_;

@@ -19,8 +19,8 @@ enum class Failure : std::uint8_t {
   overrun,        ///< The other side has stopped reading.
   unanswered,     ///< The call arrived, but no object took it or its reply was dropped.
   unidentified,   ///< The listener refused this client because it could not find out which program the client runs.
-  busy,           ///< The listener has too many connections, of the client's user or in all, or lacks descriptors.
-  unresponsive,   ///< The other side hangs, so this side closed the connection.
+  busy,           ///< The listener has too many connections, of this user or in all, or one side lacks descriptors.
+  unresponsive,   ///< The other side hangs or lets nobody in, so this side gave up.
 };
 BOOST_DESCRIBE_ENUM(Failure, noSuchService, refused, peerGone, invalidated, malformed, tooLong, overrun, unanswered,
                     unidentified, busy, unresponsive)

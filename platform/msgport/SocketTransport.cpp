@@ -40,12 +40,17 @@ std::optional<Peer> peerOf(const Descriptor& socket) {
 bool isOnlyNotReady() { return errno == EAGAIN || errno == EINTR; }
 
 /// Any process can keep a listener's backlog full by connecting in a loop, and a non-blocking connect would then fail.
-/// So the socket blocks until it gets a place in the backlog, and becomes non-blocking only afterwards.
+/// So the socket blocks until it gets a place in the backlog, and becomes non-blocking only afterwards. This returns
+/// false if nobody listens.
 bool connectPatiently(const Descriptor& socket, const sockaddr_un& address) {
   constexpr timeval longestWait{.tv_sec = 5};
-  return setsockopt(socket.get(), SOL_SOCKET, SO_SNDTIMEO, &longestWait, sizeof longestWait) == 0 &&
-         TEMP_FAILURE_RETRY(connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address)) == 0 &&
-         fcntl(socket.get(), F_SETFL, O_NONBLOCK) == 0;
+  checked(setsockopt(socket.get(), SOL_SOCKET, SO_SNDTIMEO, &longestWait, sizeof longestWait), "SO_SNDTIMEO");
+  const int status =
+      TEMP_FAILURE_RETRY(connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address));
+  if (status != 0 && errno != EAGAIN) return false;
+  checked(status, "connect");
+  checked(fcntl(socket.get(), F_SETFL, O_NONBLOCK), "O_NONBLOCK");
+  return true;
 }
 
 class SocketStream final : public Stream {
@@ -129,8 +134,9 @@ class SocketTransport final : public Transport {
 
   std::unique_ptr<Stream> connect(const Endpoint& endpoint) override {
     const auto address = addressOf(endpoint);
-    Descriptor socket{::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)};
-    if (!address || !socket || !connectPatiently(socket, *address)) return nullptr;
+    if (!address) return nullptr;
+    Descriptor socket{checked(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0), "socket")};
+    if (!connectPatiently(socket, *address)) return nullptr;
     auto peer = peerOf(socket);
     return peer ? std::make_unique<SocketStream>(std::move(socket), *std::move(peer)) : nullptr;
   }

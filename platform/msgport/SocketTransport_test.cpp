@@ -47,13 +47,17 @@ class HostSockets : public testing::Test, public TestMachine {
   HostSockets() : TestMachine{/*isSimulated=*/false} {}
   ~HostSockets() override { process.kill(); }
 
-  /// Returns how many of the keys come back.
-  std::size_t echoKeys(std::size_t count) {
-    const auto answer = waitForResult<Answer<KeyEcho::Keys>>([&](auto done) {
+  Answer<KeyEcho::Keys> echo(const KeyEcho::Keys& keys) {
+    return waitForResult<Answer<KeyEcho::Keys>>([&](auto done) {
       const auto connection = Connection::open(listener.endpoint(), SerialQueue{"client"});
-      connection->call<&KeyEcho::echo>(KeyEcho::Keys(count, crypto::SecretBytes{asBytes(watchedKey)}), done);
+      connection->call<&KeyEcho::echo>(keys, done);
       connection->resume();
     });
+  }
+
+  /// Returns how many of the keys come back.
+  std::size_t echoKeys(std::size_t count) {
+    const auto answer = echo(KeyEcho::Keys(count, crypto::SecretBytes{asBytes(watchedKey)}));
     const auto* keys = std::get_if<KeyEcho::Keys>(&answer);
     return keys != nullptr ? keys->size() : 0;
   }
@@ -74,6 +78,9 @@ TEST_F(HostSockets, AClientWaitsForAPlaceInAFullBacklog) {
     error = connect(intruder.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 ? 0 : errno;
     ASSERT_TRUE(error == 0 || error == EAGAIN) << error;
   }
+  const auto answer = echo({});
+  EXPECT_EQ(std::get<Failure>(answer), Failure::unresponsive)
+      << "Whoever is told that nobody listens waits for a start";
   Timer::scheduleOneShot(200ms, queue, [this] { listener.resume(); });
   EXPECT_EQ(echoKeys(1), 1U);
 }

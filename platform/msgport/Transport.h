@@ -49,6 +49,7 @@ class Transport {
   /// Throws `std::system_error`, for example if a running process already has the name.
   virtual std::unique_ptr<Port> listen(const Endpoint& endpoint) = 0;
   /// Returns null if nobody listens there. If the listener's backlog is full, this waits a few seconds for a place.
+  /// Throws `std::system_error` if there is none after that, or if no descriptor is left.
   virtual std::unique_ptr<Stream> connect(const Endpoint& endpoint) = 0;
 
  private:
