@@ -5,6 +5,7 @@
 #include "frameworks/hopkit/WiFiAwareDatapath.h"
 #include "platform/base/TextForm.h"
 #include "platform/msgport/Listener.h"
+#include "platform/queue/Condition.h"
 #include "testing/AwaitResult.h"
 
 namespace hopkit {
@@ -31,7 +32,6 @@ class FakeDaemon final : public PeerlinkMsgportListenerProtocol,
                          public std::enable_shared_from_this<FakeDaemon> {
  public:
   void start() {
-    const SerialQueue queue{"daemon"};
     listeners_.push_back(Listener::named(peerlinkServiceName, queue, offering<PeerlinkMsgportListenerProtocol>()));
     listeners_.push_back(Listener::anonymous(queue, offering<DatapathRequests>()));
     for (auto& listener : listeners_) listener.resume();
@@ -63,6 +63,7 @@ class FakeDaemon final : public PeerlinkMsgportListenerProtocol,
   }
   void setWantsPeerRSSIUpdates(bool, Reply<PeerlinkError> reply) override { reply(PeerlinkError::success); }
 
+  const SerialQueue queue{"daemon"};
   std::weak_ptr<Connection> client;
 
  private:
@@ -126,6 +127,16 @@ TEST_F(Client, CallsMayComeEarlyAndNothingFollowsTheEnd) {
   EXPECT_THAT(settle(), ElementsAre("confirmed", "call", "ended: User Requested"));
   datapath.setWantsPeerRSSIUpdates(true, noting("late call"));
   EXPECT_THAT(settle(), ElementsAre("late call: invalidated"));
+}
+
+TEST_F(Client, ADaemonThatWaitsForItsDriverIsNotGivenUp) {
+  daemon->start();
+  const auto datapath = open();
+  EXPECT_THAT(settle(), ElementsAre("confirmed"));
+  daemon->queue.async([] { platform::sleepFor(std::chrono::seconds{30}); });
+  datapath.setWantsPeerRSSIUpdates(true, noting("call"));
+  simulation.runFor(std::chrono::minutes{1});
+  EXPECT_THAT(settle(), ElementsAre("call"));
 }
 
 TEST_F(Client, AQueryGivesItsValueOrTheCode) {

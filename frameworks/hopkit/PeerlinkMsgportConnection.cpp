@@ -8,6 +8,13 @@ namespace hopkit {
 
 using platform::msgport::Answer, platform::msgport::Connection, platform::msgport::Endpoint;
 
+namespace {
+
+/// The daemon may wait 30 s for a new interface of the driver, on the queue that serves a link's clients.
+constexpr std::chrono::seconds longestSilence{45};
+
+}  // namespace
+
 struct PeerlinkMsgportConnection::State : std::enable_shared_from_this<State> {
   explicit State(platform::SerialQueue queue) : queue{std::move(queue)} {}
 
@@ -20,6 +27,7 @@ struct PeerlinkMsgportConnection::State : std::enable_shared_from_this<State> {
       if (const auto* endpoint = std::get_if<Endpoint>(&answer)) {
         const auto connection = Connection::open(*endpoint, self->queue, std::move(delegate));
         connection->setInvalidationHandler(std::move(invalidated));
+        connection->setLongestSilence(longestSilence);
         connection->resume();
         return self->proceed(connection);
       }
