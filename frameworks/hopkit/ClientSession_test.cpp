@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "frameworks/hopkit/PeerlinkUIAgent.h"
 #include "frameworks/hopkit/WiFiAwareDatapath.h"
 #include "platform/base/TextForm.h"
 #include "platform/msgport/Listener.h"
@@ -149,6 +150,20 @@ TEST_F(Client, AQueryGivesItsValueOrTheCode) {
   EXPECT_EQ(report.value().csaCount, 3);
   EXPECT_EQ(network.error(), Error{PeerlinkError::invalidHandle});
   EXPECT_THROW(network.value(), std::runtime_error);
+}
+
+TEST_F(Client, AUIAgentThatFindsNoRoomTriesAgain) {
+  daemon->start();
+  platform::Process user{platform::Machine::current(), {"/bin/agent", 1000}};
+  user.run([&] {
+    std::vector<std::shared_ptr<Connection>> others(Listener::mostConnectionsOfOneUser);
+    for (auto& each : others) each = Connection::open({std::string{peerlinkServiceName}}, queue);
+    const PeerlinkUIAgent agent{SerialQueue{"agent"}, {.disconnected = noting("disconnected")}};
+    EXPECT_THAT(settle(), ElementsAre("disconnected: busy"));
+    for (const auto& each : others) each->invalidate();
+    simulation.runFor(std::chrono::seconds{2});
+    EXPECT_THAT(settle(), ElementsAre("disconnected: malformed")) << "what this daemon answers to any agent";
+  });
 }
 
 TEST_F(Client, OnceDestroyedItIsSilentAndItsConnectionGoes) {

@@ -44,10 +44,11 @@ struct PeerlinkUIAgent::State {
         PeerlinkEndpointType::peerToPeer, queue, PeerlinkMsgportResponderType::uiAgent);
   }
 
-  /// A daemon that has only lost the connection, or goes on after it hung, posts no notice. If it has died, the one
-  /// further attempt finds nobody.
+  /// A daemon that has only lost the connection, had no room for it, or goes on after it hung, posts no notice. If it
+  /// has died, the one further attempt finds nobody.
   void ended(const Error& error) {
-    if (error == Error{Failure::peerGone} || error == Error{Failure::unresponsive}) {
+    const Error passing[] = {{Failure::peerGone}, {Failure::busy}, {Failure::unresponsive}};
+    if (std::ranges::count(passing, error) > 0) {
       reconnection = {reconnectionDelay, queue, [this] { connect(); }};
     }
     // The handler may destroy the agent.
