@@ -114,6 +114,11 @@ class Guest final : public Speaker {
   void speak() {
     waitingSince_ = now();
     subscriber_->sendMessage(*host_, asBytes(lines[nextLine_++]));
+    // Nobody reports that the host has left.
+    silence_ = {30s, queue, [this] {
+                  tell("hears nothing more");
+                  Process::current().exit(EXIT_FAILURE);
+                }};
   }
 
   std::string waited() const { return fmt::format("{:.1f} ms", (now() - waitingSince_).fractionalSeconds() * 1000); }
@@ -122,6 +127,7 @@ class Guest final : public Speaker {
   std::optional<WiFiAwarePeer> host_;
   std::size_t nextLine_ = 0;
   TimePoint waitingSince_;
+  Timer silence_;
 };
 
 template <class Side>
