@@ -83,7 +83,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
 
   void registerMessageGroup(GroupType group, Reply reply) override {
     if (!engine_.registrations.holds(token_, group) && !token_.empty()) count(requests::registerMessageGroup);
-    reply(response(registerGroup(group)));
+    confirm(std::move(reply), registerGroup(group));
   }
 
   void registerForQueryableMessage(Dictionary identifier, GroupType group, Reply reply) override {
@@ -92,7 +92,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
     count(requests::registerForQueryableMessage);
     auto error = engine_.registrations.addQueryable(token_, group, identifier);
     if (error == RSError{ErrorCode::queryableMetricsAlreadyRegisteredForProcess}) error.reset();
-    reply(response(error));
+    confirm(std::move(reply), std::move(error));
   }
 
   void clientConfigChangeDelegateSet(GroupType group, Reply reply) override {
@@ -128,7 +128,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
       return reply(response(ErrorCode::submissionModelFailure));
     }
     engine_.store.updateMessage(*message);
-    engine_.persistSoon([reply = std::move(reply)]() mutable { reply({}); });
+    confirm(std::move(reply));
   }
 
   void getMessageForUUID(std::string uuid, Reply reply) override {
@@ -140,14 +140,13 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
   void clearMessageStore(Reply reply) override {
     if (!begin(requests::clearMessageStore, reply)) return;
     engine_.store.clearMessageStore();
-    engine_.persist();
-    reply({});
+    confirm(std::move(reply));
   }
 
   void submitMessage(Value form, GroupType group, Reply reply) override {
     if (!begin(requests::submitMessage.in(group), reply)) return;
     const auto [message, error] = clientMessage(form);
-    reply(response(message ? engine_.registrations.submit(token_, group, *message) : error));
+    confirm(std::move(reply), message ? engine_.registrations.submit(token_, group, *message) : error);
   }
 
   void submitRadiostatMessage(RSMessage metric, Reply reply) override {
@@ -324,6 +323,11 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
         return engine_.registrations.holds(token_, rule.group);
     }
     return false;
+  }
+
+  /// Answers a request that changes what outlives the daemon, as soon as the change does.
+  void confirm(Reply reply, std::optional<RSError> error = {}) {
+    engine_.whenPersisted([reply = std::move(reply), error = std::move(error)]() mutable { reply(response(error)); });
   }
 
   void count(const RequestRule& rule) { engine_.usage.count(rule.counter); }

@@ -61,6 +61,14 @@ TEST_F(Lifecycle, ABurstOfMessagesIsOnDiskWhenItIsAcknowledgedAndTakesFewWrites)
   EXPECT_LT(usageOf("Module_Engine")["Work Bin: Last PID Work"]["Persist Calls"].number<int>().value(), 50);
 }
 
+TEST_F(Lifecycle, AKillDoesNotBringSubmittedMessagesBack) {
+  const auto message = makeMessage("MWFS");
+  program.ask(&Client::ingestMessage, message);
+  EXPECT_FALSE(program.ask(&Client::submitMessage, message, GroupType::networkActivity));
+  node.startDaemon();
+  EXPECT_FALSE(isStored(message.uuid()));
+}
+
 TEST_F(Lifecycle, DeathsBetweenTheKeyAndTheFileLeaveTheOldState) {
   const auto old = ingest();
   const auto oldFile = read("t.out");

@@ -102,15 +102,20 @@ void RSEngine::persist() {
   state.put(persisted::chipSet, names.chipSet);
   persistenceFile.write(state);
   logger.log("Ending transaction {}", persistTransaction);
+  isPersistDue_ = false;
+  for (const auto& task : std::exchange(awaitingPersist_, {})) task();
 }
 
-void RSEngine::persistSoon(Task didPersist) {
-  awaitingPersist_.push_back(std::move(didPersist));
-  if (awaitingPersist_.size() > 1) return;
+void RSEngine::persistSoon() {
+  if (std::exchange(isPersistDue_, true)) return;
   queue.async(weakly(weak_from_this(), [](RSEngine& self) {
-    self.persist();
-    for (const auto& task : std::exchange(self.awaitingPersist_, {})) task();
+    if (self.isPersistDue_) self.persist();
   }));
+}
+
+void RSEngine::whenPersisted(Task task) {
+  if (!isPersistDue_) return task();
+  awaitingPersist_.push_back(std::move(task));
 }
 
 void RSEngine::unpersist() {

@@ -36,9 +36,12 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
 
   /// Writes the persistence file before it returns.
   void persist();
-  /// Writes that file after the requests that have already been read, and then calls `didPersist`. A burst of requests
-  /// thus costs one write, and does not hold up other clients.
-  void persistSoon(Task didPersist);
+  /// Has that file written after the requests that have already been read. A burst of requests thus costs one write,
+  /// and does not hold up other clients.
+  void persistSoon();
+  /// Calls `task` once that file has all changes so far, which is at once if none is waiting. What `task` tells a
+  /// client is then not undone when the daemon is killed.
+  void whenPersisted(Task task);
   /// Removes that file and the populator's cache files.
   void removePersistenceFiles() const;
 
@@ -54,9 +57,9 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   EngineUsage usage;
   InfrastructureRadio radio;
   MessageSource messages;
-  RSMessageTelemStore store;
+  RSMessageTelemStore store{[this] { persistSoon(); }};
   ClientDirectory clients;
-  Registrations registrations{queue, store, clients, [this] { persist(); }};
+  Registrations registrations{queue, store, clients, [this] { persistSoon(); }};
   DeviceAnalytics deviceAnalytics;
   Studies studies{
       queue,
@@ -77,6 +80,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   std::optional<WorkReport> workReport_;
   std::shared_ptr<DatapathMetricStream> metricStream_;
   std::vector<Task> awaitingPersist_;
+  bool isPersistDue_ = false;
   bool hasQueriedNetworkActivity_ = false;
   bool isStudyInProgress_ = false;
   bool isMemoryPressureDeferred_ = false;

@@ -32,8 +32,8 @@ bool Registrations::enter(const std::string& token, GroupType group) {
                 })};
   if (!holder.submitter) return false;
   if (const auto* telem = dynamic_cast<const RSTelemMessageSubmitter*>(holder.submitter.get())) {
-    holder.queryable =
-        std::make_shared<RSTelemQueryableMessageRegistration>(token, telem->telemServerConnection(), queue_, clients_);
+    holder.queryable = std::make_shared<RSTelemQueryableMessageRegistration>(token, telem->telemServerConnection(),
+                                                                             queue_, clients_, didChange_);
   }
 
   if (const auto former = holders_.find(group); former != holders_.end()) {
@@ -42,7 +42,11 @@ bool Registrations::enter(const std::string& token, GroupType group) {
         "Msgport: Found an old token for RSGroupType: {} ({}). Purging it now as a process is trying to register for "
         "the same group type",
         numberOf(group), trimTokenForLogging(evicted));
-    std::erase_if(holders_, [&](const auto& entry) { return entry.second.token == evicted; });
+    std::erase_if(holders_, [&](const auto& entry) {
+      const auto& [token, submitter, queryable] = entry.second;
+      if (token == evicted && queryable) queryable->answerAllQueries();
+      return token == evicted;
+    });
   } else {
     logger.logDebug("Msgport: No old tokens for newly registered RSGroupType: {} - no purge necessary.",
                     numberOf(group));

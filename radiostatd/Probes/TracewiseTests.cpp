@@ -53,12 +53,13 @@ std::optional<std::string> resolveMorvaneCaptiveServer() {
   return address.as<std::string>();
 }
 
-void triggerPeerDiagnosticsStudy(PeerDiagnosticsType type, DPSQuickRecoveryRecommendationEngine& budgets) {
+void triggerPeerDiagnosticsStudy(PeerDiagnosticsType type, DPSQuickRecoveryRecommendationEngine& budgets,
+                                 const std::function<void()>& persist) {
   logger.log("PeerDiagnostics: triggerPeerDiagnosticsStudy with type:{}", rawValue(type));
   if (!isInternalScenario()) return logger.log("PeerDiagnostics: peerDiagnosticsStudy disabled");
-  if (isStillAssociated() && budgets.isPeerDiagnosticsTriggerAllowed(type)) {
-    runTest(TestID::peerDiagnostics, 6s, "PeerDiagnostics");
-  }
+  if (!isStillAssociated() || !budgets.isPeerDiagnosticsTriggerAllowed(type)) return;
+  persist();
+  runTest(TestID::peerDiagnostics, 6s, "PeerDiagnostics");
 }
 
 void triggerPeerDiscovery() {

@@ -10,8 +10,9 @@ namespace radiostatd {
 std::optional<std::string> resolveMorvaneCaptiveServer();
 
 /// Has the user's other devices measure their links. That is done only on internal installs and under the Deepwatch
-/// diagnostic profile, and within a budget. The results stay with the framework.
-void triggerPeerDiagnosticsStudy(PeerDiagnosticsType type, DPSQuickRecoveryRecommendationEngine& budgets);
+/// diagnostic profile, and within a budget, for whose charge `persist` is called. The results stay with the framework.
+void triggerPeerDiagnosticsStudy(PeerDiagnosticsType type, DPSQuickRecoveryRecommendationEngine& budgets,
+                                 const std::function<void()>& persist);
 
 /// Starts the search for the user's other devices, and returns at once.
 void triggerPeerDiscovery();

@@ -71,6 +71,8 @@ void DNSStudy::decide() {
                                                              .isGatewayReachable = pings.isGatewayReachable()},
                                                             statistics());
   }
+  logger.log("Persisting after DNS symptoms recovery decision");
+  context_.persist();
 
   if (recovery == SymptomsDnsRecovery::Reassoc) {
     logger.log("PeerDiagnostics: Triggering Reassoc for symptoms-dps");
@@ -82,8 +84,6 @@ void DNSStudy::decide() {
   } else {
     logger.log("PeerDiagnostics: No Recovery Action recommended for symptoms-dps");
   }
-  logger.log("Persisting after DNS symptoms recovery decision");
-  context_.persist();
 }
 
 std::optional<SymptomsDnsSuppression> DNSStudy::checkPreconditions() const {

@@ -51,6 +51,8 @@ void StallStudy::decideQuickRecovery() {
                                                                .chipSet = chipSet,
                                                                .originalCCA = notifiedCCA_},
                                                               statistics);
+  logger.log("Persisting after Quick DPS recovery decision");
+  context_.persist();
   if (decision == QuickResetDecision::kQuickResetRecommended && isStallRecent()) {
     logger.log("Resetting (fast reset recovery)... to recover from DPS at 6s stall checkpoint.");
     resetChip(StudyAction::quickReset, "TrapOnQuickDPS");
@@ -59,8 +61,6 @@ void StallStudy::decideQuickRecovery() {
   } else if (decision == QuickResetDecision::kQuickResetNoBudget) {
     record_.note(StudyAction::quickResetWithoutBudget);
   }
-  logger.log("Persisting after Quick DPS recovery decision");
-  context_.persist();
 }
 
 /// The stall model judges the first seconds of a stall. Its verdict on an older one is worth nothing.
@@ -76,6 +76,8 @@ void StallStudy::decideSlowRecovery() {
   using enum SlowRecommendation::Verdict;
   const auto recommendation = context_.slowRecovery.recommendActionFromData(report_.list("DPSR_dpsCounterSamples"));
   if (!recommendation) return;
+  logger.log("Persisting after Slow DPS recovery decision");
+  context_.persist();
 
   static constexpr auto suppressionKey = "sDpsSuppressionReason";
   const auto suppress = [&](const char* reason) { additionalInfo_.set(suppressionKey, reason); };
@@ -106,8 +108,6 @@ void StallStudy::decideSlowRecovery() {
       break;
   }
   additionalInfo_.set("sDpsStudyRecommendation", recommendation->verdict == trapWatchdog);
-  logger.log("Persisting after Slow DPS recovery decision");
-  context_.persist();
 }
 
 void StallStudy::sendEvent() const { transformAndSubmitDPSMessageToEM(report_, additionalInfo_, record_.timeStamps()); }

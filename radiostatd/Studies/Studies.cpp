@@ -10,7 +10,7 @@ namespace radiostatd {
 Studies::Studies(SerialQueue engineQueue, MessageSource& messages, InfrastructureRadio& radio, Owner owner)
     : owner_{std::move(owner)},
       context_{.engineQueue = std::move(engineQueue), .messages = messages, .radio = radio, .persist = [this] {
-                 context_.engineQueue.async(owner_.persist);
+                 context_.engineQueue.runAndWait(owner_.persist);
                }} {}
 
 Studies::Saved Studies::saved() const {

@@ -141,9 +141,10 @@ TEST_F(StudiesTest, BudgetsRunOutAndSurviveKills) {
   // The two quick resets of a day, one for each state of the screen.
   for (int stall = 0; stall < 2; ++stall) {
     reportStall(curedByReset(stalledLink));
-    simulation.runFor(3s);
-    EXPECT_THAT(takeRecoveries(), ElementsAre("TrapOnQuickDPS"));
-    node.startDaemon();
+    std::vector<std::string> recoveries;
+    simulation.runUntil([&] { return !(recoveries = takeRecoveries()).empty(); }, 3s);
+    EXPECT_THAT(recoveries, ElementsAre("TrapOnQuickDPS"));
+    node.startDaemon();  // This kills the daemon while it waits for the answer to the reset.
   }
 
   radio.setFault("Attic", stalledLink);

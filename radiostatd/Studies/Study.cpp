@@ -59,7 +59,8 @@ void Study::later(TimeInterval delay, std::function<void()> work) {
 }
 
 void Study::startPeerDiagnostics(PeerDiagnosticsType type) {
-  context_.probeQueue.async([type, &budgets = context_.quickRecovery] { triggerPeerDiagnosticsStudy(type, budgets); });
+  context_.probeQueue.async(
+      [type, &context = context_] { triggerPeerDiagnosticsStudy(type, context.quickRecovery, context.persist); });
 }
 
 }  // namespace radiostatd

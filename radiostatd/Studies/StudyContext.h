@@ -14,7 +14,8 @@ struct StudyContext {
   const SerialQueue engineQueue;
   MessageSource& messages;
   InfrastructureRadio& radio;
-  /// Has the daemon's state saved, without waiting for it. Any thread may call.
+  /// Saves the daemon's state before it returns. A study calls it between charging a budget and acting, or each kill
+  /// right after a reset would allow another reset. It waits for the engine's queue, so never call it there.
   const std::function<void()> persist;
 
   /// Samples and decisions wait for the driver here, and not on the engine's queue.

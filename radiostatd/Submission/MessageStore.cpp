@@ -26,6 +26,7 @@ void RSMessageTelemStore::updateMessage(const Message& message) {
                   message.uuid(), message.key(), message.originalClassName(), storeSize_);
   insert(message, Date{referenceTime()});
   logger.logDebug("Size after: {}", storeSize_);
+  didChange_();
 }
 
 std::optional<Message> RSMessageTelemStore::messageForUUID(std::string_view uuid) const {
@@ -33,10 +34,13 @@ std::optional<Message> RSMessageTelemStore::messageForUUID(std::string_view uuid
   return found != entryByUUID_.end() ? messageFromArchive(found->second->payload) : std::nullopt;
 }
 
+void RSMessageTelemStore::messageWasSubmittedWithUUID(std::string_view uuid) {
+  if (remove(uuid)) didChange_();
+}
+
 void RSMessageTelemStore::clearMessageStore() {
-  entryByUUID_.clear();
-  entries_.clear();
-  storeSize_ = 0;
+  removeAll();
+  didChange_();
 }
 
 Value RSMessageTelemStore::archived() const {
@@ -48,7 +52,7 @@ Value RSMessageTelemStore::archived() const {
 }
 
 bool RSMessageTelemStore::restore(const Value& stored) {
-  clearMessageStore();
+  removeAll();
   const auto* entries = stored.get<Array>();
   if (!entries) return false;
   bool isWhole = true;
@@ -84,13 +88,20 @@ void RSMessageTelemStore::insert(const Message& message, Date lastModified) {
   }
 }
 
-void RSMessageTelemStore::remove(std::string_view uuid) {
+bool RSMessageTelemStore::remove(std::string_view uuid) {
   const auto found = entryByUUID_.find(uuid);
-  if (found == entryByUUID_.end()) return;
+  if (found == entryByUUID_.end()) return false;
   const auto entry = found->second;
   storeSize_ -= entry->payload.size();
   entryByUUID_.erase(found);
   entries_.erase(entry);
+  return true;
+}
+
+void RSMessageTelemStore::removeAll() {
+  entryByUUID_.clear();
+  entries_.clear();
+  storeSize_ = 0;
 }
 
 }  // namespace radiostatd

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <list>
 
 #include "frameworks/radiostat/Message.h"
@@ -14,13 +15,14 @@ class RSMessageTelemStore {
  public:
   static constexpr std::size_t capacity = 500'000;  ///< In bytes of the messages' archives.
 
-  RSMessageTelemStore() = default;
+  /// `didChange` is called after each change that must be persisted.
+  explicit RSMessageTelemStore(std::function<void()> didChange = [] {}) : didChange_{std::move(didChange)} {}
   RSMessageTelemStore(const RSMessageTelemStore&) = delete;
 
   /// Stores the message, or replaces the one with its UUID.
   void updateMessage(const Message& message);
   std::optional<Message> messageForUUID(std::string_view uuid) const;
-  void messageWasSubmittedWithUUID(std::string_view uuid) { remove(uuid); }
+  void messageWasSubmittedWithUUID(std::string_view uuid);
   void clearMessageStore();
 
   std::size_t storeSize() const { return storeSize_; }
@@ -39,8 +41,11 @@ class RSMessageTelemStore {
   };
 
   void insert(const Message& message, Date lastModified);
-  void remove(std::string_view uuid);
+  /// False when there is no such message.
+  bool remove(std::string_view uuid);
+  void removeAll();
 
+  const std::function<void()> didChange_;
   std::list<Entry> entries_;  ///< In the order of writing, which a clock that is set back does not disturb.
   std::map<std::string_view, std::list<Entry>::iterator> entryByUUID_;
   std::size_t storeSize_ = 0;

@@ -11,13 +11,21 @@ constexpr auto queryTimeout = 90s;
 constexpr auto delayAfterRestore = 2s;
 constexpr std::int64_t clientWillSubmit = 1;
 
+constexpr auto pendingQueriesKey = "_pendingRequests";
+constexpr auto promisesKey = "_promises";
+
 }  // namespace
 
 RSTelemQueryableMessageRegistration::RSTelemQueryableMessageRegistration(std::string token,
                                                                          TelemServerConnection connection,
                                                                          SerialQueue queue,
-                                                                         RSQueryableMessageDelegate& delegate)
-    : token_{std::move(token)}, connection_{connection}, queue_{std::move(queue)}, delegate_{delegate} {}
+                                                                         RSQueryableMessageDelegate& delegate,
+                                                                         std::function<void()> didChange)
+    : token_{std::move(token)},
+      connection_{connection},
+      queue_{std::move(queue)},
+      delegate_{delegate},
+      didChange_{std::move(didChange)} {}
 
 std::optional<RSError> RSTelemQueryableMessageRegistration::registerProcess(const Dictionary& identifier) {
   return registerMetric(identifier[queryableMetricKey].number<std::uint32_t>().value_or(0));
@@ -29,17 +37,14 @@ std::optional<RSError> RSTelemQueryableMessageRegistration::registerMetric(std::
   if (metrics_.size() >= mostMetrics) return ErrorCode::incorrectNumberOfQueryableIdentifiers;
 
   logger.logDebug("registering process: {} for identifier: {:#x}", trimTokenForLogging(token_), metricID);
-  metrics_[metricID].registration = connection_.registerQueriableMetric(metricID, queue_, [this, metricID] {
-    logger.logDebug("Handler block instance got a request for queryable metric with ID: {}", metricID);
-    sendMetricQuery(metricID, weakly(weak_from_this(), [metricID](auto& self) { self.startErrorHandling(metricID); }));
-  });
+  metrics_[metricID].registration =
+      connection_.registerQueriableMetric(metricID, queue_, [this, metricID] { takeQuery(metricID); });
   return std::nullopt;
 }
 
 void RSTelemQueryableMessageRegistration::newConnection() {
   for (const auto& [metricID, metric] : metrics_) {
-    // These queries are pending already, so a further failure adds nothing.
-    for (auto count = metric.pendingQueries.size(); count > 0; --count) sendMetricQuery(metricID, [] {});
+    for (auto count = metric.pendingQueries.size() - metric.promises; count > 0; --count) sendMetricQuery(metricID);
   }
 }
 
@@ -50,65 +55,84 @@ void RSTelemQueryableMessageRegistration::messageSubmitted(std::uint32_t metricI
     logger.logDebug("No pending queryable request for {:#x}", metricID);
     return;
   }
-  metric->second.pendingQueries.pop_front();
+  removeOldestQuery(metric->second);
   logger.logDebug("received indication that {:#x} was submitted async, remove from pending", metricID);
+}
+
+void RSTelemQueryableMessageRegistration::answerAllQueries() {
+  for (const auto metricID : pendingMetrics()) {
+    while (!metrics_.at(metricID).pendingQueries.empty()) answerOldestQuery(metricID);
+  }
 }
 
 Value RSTelemQueryableMessageRegistration::archived() const {
   Dictionary stored;
   for (const auto& [metricID, metric] : metrics_) {
-    stored.set(metricID, Array(metric.pendingQueries.begin(), metric.pendingQueries.end()));
+    stored.set(metricID,
+               Dictionary{{pendingQueriesKey, Array(metric.pendingQueries.begin(), metric.pendingQueries.end())},
+                          {promisesKey, metric.promises}});
   }
   return stored;
 }
 
 void RSTelemQueryableMessageRegistration::restore(const Value& stored) {
-  for (const auto& [key, dates] : stored.as<Dictionary>().value_or(Dictionary{})) {
+  for (const auto& [key, entry] : stored.as<Dictionary>().value_or(Dictionary{})) {
     const auto metricID = key.value().integer<std::uint32_t>().value_or(0);
     if (registerMetric(metricID)) continue;
     logger.logDebug("Did reregister for queryable metric with id: {:#x} for process id: {}", metricID,
                     trimTokenForLogging(token_));
-    auto& pending = metrics_[metricID].pendingQueries;
-    for (const auto& date : dates.as<Array>().value_or(Array{})) {
+    auto& [registration, pending, promises] = metrics_[metricID];
+    for (const auto& date : entry[pendingQueriesKey].as<Array>().value_or(Array{})) {
       if (pending.size() == mostPendingQueries) break;
       pending.push_back(std::min(Date{referenceTime()}, date.as<Date>().value_or(Date{})));
     }
+    promises = std::min(pending.size(), entry[promisesKey].integer<std::size_t>().value_or(0));
   }
   if (!pendingMetrics().empty()) restoreDelay_ = Timer{delayAfterRestore, queue_, [this] { armTick(); }};
 }
 
-void RSTelemQueryableMessageRegistration::sendMetricQuery(std::uint32_t metricID,
-                                                          const std::function<void()>& didFail) {
+void RSTelemQueryableMessageRegistration::takeQuery(std::uint32_t metricID) {
+  logger.logDebug("Handler block instance got a request for queryable metric with ID: {}", metricID);
+  auto& pending = metrics_.at(metricID).pendingQueries;
+  if (pending.size() == mostPendingQueries) answerOldestQuery(metricID);
+  pending.push_back({referenceTime()});
+  didChange_();
+  armTick();
+  sendMetricQuery(metricID);
+}
+
+void RSTelemQueryableMessageRegistration::sendMetricQuery(std::uint32_t metricID) {
   const auto client = trimTokenForLogging(token_);
   if (!delegate_.hasConnectionForProcessToken(token_)) {
-    logger.logError("Msgport: No RSMsgportConnection for process: {} (re metric id: {:#x})", client, metricID);
-    return didFail();
+    return logger.logError("Msgport: No RSMsgportConnection for process: {} (re metric id: {:#x})", client, metricID);
   }
   logger.logDebug("Msgport: Asking process with token: {} for metric with ID: {:#x}", client, metricID);
   delegate_.submitQueriedMetric(token_, {{queryableMetricKey, metricID}},
-                                [queue = queue_, didFail](std::optional<std::int64_t> reply) {
-                                  if (reply != clientWillSubmit) queue.async(didFail);
-                                });
+                                weakly(weak_from_this(), [metricID](auto& self, std::optional<std::int64_t> reply) {
+                                  if (reply == clientWillSubmit) self.notePromise(metricID);
+                                }));
 }
 
-void RSTelemQueryableMessageRegistration::startErrorHandling(std::uint32_t metricID) {
-  auto& pending = metrics_.at(metricID).pendingQueries;
-  if (pending.size() == mostPendingQueries) timeOutOldestQuery(metricID);
-  pending.push_back({referenceTime()});
-  armTick();
+void RSTelemQueryableMessageRegistration::notePromise(std::uint32_t metricID) {
+  auto& [registration, pending, promises] = metrics_.at(metricID);
+  if (promises == pending.size()) return;  // The client has been faster with the metric.
+  ++promises;
+  didChange_();
 }
 
-void RSTelemQueryableMessageRegistration::timeOutOldestQuery(std::uint32_t metricID) {
+void RSTelemQueryableMessageRegistration::answerOldestQuery(std::uint32_t metricID) {
   logger.logError(
       "Submitting an empty metric for metricID: {:#x} - this shouldn't happen if the client is living up to its "
       "responsibilities",
       metricID);
   if (!connection_.submitMetric(metricID, {})) logger.logError("FAILED to submit the empty metric {:#x}", metricID);
-  metrics_.at(metricID).pendingQueries.pop_front();
-  logger.logDebug(
-      "Request for queryable message with id: {:#x} TIMED OUT. No response from responsible process so submitting an "
-      "empty metric to keep the endpoint happy.",
-      metricID);
+  removeOldestQuery(metrics_.at(metricID));
+}
+
+void RSTelemQueryableMessageRegistration::removeOldestQuery(Metric& metric) {
+  metric.pendingQueries.pop_front();
+  if (metric.promises > 0) --metric.promises;
+  didChange_();
 }
 
 std::vector<std::uint32_t> RSTelemQueryableMessageRegistration::pendingMetrics() const {
@@ -134,7 +158,11 @@ void RSTelemQueryableMessageRegistration::errorHandlingTick() {
     for (auto& date : pending) date = std::min(date, today);
     while (!pending.empty() && today.referenceTime - pending.front().referenceTime > queryTimeout.count()) {
       logger.logError("found a timedout  message id: {:#x}", metricID);
-      timeOutOldestQuery(metricID);
+      answerOldestQuery(metricID);
+      logger.logDebug(
+          "Request for queryable message with id: {:#x} TIMED OUT. No response from responsible process so submitting "
+          "an empty metric to keep the endpoint happy.",
+          metricID);
     }
   }
 

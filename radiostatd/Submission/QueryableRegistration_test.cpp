@@ -19,11 +19,13 @@ struct QueryableRegistrationTest : testing::Test, TestMachine, RSQueryableMessag
   void submitQueriedMetric(const std::string&, const Dictionary& identifier,
                            std::function<void(std::optional<std::int64_t>)> answer) override {
     asked.push_back(identifier[queryableMetricKey]);
-    answer(reply);
+    if (!isHanging) answer(reply);
   }
   void sendWakeUpNotificationForProcessWithName(const std::string&) override { ++wakeUps; }
 
-  std::shared_ptr<Registration> make() { return std::make_shared<Registration>("token", service, queue, *this); }
+  std::shared_ptr<Registration> make() {
+    return std::make_shared<Registration>("token", service, queue, *this, [this] { saved = registration->archived(); });
+  }
   std::optional<RSError> enter(std::uint32_t id) { return registration->registerProcess({{queryableMetricKey, id}}); }
   void query(std::uint32_t metricID) {
     postNotice(service.queryNotice(metricID));
@@ -37,8 +39,10 @@ struct QueryableRegistrationTest : testing::Test, TestMachine, RSQueryableMessag
 
   const TelemServerConnection service{9};
   const SerialQueue queue{"engine"};
+  Value saved;
   std::shared_ptr<Registration> registration = make();
   bool isConnected = false;
+  bool isHanging = false;
   std::optional<std::int64_t> reply;
   Array asked;
   int wakeUps = 0;
@@ -57,7 +61,7 @@ TEST_F(QueryableRegistrationTest, WakesAnAbsentClientAndAtLastAnswersInItsPlace)
   EXPECT_EQ(emptyMetrics(), (Array{1, 2}));
 }
 
-TEST_F(QueryableRegistrationTest, OnlyARefusedQueryStaysPendingAndReconnectingDoesNotMultiplyIt) {
+TEST_F(QueryableRegistrationTest, OnlyARefusedQueryIsAskedAgainAndReconnectingDoesNotMultiplyIt) {
   isConnected = true;
   reply = 1;
   query(1);
@@ -70,16 +74,26 @@ TEST_F(QueryableRegistrationTest, OnlyARefusedQueryStaysPendingAndReconnectingDo
   }
   simulation->runFor(10min);
   EXPECT_EQ(asked, (Array{1, 2, 2, 2}));
-  EXPECT_EQ(emptyMetrics(), Array{2});
+  EXPECT_EQ(emptyMetrics(), (Array{1, 2})) << "a promise that is not kept leaves no query without an answer";
   EXPECT_EQ(wakeUps, 0);
+}
+
+TEST_F(QueryableRegistrationTest, AClientThatHangsOrLosesItsGroupLeavesNoQueryWithoutAnAnswer) {
+  isConnected = isHanging = true;
+  query(1);
+  simulation->runFor(2min);
+  EXPECT_EQ(emptyMetrics(), Array{1});
+  query(1);
+  query(2);
+  registration->answerAllQueries();
+  EXPECT_EQ(emptyMetrics(), (Array{1, 1, 2}));
 }
 
 TEST_F(QueryableRegistrationTest, OutlastsARestartAndAClockThatIsSetBack) {
   query(1);
-  const auto stored = registration->archived();
   registration = make();
   simulation->setWallClock(wallClock() - 24h);
-  registration->restore(stored);
+  registration->restore(saved);
   EXPECT_EQ(enter(2), RSError{ErrorCode::queryableMetricsAlreadyRegisteredForProcess});
   simulation->runFor(93s);
   EXPECT_EQ(emptyMetrics(), Array{1});
