@@ -114,7 +114,6 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
         Connection::open({std::string{serviceName}}, queue_,
                          platform::msgport::ExportedObject::as<RSMsgportQueryableMessageDelegate>(shared_from_this()));
     connection_->setInvalidationHandler([self = shared_from_this()](Failure) { self->connection_.reset(); });
-    connection_->setLongestSilence(std::chrono::minutes{2});  // The daemon blocks its queue while the driver is busy.
     connection_->resume();
     connection_->call<&Daemon::establishConnection>(token(), Daemon::Reply{});
     return *connection_;

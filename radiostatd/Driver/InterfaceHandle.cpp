@@ -10,8 +10,8 @@
 namespace radiostatd {
 namespace {
 
-constexpr int mostDriverCalls = 7;
 constexpr auto driverRetryDelay = 500ms;
+constexpr auto longestRetrying = 6 * driverRetryDelay;
 
 bool isWorthRetrying(std::int32_t status) {
   return status == errors::busy || status == errors::connectionRefused || status == kM11TimeoutErr;
@@ -46,9 +46,10 @@ std::shared_ptr<Morvane80211Handle> openBoundHandle(const std::string& name) {
 }  // namespace
 
 std::int32_t callWithRetries(const std::function<std::int32_t()>& call) {
-  for (int calls = 1;; ++calls) {
+  const auto lastCall = now() + longestRetrying;
+  while (true) {
     const auto status = call();
-    if (calls == mostDriverCalls || !isWorthRetrying(status)) return status;
+    if (now() >= lastCall || !isWorthRetrying(status)) return status;
     sleepFor(driverRetryDelay);
   }
 }

@@ -10,8 +10,8 @@
 
 namespace radiostatd {
 
-/// Repeats a call of the radio library while the driver is busy, refuses the connection or times out: at most 7 calls,
-/// 500 ms apart. It gives the last status.
+/// Repeats a call of the radio library while the driver is busy, refuses the connection or times out: every 500 ms, for
+/// 3 s. It gives the last status.
 std::int32_t callWithRetries(const std::function<std::int32_t()>& call);
 
 /// A handle of the radio library that is bound to one interface. Its requests are retried, so they may sleep for 3 s,

@@ -4,6 +4,7 @@
 #include "platform/files/Drafts.h"
 #include "platform/log/Log.h"
 #include "platform/notices/Notices.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/system/ActivityTransaction.h"
 #include "radiostatd/Engine/PersistenceFile.h"
 #include "radiostatd/Engine/RSEngine.h"
@@ -171,6 +172,22 @@ TEST_F(Lifecycle, EachEndIsAccountedForInTheNextProcess) {
   EXPECT_TRUE(sums["Persist file creation Date"].get<Date>());
   EXPECT_TRUE(sums["Last Persisted PID"].isNull() && sums["Last Persisted Date"].isNull());
   EXPECT_EQ(usageOf("Module_CTP")["Work Bin: Previous PIDs Work"]["Terminations - Graceful"], 2);
+}
+
+TEST_F(Lifecycle, ALateDriverHoldsUpOtherClientsAndTheEndOnlyForSeconds) {
+  node.radio().join("Attic");
+  EdgeFaults::current().setRate(EdgeFault::driverRequestIsLate, 1);
+  AnalyticsNode::Program other{node};
+  auto start = now();
+  program.client.queryNetworkActivity({});
+  EXPECT_FALSE(other.ask(&Client::registerMessageGroup, GroupType::metricsService));
+  EXPECT_LT(now() - start, 15s);
+
+  start = now();
+  program.client.queryNetworkActivity({});
+  simulation.runFor(100ms);
+  EXPECT_EQ(node.terminateDaemon(), 143);
+  EXPECT_LT(now() - start, 15s);
 }
 
 TEST_F(Lifecycle, ASecondDaemonEndsWithoutTouchingTheFile) {

@@ -180,7 +180,8 @@ void RSEngine::setStudyInProgress(bool isInProgress) {
 
 Dictionary RSEngine::usageSnapshot() {
   usage.refresh();
-  return {{engineModule, usage.entries()}, {populatorModule, messages.populator()->getCachedUsage()}};
+  if (auto current = messages.populator()->getCachedUsage(); !current.empty()) populatorUsage_ = std::move(current);
+  return {{engineModule, usage.entries()}, {populatorModule, populatorUsage_}};
 }
 
 // Network activity

@@ -49,7 +49,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   void handleMemoryWarning(bool isCritical);
 
   Outcome<Message> queryNetworkActivity();
-  /// The engine's and the populator's usage counters, as they stand.
+  /// The engine's and the populator's usage counters, as they stand. A busy populator's may be older.
   Dictionary usageSnapshot();
 
   const SerialQueue queue{"morvanesys.wifi.analytics.engineQ"};
@@ -81,6 +81,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   std::shared_ptr<DatapathMetricStream> metricStream_;
   std::vector<Task> awaitingPersist_;
   bool isPersistDue_ = false;
+  Dictionary populatorUsage_;  ///< The latest counters that the populator has given.
   bool hasQueriedNetworkActivity_ = false;
   bool isStudyInProgress_ = false;
   bool isMemoryPressureDeferred_ = false;

@@ -1,5 +1,6 @@
 #include "radiostatd/Population/Populator.h"
 
+#include "platform/queue/WaitForResult.h"
 #include "radiostatd/Population/CacheFile.h"
 #include "radiostatd/Population/ChannelDiscovery.h"
 #include "radiostatd/Population/Fills/Population.h"
@@ -115,17 +116,23 @@ Populator::Populator() : Populator{StatisticsDriver::infrastructure()} {}
 Populator::Populator(std::shared_ptr<StatisticsDriver> driver) : driver_{std::move(driver)} {}
 Populator::~Populator() = default;
 
-auto Populator::perform(auto work) {
-  return queue_.runAndWait([&] {
-    if constexpr (std::is_void_v<decltype(work(*state_))>) {
-      work(loadedState());
-      afterWork();
-    } else {
-      auto result = work(loadedState());
-      afterWork();
-      return result;
-    }
-  });
+void Populator::begin(std::function<void(State&)> work) {
+  queue_.async(weakly(weak_from_this(), [work = std::move(work)](Populator& self) {
+    work(self.loadedState());
+    self.afterWork();
+  }));
+}
+
+bool Populator::perform(std::function<void(State&)> work) {
+  if (isOverdue_) return false;
+  begin(std::move(work));
+  const auto isDone = waitForResult<bool>(patience, [&](auto done) { queue_.async([done] { done(true); }); });
+  if (isDone) return true;
+
+  logger.logError("The driver answers late, so a request to the populator is given up");
+  isOverdue_ = true;
+  queue_.async(weakly(weak_from_this(), [](Populator& self) { self.isOverdue_ = false; }));
+  return false;
 }
 
 Populator::State& Populator::loadedState() {
@@ -174,29 +181,32 @@ bool Populator::restore(const Value& archived) {
 bool Populator::doesMessageNeedPrepopulation(const Message& message) { return findPopulatable(message) != nullptr; }
 
 Outcome<Message> Populator::populate(Message message) {
-  const auto error = perform([&](State& state) -> std::optional<RSError> {
-    const auto* populatable = findPopulatable(message);
-    if (!populatable) {
-      state.usage.count("Populate Countertaper Calls");
-      logger.logError(
-          "RSMessageTelem with original classname: {} and key: {} doesn't appear to be setup to be prepopulated. "
-          "Sending it back as received.",
-          message.originalClassName(), message.key());
-      return ErrorCode::internalError;
-    }
-    const auto interfaceName = state.takeSample() ? driver_->interfaceName() : std::nullopt;
-    if (!interfaceName) return ErrorCode::internalError;
+  const auto outcome = std::make_shared<Outcome<Message>>(Outcome<Message>{message});
+  const bool isDone = perform([this, outcome](State& state) { outcome->error = fill(*outcome->result, state); });
+  return isDone ? std::move(*outcome) : Outcome<Message>{std::move(message), ErrorCode::internalError};
+}
 
-    logger.log("cachedCountertapSample has {} entries in dictionary", state.sampler.samples().channels().size());
-    Population population{state.sampler.samples(), state.sampler.index(), *interfaceName};
-    populatable->populate(message, population);
-    state.usage.count(populatable->style == Populatable::viaIndex ? "CTP Population via Dict"
-                                                                  : "CTP Population via Iterate");
-    if (populatable->style == Populatable::viaTwoWalks) state.usage.count("CTP Population via Iterate");
-    logger.log("Population done");
-    return population.error;
-  });
-  return {std::move(message), error};
+std::optional<RSError> Populator::fill(Message& message, State& state) const {
+  const auto* populatable = findPopulatable(message);
+  if (!populatable) {
+    state.usage.count("Populate Countertaper Calls");
+    logger.logError(
+        "RSMessageTelem with original classname: {} and key: {} doesn't appear to be setup to be prepopulated. "
+        "Sending it back as received.",
+        message.originalClassName(), message.key());
+    return ErrorCode::internalError;
+  }
+  const auto interfaceName = state.takeSample() ? driver_->interfaceName() : std::nullopt;
+  if (!interfaceName) return ErrorCode::internalError;
+
+  logger.log("cachedCountertapSample has {} entries in dictionary", state.sampler.samples().channels().size());
+  Population population{state.sampler.samples(), state.sampler.index(), *interfaceName};
+  populatable->populate(message, population);
+  state.usage.count(populatable->style == Populatable::viaIndex ? "CTP Population via Dict"
+                                                                : "CTP Population via Iterate");
+  if (populatable->style == Populatable::viaTwoWalks) state.usage.count("CTP Population via Iterate");
+  logger.log("Population done");
+  return population.error;
 }
 
 void Populator::determineChannels(Asker asker) {
@@ -228,7 +238,8 @@ void Populator::signalPotentialNewCTPChannels() {
 }
 
 bool Populator::runIOLegendTest() {
-  return perform([](State& state) { return state.discovery.runLegendTest(); });
+  const auto succeeds = std::make_shared<bool>();
+  return perform([succeeds](State& state) { *succeeds = state.discovery.runLegendTest(); }) && *succeeds;
 }
 
 void Populator::injectErrorOnNextCreateOrUpdateSample() {
@@ -236,14 +247,16 @@ void Populator::injectErrorOnNextCreateOrUpdateSample() {
 }
 
 void Populator::freeCTPCaches() {
-  perform([](State& state) { state.discovery.free(); });
+  begin([](State& state) { state.discovery.free(); });
 }
 
 Dictionary Populator::getCachedUsage() {
-  return perform([](State& state) {
+  const auto entries = std::make_shared<Dictionary>();
+  const bool isDone = perform([entries](State& state) {
     state.usage.refreshUptime();
-    return state.usage.entries();
+    *entries = state.usage.entries();
   });
+  return isDone ? std::move(*entries) : Dictionary{};
 }
 
 void Populator::persistCTPObjects(bool isTerminating) {
@@ -259,7 +272,7 @@ void Populator::removeCacheFiles() {
 }
 
 void Populator::cancelTimers() {
-  perform([](State& state) {
+  begin([](State& state) {
     state.allowsTimers = false;
     state.rescanTimer = {};
     state.persistTimer = {};

@@ -15,12 +15,15 @@ class StatisticsDriver;
 /// Fills metric messages from the statistics channels of the radio's driver. It finds the channels, subscribes to them
 /// and starts over by itself when the driver has been restarted.
 ///
-/// Any thread may call. The work is done on the populator's own queue while the caller waits, which takes many seconds
-/// when the driver is busy. Hold a populator by `shared_ptr`.
+/// Any thread may call. The work is done on the populator's own queue while the caller waits, at most for `patience`: a
+/// driver that answers late can make the search for channels take minutes. The search then goes on, and until it ends
+/// all calls fail at once. Hold a populator by `shared_ptr`.
 class Populator : public std::enable_shared_from_this<Populator> {
  public:
   /// Who has asked to search for channels. The usage counters keep the two apart.
   enum class Asker { studyOrCommand, networkActivityQuery };
+
+  static constexpr TimeInterval patience = 5s;
 
   Populator();
   explicit Populator(std::shared_ptr<StatisticsDriver> driver);
@@ -44,22 +47,27 @@ class Populator : public std::enable_shared_from_this<Populator> {
   void signalPotentialNewCTPChannels();
   bool runIOLegendTest();
   void injectErrorOnNextCreateOrUpdateSample();
-  /// Forgets channels, subscription and samples, and keeps the usage counters.
+  /// Forgets channels, subscription and samples, and keeps the usage counters. This never waits.
   void freeCTPCaches();
 
+  /// Gives an empty dictionary while the populator is busy.
   Dictionary getCachedUsage();
   /// Writes the usage counters and, if they have changed, the channels to their cache files.
   void persistCTPObjects(bool isTerminating);
   /// Removes all three cache files.
   static void removeCacheFiles();
-  /// Ends the delayed work of a populator that has been replaced, though a study may still use it.
+  /// Ends the delayed work of a populator that has been replaced, though a study may still use it. This never waits.
   void cancelTimers();
 
  private:
   struct State;
 
-  /// Runs `work(State&)` on the queue and gives its result.
-  auto perform(auto work);
+  /// Runs `work` on the queue, after all that was begun before.
+  void begin(std::function<void(State&)> work);
+  /// The same, and waits for its end. False when that takes too long, so `work` must not refer to the caller's stack.
+  bool perform(std::function<void(State&)> work);
+  /// Takes a fresh sample and fills `message` from it.
+  std::optional<RSError> fill(Message& message, State& state) const;
   State& loadedState();
   void afterWork();
   /// Starts `timer`, which runs `work` once, unless it is running already.
@@ -71,6 +79,7 @@ class Populator : public std::enable_shared_from_this<Populator> {
   // These are copies of what the state holds, for `archived()`.
   std::atomic<bool> isAvailable_ = false;
   std::atomic<std::uint32_t> mostChannels_ = 0;
+  std::atomic<bool> isOverdue_ = false;  ///< The queue is busy with work whose caller has given up.
 };
 
 }  // namespace radiostatd

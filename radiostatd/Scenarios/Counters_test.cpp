@@ -148,6 +148,7 @@ TEST_F(CountersOverTime, AFaultyDriverGivesAnErrorWithoutReadingsAndTheDaemonRec
       EXPECT_TRUE(!message || message->empty());
     }
     end();
+    simulation.runFor(1s);  // The search that the fault has held up ends first.
     EXPECT_GT(growth().sub("NWAPS_completions").u32("NWATC_success"), 0);
   }
 }
