@@ -15,6 +15,7 @@ namespace {
 /// What a shell reports for a process that SIGTERM has ended.
 constexpr int terminatedStatus = 143;
 
+constexpr auto shortestPersistPause = 100ms;
 constexpr auto persistTransaction = "morvanesys.radiostat.persist";
 constexpr auto networkActivityTransaction = "morvanesys.radiostat.triggerQueryForNWActivity";
 
@@ -103,14 +104,16 @@ void RSEngine::persist() {
   persistenceFile.write(state);
   logger.log("Ending transaction {}", persistTransaction);
   isPersistDue_ = false;
+  nextPersist_ = now() + shortestPersistPause;
   for (const auto& task : std::exchange(awaitingPersist_, {})) task();
 }
 
 void RSEngine::persistSoon() {
   if (std::exchange(isPersistDue_, true)) return;
-  queue.async(weakly(weak_from_this(), [](RSEngine& self) {
+  const auto persistIfDue = [](RSEngine& self) {
     if (self.isPersistDue_) self.persist();
-  }));
+  };
+  Timer::scheduleOneShot(std::max(nextPersist_, now()) - now(), queue, weakly(weak_from_this(), persistIfDue));
 }
 
 void RSEngine::whenPersisted(Task task) {

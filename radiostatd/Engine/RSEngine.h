@@ -36,8 +36,8 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
 
   /// Writes the persistence file before it returns.
   void persist();
-  /// Has that file written after the requests that have already been read. A burst of requests thus costs one write,
-  /// and does not hold up other clients.
+  /// Has that file written after the requests that have already been read, and 100 ms after the last write. A burst of
+  /// requests thus costs few writes, and does not hold up other clients.
   void persistSoon();
   /// Calls `task` once that file has all changes so far, which is at once if none is waiting. What `task` tells a
   /// client is then not undone when the daemon is killed.
@@ -81,6 +81,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   std::shared_ptr<DatapathMetricStream> metricStream_;
   std::vector<Task> awaitingPersist_;
   bool isPersistDue_ = false;
+  TimePoint nextPersist_;      ///< `persistSoon` waits until then.
   Dictionary populatorUsage_;  ///< The latest counters that the populator has given.
   bool hasQueriedNetworkActivity_ = false;
   bool isStudyInProgress_ = false;

@@ -42,11 +42,9 @@ bool Registrations::enter(const std::string& token, GroupType group) {
         "Msgport: Found an old token for RSGroupType: {} ({}). Purging it now as a process is trying to register for "
         "the same group type",
         numberOf(group), trimTokenForLogging(evicted));
-    std::erase_if(holders_, [&](const auto& entry) {
-      const auto& [token, submitter, queryable] = entry.second;
-      if (token == evicted && queryable) queryable->answerAllQueries();
-      return token == evicted;
-    });
+    // The metrics service would otherwise wait forever for what it has asked of that client.
+    if (const auto* metrics = find(evicted, GroupType::metricsService)) metrics->queryable->answerAllQueries();
+    std::erase_if(holders_, [&](const auto& entry) { return entry.second.token == evicted; });
   } else {
     logger.logDebug("Msgport: No old tokens for newly registered RSGroupType: {} - no purge necessary.",
                     numberOf(group));

@@ -5,6 +5,7 @@
 #include "frameworks/radiostat/Templates.h"
 #include "platform/log/Log.h"
 #include "platform/msgport/Connection.h"
+#include "platform/queue/Condition.h"
 #include "platform/sinks/Reporters.h"
 #include "platform/sinks/Sink.h"
 #include "radiostatd/Percentiles/DistributionStore.h"
@@ -212,6 +213,21 @@ TEST_F(Requests, ARestartedDaemonWakesTheClientThatOwesAQueriedMetric) {
   EXPECT_EQ(recordsOf(sinks::telem).size(), 1);
   simulation.runFor(5min);
   EXPECT_EQ(recordsOf(sinks::telem).size(), 1) << "a query that was answered must not time out";
+}
+
+TEST_F(Requests, TheMetricsServiceIsAnsweredWhenTheClientThatItHasAskedHangsAndLosesItsGroup) {
+  const Program hanging{node, Program::ordinary, {.metricQueried = [](auto) {
+                          sleepFor(1h);
+                          return true;
+                        }}};
+  hanging.client.registerMessageGroup(GroupType::metricsService);
+  hanging.client.registerQueryableMetric(7);
+  simulation.settle();
+  node.administer([&] { postNotice(metricsService.queryNotice(7)); });
+  simulation.settle();
+  EXPECT_EQ(recordsOf(sinks::telem).size(), 0);
+  registerGroups(program, {GroupType::metricsService});
+  EXPECT_EQ(recordsOf(sinks::telem).size(), 1);
 }
 
 TEST_F(Requests, DumpsAreAcknowledgedAlsoForAnInterfaceThatDoesNotExist) {
