@@ -141,8 +141,8 @@ void RdWiFiClient::cancelAssociation(AssociationID association) {
 void RdWiFiClient::disassociate() { state_->request<&DaemonRequests::disassociate>(/*mayRejoin=*/false); }
 void RdWiFiClient::interruptLink() { state_->request<&DaemonRequests::disassociate>(/*mayRejoin=*/true); }
 
-void RdWiFiClient::startEAPOL(Credentials account, Completion done) {
-  state_->request<&DaemonRequests::startEAPOL>(std::move(account), state_->replyTo(std::move(done)));
+void RdWiFiClient::startEAPOL(AssociationID association, Credentials account, Completion done) {
+  state_->request<&DaemonRequests::startEAPOL>(association, std::move(account), state_->replyTo(std::move(done)));
 }
 
 void RdWiFiClient::startIBSSMode(SSID ssid, std::uint8_t channel, Completion done) {

@@ -50,8 +50,8 @@ class RdWiFiClient {
   /// Drops the link, and with it any exchange that is still under way. Unless another join follows, the machine soon
   /// goes back to a known network.
   void interruptLink();
-  /// Authenticates the present association in answer to a request for user-mode 802.1X.
-  void startEAPOL(Credentials account, Completion done);
+  /// Answers the daemon's request for user-mode 802.1X. It fails if that association has ended.
+  void startEAPOL(AssociationID association, Credentials account, Completion done);
   /// Starts an open computer-to-computer network.
   void startIBSSMode(SSID ssid, std::uint8_t channel, Completion done);
   void performAutoJoin(std::uint32_t trigger);

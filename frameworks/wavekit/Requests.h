@@ -73,7 +73,7 @@ struct AssociationRequest {
 };
 BOOST_DESCRIBE_STRUCT(AssociationRequest, (), (network, authentication, remember, isPossiblyHidden))
 
-/// Names one association of one client.
+/// Names one association of one client, or one that the daemon makes by itself.
 enum class AssociationID : std::uint64_t {};
 
 /// How to reach a phone's hotspot once it is switched on.

@@ -25,12 +25,15 @@ struct UserAgent {
 
   virtual void setWiFiPasswordForUserCredstore(Password password, SSID ssid, Reply<> reply) = 0;
 
-  virtual void startUserMode8021XWithSSID(UserMode8021XRequest request, Reply<> reply) = 0;
-  virtual void startUserMode8021XWithPasspointDomainName(std::string domainName, std::string interfaceName,
-                                                         Reply<> reply) = 0;
+  // The agent authenticates this association with `RdWiFiClient::startEAPOL`.
+  virtual void startUserMode8021XWithSSID(AssociationID association, UserMode8021XRequest request, Reply<> reply) = 0;
+  virtual void startUserMode8021XWithPasspointDomainName(AssociationID association, std::string domainName,
+                                                         std::string interfaceName, Reply<> reply) = 0;
   /// `profile` is a property list that names the account under `eapolProfileAccountKey`.
-  virtual void startUserMode8021XWithProfile(platform::ByteString profile, std::string interfaceName,
-                                             Reply<> reply) = 0;
+  virtual void startUserMode8021XWithProfile(AssociationID association, platform::ByteString profile,
+                                             std::string interfaceName, Reply<> reply) = 0;
+  /// The association of the last such request has ended without an account.
+  virtual void stopUserMode8021X() = 0;
 
   virtual void showAvailableWiFiNetworks() = 0;
   virtual void showMICError(SSID network) = 0;
@@ -49,7 +52,7 @@ struct UserAgent {
 };
 BOOST_DESCRIBE_STRUCT(UserAgent, (),
                       (setWiFiPasswordForUserCredstore, startUserMode8021XWithSSID,
-                       startUserMode8021XWithPasspointDomainName, startUserMode8021XWithProfile,
+                       startUserMode8021XWithPasspointDomainName, startUserMode8021XWithProfile, stopUserMode8021X,
                        showAvailableWiFiNetworks, showMICError, showDHCPMessage, joinWiFiNetworkWithUserAgent,
                        startBrowsingForTetherDevices, stopBrowsingForTetherDevices, enableTetherDevice,
                        showAutoHotspotNotification, showLowBatteryNotification, dumpWiFiLogs, addCloudProfile,

@@ -181,6 +181,7 @@ void AutoJoin::tryNextCandidate() {
   const auto family = familyOf(candidate.profile.security);
 
   Join join{.origin = Join::Origin::autoJoin,
+            .ticket = {.association = AssociationID{++joinCount_}},
             .userID = daemon_.agents.consoleUser(),
             .request = {.network = network, .authentication = authentication::System{}}};
   if (candidate.profile.isPasspoint) {
@@ -188,11 +189,13 @@ void AutoJoin::tryNextCandidate() {
   }
   // Any number of network names may claim one Passpoint domain.
   const auto subject = candidate.profile.isPasspoint ? copyOf(asBytes(candidate.profile.domainName)) : network.ssidData;
-  if (family == SecurityFamily::enterprise && join.userID && askedAbout_.insert(subject).second) {
+  if (family == SecurityFamily::enterprise && join.userID && !askedAbout_.contains(subject)) {
     join.profile = candidate.profile;
   }
-  daemon_.joiner.begin(std::move(join), inThisRound([this, network, family](const Outcome& failure) {
+  daemon_.joiner.begin(std::move(join), inThisRound([this, network, family, subject](const Outcome& failure) {
                          if (!failure) return;  // A success has ended the round already.
+                         // Whoever else cancels the join ends the round first, so this is the user's answer.
+                         if (failure->code == errors::cancelled) askedAbout_.insert(subject);
                          if (failure->code == errors::cancelled || failure->code == errors::poweredOff) {
                            return pause(firstBackOff);
                          }

@@ -74,6 +74,7 @@ class AutoJoin {
   const DaemonMembers daemon_;
   State state_ = State::resting;
   std::uint64_t stateCount_ = 0;
+  std::uint64_t joinCount_ = 0;
   Timer pause_;
   TimeInterval backOff_;
   TimePoint joinedAt_;
@@ -81,7 +82,7 @@ class AutoJoin {
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::optional<RdNetwork> lacksPassword_;  ///< The best network of this round that the user could unlock.
-  std::set<SSID> askedAbout_;               ///< The user is asked only once for each known network's secret.
+  std::set<SSID> askedAbout_;  ///< The known networks whose secret the user has been asked for and has not given.
   std::optional<std::pair<std::uint32_t, SSID>> invitation_;
 };
 

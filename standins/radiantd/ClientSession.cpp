@@ -82,9 +82,9 @@ void ClientSession::disassociate(bool mayRejoin) {
   daemon_.joiner.leave();
 }
 
-void ClientSession::startEAPOL(Credentials account, Reply<> reply) {
+void ClientSession::startEAPOL(AssociationID association, Credentials account, Reply<> reply) {
   if (const auto failure = refusal(false)) return reply(failure);
-  daemon_.joiner.authenticate(userID_, std::move(account), answering(std::move(reply)));
+  daemon_.joiner.authenticate(userID_, association, std::move(account), answering(std::move(reply)));
 }
 
 void ClientSession::startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply) {

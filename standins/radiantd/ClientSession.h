@@ -38,7 +38,7 @@ class ClientSession final : public DaemonRequests, public AgentReports {
   void connectToTetherDevice(AssociationID association, RdTetherDevice device, bool remember, Reply<> reply) override;
   void cancelAssociation(AssociationID association) override;
   void disassociate(bool mayRejoin) override;
-  void startEAPOL(Credentials account, Reply<> reply) override;
+  void startEAPOL(AssociationID association, Credentials account, Reply<> reply) override;
   void startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply) override;
   void performAutoJoin(std::uint32_t trigger) override;
   void rememberWiFiProfile(RdNetworkProfile profile, ProfileEvent event, Reply<> reply) override;

@@ -52,21 +52,26 @@ struct NotingAgent final : UserAgent {
   void note(const std::string& request, const SSID& subject = {}) {
     notes.push_back(request + std::string{asText(subject)});
   }
-  void hold(const std::string& request, Reply<> reply) {
+  void hold(const std::string& request, Reply<> reply, AssociationID needingAccount = {}) {
     note(request);
     held = std::move(reply);
+    association = needingAccount;
   }
 
   void setWiFiPasswordForUserCredstore(Password password, SSID, Reply<>) override {
     note("store ", copyOf(password.bytes()));
   }
-  void startUserMode8021XWithSSID(UserMode8021XRequest, Reply<> reply) override { hold("802.1X", std::move(reply)); }
-  void startUserMode8021XWithPasspointDomainName(std::string domain, std::string, Reply<> reply) override {
-    hold("802.1X " + domain, std::move(reply));
+  void startUserMode8021XWithSSID(AssociationID id, UserMode8021XRequest, Reply<> reply) override {
+    hold("802.1X", std::move(reply), id);
   }
-  void startUserMode8021XWithProfile(ByteString, std::string, Reply<> reply) override {
-    hold("802.1X profile", std::move(reply));
+  void startUserMode8021XWithPasspointDomainName(AssociationID id, std::string domain, std::string,
+                                                 Reply<> reply) override {
+    hold("802.1X " + domain, std::move(reply), id);
   }
+  void startUserMode8021XWithProfile(AssociationID id, ByteString, std::string, Reply<> reply) override {
+    hold("802.1X profile", std::move(reply), id);
+  }
+  void stopUserMode8021X() override { note("no 802.1X"); }
   void showAvailableWiFiNetworks() override { note("list"); }
   void showMICError(SSID network) override { note("MIC ", network); }
   void showDHCPMessage(std::string message, SSID) override { note(message); }
@@ -88,6 +93,7 @@ struct NotingAgent final : UserAgent {
 
   std::vector<std::string> notes;
   Reply<> held;
+  AssociationID association{};
 };
 
 /// The outcomes of one request: 0 for success, or the error's code.
@@ -629,10 +635,12 @@ TEST_F(Radiantd, Uses8021XAccountsOfTheMachineOrElseOfTheUser) {
     simulation.runFor(3s);
     if (!request.empty()) {
       EXPECT_THAT(notesAfter(0s), Contains(request));
-      EXPECT_EQ(perform(visitor, &RdWiFiClient::startEAPOL, ada()), errors::notConnected);
-      EXPECT_EQ(perform(user, &RdWiFiClient::startEAPOL, ada("guess")), errors::accessDenied);
+      const AssociationID former{rawValue(user.agent->association) - 1};
+      EXPECT_EQ(perform(user, &RdWiFiClient::startEAPOL, former, ada()), errors::notConnected);
+      EXPECT_EQ(perform(visitor, &RdWiFiClient::startEAPOL, user.agent->association, ada()), errors::notConnected);
+      EXPECT_EQ(perform(user, &RdWiFiClient::startEAPOL, user.agent->association, ada("guess")), errors::accessDenied);
       EXPECT_TRUE(interface().isAuthenticating8021X);
-      EXPECT_EQ(perform(user, &RdWiFiClient::startEAPOL, ada()), 0);
+      EXPECT_EQ(perform(user, &RdWiFiClient::startEAPOL, user.agent->association, ada()), 0);
     }
     EXPECT_TRUE(interface().ipv4.hasAddresses && !interface().isAutoJoinBusy);
   }
@@ -644,6 +652,28 @@ TEST_F(Radiantd, Uses8021XAccountsOfTheMachineOrElseOfTheUser) {
   EXPECT_EQ(joinedAfter(3s), "Office");
   user.agent->held(posixError(errors::cancelled));
   EXPECT_EQ(joinedAfter(1min), "");
+}
+
+TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
+  const auto office = accessPoint("Office", Kind::wpa2Enterprise);
+  auto full = office;
+  full.bssid[2] = 1;
+  full.signalStrength = office.signalStrength + 10;
+  full.deniesAssociation = true;
+  const std::function<void()> silences[] = {
+      [&] { radio.putNetwork(full), radio.putNetwork(office); },
+      [&] { radio.removeNetwork(office.bssid), simulation.runFor(1s), radio.putNetwork(office); },
+      [&] { user.agent->held = {}; },
+      [&] { simulation.runFor(3min); },
+  };
+  configure({{"Accounts", Array{Dictionary{{"SSID", "Office"}}}}});
+  for (const auto& silence : silences) {
+    SCOPED_TRACE(&silence - silences);
+    silence();
+    EXPECT_THAT(notesAfter(1min), Contains("802.1X"));
+  }
+  user.agent->held(posixError(errors::cancelled));
+  EXPECT_THAT(notesAfter(1h), Not(Contains("802.1X")));
 }
 
 TEST_F(Radiantd, WaitsForTheWPSPinAndHandsThePasswordToTheUser) {

@@ -4,9 +4,9 @@
 
 namespace standins::radiantd {
 
-/// Names an association that a client has asked for.
+/// Names an association.
 struct JoinTicket {
-  std::uint64_t client = 0;
+  std::uint64_t client = 0;  ///< It is 0 if the daemon joins by itself.
   AssociationID association{};
 
   bool operator==(const JoinTicket&) const = default;

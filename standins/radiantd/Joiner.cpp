@@ -139,26 +139,29 @@ void Joiner::askForAccount() {
   if (!run->profile) return fail(kM11UnspecifiedFailureErr);
   run->awaitsAccount = true;
   const auto& profile = *run->profile;
+  const auto association = run->ticket.association;
   const auto& interfaceName = daemon_.monitor.link().interfaceName;
   const auto agent = daemon_.agents.of(run->userID);
   Reply<> reply = whileCurrent([this](const msgport::Answer<Outcome>& answer) {
     if (const auto failure = outcomeOf(answer)) end(failure);
   });
   if (profile.isPasspoint) {
-    agent.call<&UserAgent::startUserMode8021XWithPasspointDomainName>(profile.domainName, interfaceName,
+    agent.call<&UserAgent::startUserMode8021XWithPasspointDomainName>(association, profile.domainName, interfaceName,
                                                                       std::move(reply));
   } else if (profile.payloadIdentifier) {
     const auto text = propertyListText(Dictionary{{eapolProfileAccountKey, *profile.payloadIdentifier}}).value_or("");
-    agent.call<&UserAgent::startUserMode8021XWithProfile>(copyOf(asBytes(text)), interfaceName, std::move(reply));
+    agent.call<&UserAgent::startUserMode8021XWithProfile>(association, copyOf(asBytes(text)), interfaceName,
+                                                          std::move(reply));
   } else {
     agent.call<&UserAgent::startUserMode8021XWithSSID>(
-        UserMode8021XRequest{.interfaceName = interfaceName, .ssid = profile.ssidData, .remember = true},
+        association, UserMode8021XRequest{.interfaceName = interfaceName, .ssid = profile.ssidData, .remember = true},
         std::move(reply));
   }
 }
 
-void Joiner::authenticate(std::uint32_t userID, Credentials account, Completion done) {
-  if (!current_ || !current_->awaitsAccount || current_->userID != userID) return done(outcomeOf(errors::notConnected));
+void Joiner::authenticate(std::uint32_t userID, AssociationID association, Credentials account, Completion done) {
+  const bool isAwaited = current_ && current_->awaitsAccount && current_->ticket == JoinTicket{0, association};
+  if (!isAwaited || current_->userID != userID) return done(outcomeOf(errors::notConnected));
   associator_.authenticate(current_->attempt, std::move(account),
                            [this, run = current_, done = std::move(done)](std::int32_t status) {
                              if (status == 0 && run == current_) associated(status);
@@ -187,6 +190,7 @@ void Joiner::end(const Outcome& outcome) {
   const auto run = std::exchange(current_, nullptr);
   timeLimit_ = {};
   if (outcome) associator_.withdraw(run->attempt);
+  if (outcome && run->awaitsAccount) daemon_.agents.of(run->userID).call<&UserAgent::stopUserMode8021X>();
   logger.log("The join of '{}' has ended: {}", displayName(run->request.network.ssidData),
              outcome ? outcome->description : "success");
   daemon_.published.publish({.event = Event{EventType::joinDidComplete, run->origin == Join::Origin::autoJoin}});

@@ -37,8 +37,8 @@ class Joiner {
   void cancelIf(const std::function<bool(const Join&)>& isMeant);
   /// Cancels the join, or undoes it if it has succeeded and its link still stands.
   void revoke(JoinTicket ticket);
-  /// Only the user whose agent has been asked for an account may give one.
-  void authenticate(std::uint32_t userID, Credentials account, Completion done);
+  /// Only the user whose agent has been asked for this association's account may give one.
+  void authenticate(std::uint32_t userID, AssociationID association, Credentials account, Completion done);
 
   void linkChanged();
 

@@ -16,21 +16,25 @@ void DaemonRequests::setWiFiPasswordForUserCredstore(Password password, SSID ssi
   storePassword(agent_.context, std::move(ssid), std::move(password), std::move(reply));
 }
 
-void DaemonRequests::startUserMode8021XWithSSID(UserMode8021XRequest request, Reply<> reply) {
+void DaemonRequests::startUserMode8021XWithSSID(AssociationID association, UserMode8021XRequest request,
+                                                Reply<> reply) {
   logDaemonRequest("START USER MODE 802.1X");
-  agent_.joining.startUserMode8021XWithSSID(std::move(request), std::move(reply));
+  agent_.userMode8021X.startWithSSID(association, std::move(request), std::move(reply));
 }
 
-void DaemonRequests::startUserMode8021XWithPasspointDomainName(std::string domainName, std::string interfaceName,
-                                                               Reply<> reply) {
+void DaemonRequests::startUserMode8021XWithPasspointDomainName(AssociationID association, std::string domainName,
+                                                               std::string interfaceName, Reply<> reply) {
   logDaemonRequest("START PASSPOINT 802.1X");
-  agent_.joining.startUserMode8021XWithPasspointDomainName(std::move(domainName), interfaceName, std::move(reply));
+  agent_.userMode8021X.startWithPasspointDomainName(association, domainName, interfaceName, std::move(reply));
 }
 
-void DaemonRequests::startUserMode8021XWithProfile(ByteString profile, std::string interfaceName, Reply<> reply) {
+void DaemonRequests::startUserMode8021XWithProfile(AssociationID association, ByteString profile,
+                                                   std::string interfaceName, Reply<> reply) {
   logDaemonRequest("START USER MODE 802.1X WITH PROFILE");
-  agent_.joining.startUserMode8021XWithProfile(profile, interfaceName, std::move(reply));
+  agent_.userMode8021X.startWithProfile(association, profile, interfaceName, std::move(reply));
 }
+
+void DaemonRequests::stopUserMode8021X() { agent_.userMode8021X.stop(); }
 
 void DaemonRequests::showAvailableWiFiNetworks() {
   logDaemonRequest("SHOW AVAILABLE NETWORKS");

@@ -13,10 +13,12 @@ class DaemonRequests final : public UserAgent {
   explicit DaemonRequests(Subjects& subjects) : agent_{subjects} {}
 
   void setWiFiPasswordForUserCredstore(Password password, SSID ssid, Reply<> reply) override;
-  void startUserMode8021XWithSSID(UserMode8021XRequest request, Reply<> reply) override;
-  void startUserMode8021XWithPasspointDomainName(std::string domainName, std::string interfaceName,
-                                                 Reply<> reply) override;
-  void startUserMode8021XWithProfile(ByteString profile, std::string interfaceName, Reply<> reply) override;
+  void startUserMode8021XWithSSID(AssociationID association, UserMode8021XRequest request, Reply<> reply) override;
+  void startUserMode8021XWithPasspointDomainName(AssociationID association, std::string domainName,
+                                                 std::string interfaceName, Reply<> reply) override;
+  void startUserMode8021XWithProfile(AssociationID association, ByteString profile, std::string interfaceName,
+                                     Reply<> reply) override;
+  void stopUserMode8021X() override;
   void showAvailableWiFiNetworks() override;
   void showMICError(SSID network) override;
   void showDHCPMessage(std::string message, SSID network) override;

@@ -28,6 +28,8 @@ void RadioEvents::handle(const Event& event) {
       return updateUIStateAndScanning();
     case EventType::connectionLost:
       agent_.scanning.setShouldBrowseForRemoteHotspots(false);
+      // The next daemon counts its associations anew.
+      agent_.userMode8021X.stop();
       // The daemon will never report the end of a join that it was making.
       return agent_.uiState.setJoinViaAutoHotspotInProgress(false);
     case EventType::ipStatus:

@@ -5,6 +5,7 @@
 #include "zevovaze/Clients/UIClients.h"
 #include "zevovaze/Cloud/RdSkyshelf.h"
 #include "zevovaze/Joining/Joining.h"
+#include "zevovaze/Joining/UserMode8021X.h"
 #include "zevovaze/Notifications/AutoHotspot.h"
 #include "zevovaze/Notifications/ColocatedBanner.h"
 #include "zevovaze/Notifications/PeerlinkNotices.h"
@@ -35,6 +36,7 @@ struct Subjects {
   Health health{context, clients, uiState, [this] { recommendationBanner.healthDidReportFindings(); }};
   Diagnostics diagnostics{context};
   Joining joining{context, clients, uiState, scanning, health, window};
+  UserMode8021X userMode8021X{context, window};
 
   RdAutoHotspotNotifications autoHotspotNotifications{context, uiState};
   ColocatedBanner colocatedBanner{context, joining};

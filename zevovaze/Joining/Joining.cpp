@@ -7,7 +7,6 @@
 #include "zevovaze/Joining/NetworkList.h"
 #include "zevovaze/Joining/PasswordSharing.h"
 #include "zevovaze/Joining/Securities.h"
-#include "zevovaze/Joining/UserMode8021X.h"
 #include "zevovaze/State/Health.h"
 
 namespace zevovaze {
@@ -28,8 +27,7 @@ struct Joining::Members {
         joins{context, uiState, dialogs},
         paths{context, dialogs, window, sharing},
         list{context, scanning, dialogs, joins, paths},
-        limitedNetwork{context, dialogs, joins, paths},
-        userMode8021X{context, window} {}
+        limitedNetwork{context, dialogs, joins, paths} {}
 
   PasswordSharing sharing;
   Dialogs dialogs;
@@ -37,7 +35,6 @@ struct Joining::Members {
   JoinPaths paths;
   NetworkList list;
   LimitedNetwork limitedNetwork;
-  UserMode8021X userMode8021X;
 };
 
 Joining::Joining(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning, Health& health,
@@ -121,19 +118,6 @@ void Joining::showInfoUnlessJoining(std::string title, std::string description) 
   members_->dialogs.show(wavepanes::RdInfoDialog{std::move(title), std::move(description)});
 }
 
-void Joining::startUserMode8021XWithSSID(UserMode8021XRequest request, Reply<> reply) {
-  members_->userMode8021X.startWithSSID(std::move(request), std::move(reply));
-}
-
-void Joining::startUserMode8021XWithPasspointDomainName(std::string domainName, const std::string& interfaceName,
-                                                        Reply<> reply) {
-  members_->userMode8021X.startWithPasspointDomainName(domainName, interfaceName, std::move(reply));
-}
-
-void Joining::startUserMode8021XWithProfile(ByteView profile, const std::string& interfaceName, Reply<> reply) {
-  members_->userMode8021X.startWithProfile(profile, interfaceName, std::move(reply));
-}
-
 void Joining::joinColocatedNetwork(const RdNetwork& network) {
   const auto join = members_->joins.beginOwn({.scanResult = RdDisplayedScanResult::of(network), .remember = true});
   if (!join) return;
@@ -159,7 +143,6 @@ void Joining::cancel() { members_->joins.cancel(); }
 
 void Joining::cancelAndCloseDialog() {
   cancel();
-  members_->userMode8021X.cancel();
   members_->dialogs.close();
 }
 
@@ -167,10 +150,7 @@ void Joining::closeAskToJoinDialog() {
   if (members_->dialogs.isShowingAskToJoinUI()) members_->dialogs.close();
 }
 
-void Joining::joinDidComplete(bool isAutoJoin) {
-  members_->userMode8021X.cancel();
-  members_->limitedNetwork.joinDidComplete(isAutoJoin);
-}
+void Joining::joinDidComplete(bool isAutoJoin) { members_->limitedNetwork.joinDidComplete(isAutoJoin); }
 
 void Joining::removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid) {
   members_->limitedNetwork.forgetFirstJoin(ssid);

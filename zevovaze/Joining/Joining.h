@@ -46,10 +46,6 @@ class Joining {
   void showAvailableWiFiNetworks();
   /// Does nothing while a join is pending.
   void showInfoUnlessJoining(std::string title, std::string description);
-  void startUserMode8021XWithSSID(UserMode8021XRequest request, Reply<> reply);
-  void startUserMode8021XWithPasspointDomainName(std::string domainName, const std::string& interfaceName,
-                                                 Reply<> reply);
-  void startUserMode8021XWithProfile(ByteView profile, const std::string& interfaceName, Reply<> reply);
 
   // For notifications
   /// Joins with the password of the current network.

@@ -27,13 +27,13 @@ std::optional<std::string> faultOf(const UserMode8021XRequest& request, const Rd
 UserMode8021X::UserMode8021X(const Context& context, wavepanes::DialogWindow& window)
     : context_{context}, window_{window} {}
 
-void UserMode8021X::startWithSSID(UserMode8021XRequest request, Reply<> reply) {
+void UserMode8021X::startWithSSID(AssociationID association, UserMode8021XRequest request, Reply<> reply) {
   if (const auto fault = faultOf(request, context_.wifi.interface())) {
     eapolLogger.log("{}", *fault);
     return reply(radioError(kM11ParamErr));
   }
-  cancel();
-  search_ = std::make_shared<Search>(Search{.request = std::move(request), .reply = std::move(reply)});
+  search_ = std::make_shared<Search>(
+      Search{.association = association, .request = std::move(request), .reply = std::move(reply)});
   if (const auto& given = search_->request.credentials; isCompleteAccount(given))
     return startEAPOL(given, /*isNew=*/true);
   context_.runBlocking([name = search_->request.ssid] { return wifiCredstore::findAccount(name).secret; },
@@ -41,24 +41,21 @@ void UserMode8021X::startWithSSID(UserMode8021XRequest request, Reply<> reply) {
                               [this](Search&, std::optional<Credentials> stored) { didReadStore(std::move(stored)); }));
 }
 
-void UserMode8021X::startWithPasspointDomainName(const std::string& domainName, const std::string& interfaceName,
-                                                 Reply<> reply) {
-  startWithSSID({.interfaceName = interfaceName, .ssid = copyOf(asBytes(domainName)), .remember = true},
+void UserMode8021X::startWithPasspointDomainName(AssociationID association, const std::string& domainName,
+                                                 const std::string& interfaceName, Reply<> reply) {
+  startWithSSID(association, {.interfaceName = interfaceName, .ssid = copyOf(asBytes(domainName)), .remember = true},
                 std::move(reply));
 }
 
-void UserMode8021X::startWithProfile(ByteView profile, const std::string& interfaceName, Reply<> reply) {
+void UserMode8021X::startWithProfile(AssociationID association, ByteView profile, const std::string& interfaceName,
+                                     Reply<> reply) {
   const auto account = parsePropertyList(asText(profile)).value_or(Value{})[eapolProfileAccountKey].as<std::string>();
   if (!account) {
     eapolLogger.log("Could not unserialize EAPOL client profile");
     return reply(radioError(kM11ParamErr));
   }
-  startWithSSID({.interfaceName = interfaceName, .ssid = copyOf(asBytes(*account)), .remember = true},
+  startWithSSID(association, {.interfaceName = interfaceName, .ssid = copyOf(asBytes(*account)), .remember = true},
                 std::move(reply));
-}
-
-void UserMode8021X::cancel() {
-  if (search_) end(posixError(errors::cancelled));
 }
 
 void UserMode8021X::end(const Outcome& outcome) {
@@ -77,7 +74,8 @@ void UserMode8021X::askForAccount(const ErrorObject& reason) {
   if (request.disableUserInteraction) return end(reason);
   search_->question =
       window_.ask(wavepanes::AccountQuestion{displayName(request.ssid)}, [this](const wavepanes::Action& answer) {
-        answer.kind == wavepanes::Action::Kind::accept ? startEAPOL(answer.credentials, /*isNew=*/true) : cancel();
+        if (answer.kind != wavepanes::Action::Kind::accept) return end(posixError(errors::cancelled));
+        startEAPOL(answer.credentials, /*isNew=*/true);
       });
 }
 
@@ -94,7 +92,7 @@ void UserMode8021X::startEAPOL(Credentials account, bool isNew) {
     }
     end(outcome);
   };
-  context_.wifi.startEAPOL(std::move(account), weakly(std::weak_ptr{search_}, std::move(done)));
+  context_.wifi.startEAPOL(search_->association, std::move(account), weakly(std::weak_ptr{search_}, std::move(done)));
 }
 
 }  // namespace zevovaze

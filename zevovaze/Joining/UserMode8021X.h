@@ -11,20 +11,22 @@ namespace zevovaze {
 
 /// Authenticates an association of the radio daemon with an 802.1X account that only the user has: one from the
 /// request, from the user's store, or from the user, who is asked again when the network rejects it. A newer request
-/// cancels the one before.
+/// replaces the one before.
 class UserMode8021X {
  public:
   UserMode8021X(const Context& context, wavepanes::DialogWindow& window);
 
-  void startWithSSID(UserMode8021XRequest request, Reply<> reply);
-  void startWithPasspointDomainName(const std::string& domainName, const std::string& interfaceName, Reply<> reply);
-  void startWithProfile(ByteView profile, const std::string& interfaceName, Reply<> reply);
-  /// Call this when the association has ended, lest the account go to another network.
-  void cancel();
+  void startWithSSID(AssociationID association, UserMode8021XRequest request, Reply<> reply);
+  void startWithPasspointDomainName(AssociationID association, const std::string& domainName,
+                                    const std::string& interfaceName, Reply<> reply);
+  void startWithProfile(AssociationID association, ByteView profile, const std::string& interfaceName, Reply<> reply);
+  /// The association has ended, so its request goes unanswered.
+  void stop() { search_.reset(); }
 
  private:
   /// The request under way. Its `ssid` is the name under which the account is stored.
   struct Search {
+    AssociationID association;
     UserMode8021XRequest request;
     Reply<> reply;
     std::shared_ptr<void> question;

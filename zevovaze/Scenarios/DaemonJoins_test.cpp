@@ -120,13 +120,15 @@ TEST_F(ScriptedDaemonJoins, APendingJoinKeepsTheDaemonsNoticesAwayAndGivesWayToI
 
 TEST_F(ScriptedDaemonJoins, AFaultyRequestForUserMode8021XIsRefusedWithoutAQuestion) {
   const auto start = [&](UserMode8021XRequest request) {
-    return codeOf(daemon.ask<&UserAgent::startUserMode8021XWithSSID>(std::move(request)));
+    return codeOf(daemon.ask<&UserAgent::startUserMode8021XWithSSID>(AssociationID{}, std::move(request)));
   };
   EXPECT_EQ(start({}), -3900);
   EXPECT_EQ(start({.interfaceName = "en7"}), -3900);
   EXPECT_EQ(start({.interfaceName = "en0", .credentials = {.identity = Password{}}}), -3900);
   EXPECT_EQ(start({.interfaceName = "en0", .ssid = ssidOf("Campus"), .disableUserInteraction = true}), -25300);
-  EXPECT_EQ(codeOf(daemon.ask<&UserAgent::startUserMode8021XWithProfile>(ssidOf("<plist"), std::string{"en0"})), -3900);
+  EXPECT_EQ(codeOf(daemon.ask<&UserAgent::startUserMode8021XWithProfile>(AssociationID{}, ssidOf("<plist"),
+                                                                         std::string{"en0"})),
+            -3900);
 }
 
 struct UserMode8021XJoins : DaemonJoins, testing::WithParamInterface<Dictionary> {};
