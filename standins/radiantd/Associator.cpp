@@ -130,7 +130,7 @@ void Associator::authenticate(std::shared_ptr<Attempt> attempt, Credentials acco
       std::move(done));
 }
 
-void Associator::withdraw(std::shared_ptr<Attempt> attempt) {
+void Associator::withdraw(std::shared_ptr<Attempt> attempt, Done done) {
   attempt->isWithdrawn_ = true;
   interrupter_.async([this, attempt] {
     // The first disassociation may reach the radio before the association does.
@@ -140,11 +140,11 @@ void Associator::withdraw(std::shared_ptr<Attempt> attempt) {
     }
   });
   worker_.run([this, attempt = std::move(attempt)] { return attempt == linkOwner_ ? disassociate() : 0; },
-              [](std::int32_t) {});
+              std::move(done));
 }
 
-void Associator::leave() {
-  worker_.run([this] { return disassociate(); }, [](std::int32_t) {});
+void Associator::leave(Done done) {
+  worker_.run([this] { return disassociate(); }, std::move(done));
 }
 
 /// A driver that refuses this once would otherwise keep a link that a client has been told is gone.

@@ -35,9 +35,9 @@ class Associator {
   void associate(std::shared_ptr<Attempt> attempt, Done done);
   void authenticate(std::shared_ptr<Attempt> attempt, Credentials account, Done done);
   /// Stops the attempt, and ends its link unless a later attempt has replaced that.
-  void withdraw(std::shared_ptr<Attempt> attempt);
+  void withdraw(std::shared_ptr<Attempt> attempt, Done done);
 
-  void leave();
+  void leave(Done done);
   void startIBSS(SSID ssid, std::uint8_t channel, Done done);
 
   bool isSwamped() const { return worker_.isSwamped(); }

@@ -83,8 +83,13 @@ void AutoJoin::pauseForDialog() {
   if (state_ != State::resting) pause(timeForDialog);
 }
 
+/// A link that is about to go does not count.
+bool AutoJoin::isMeantToBeOnline() const {
+  return state_ != State::resting || (daemon_.link.isJoined() && !daemon_.joiner.isBusy());
+}
+
 void AutoJoin::linkWillBeInterrupted() {
-  if (daemon_.link.isJoined()) pause(firstBackOff);
+  if (isMeantToBeOnline()) pause(firstBackOff);
 }
 
 void AutoJoin::agentArrived() {
@@ -110,15 +115,20 @@ void AutoJoin::linkChanged(const Link& before) {
   beginRoundIfDue();
 }
 
-/// If the join fails, the machine goes back to a known network, unless it had left that on purpose.
-void AutoJoin::joinWillBegin(const Join& join) {
-  if (!isAutomatic(join) && (daemon_.link.isJoined() || state_ != State::resting)) enter(State::due);
+/// If the join comes to nothing, the machine goes back to a known network, unless it had left that on purpose.
+void AutoJoin::joinWillBegin(Join& join) {
+  join.isDetour = !isAutomatic(join) && isMeantToBeOnline();
+  if (join.isDetour) enter(State::due);
 }
 
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (!isAutomatic(join)) pauseAfterLoss_ = {};
   if (!outcome) return rest();
   if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin);
+}
+
+void AutoJoin::joinRevoked(const Join& join) {
+  if (join.isDetour) pause(firstBackOff);
 }
 
 void AutoJoin::beginRoundIfDue() {

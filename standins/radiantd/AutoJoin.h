@@ -37,8 +37,11 @@ class AutoJoin {
   void linkWillBeInterrupted();
   void agentArrived();
   void linkChanged(const Link& before);
-  void joinWillBegin(const Join& join);
+  void joinWillBegin(Join& join);
   void joinEnded(const Join& join, const Outcome& outcome);
+  void joinRevoked(const Join& join);
+  /// Call this when the joiner has become idle, for which a round may have waited.
+  void beginRoundIfDue();
 
   /// Tells whether the daemon waits for this user's agent to join this network.
   bool hasInvited(std::uint32_t userID, const SSID& ssid) const { return invitation_ == std::pair{userID, ssid}; }
@@ -59,11 +62,11 @@ class AutoJoin {
   void pause(TimeInterval duration);
   void backOff();
   void recoverLostLink();
+  bool isMeantToBeOnline() const;
   /// Returns a handler that calls `step` only while the present round lasts.
   template <class Step>
   auto inThisRound(Step step);
 
-  void beginRoundIfDue();
   void queryOperators(std::vector<RdNetwork> networks, std::size_t from);
   void chooseCandidates(const std::vector<RdNetwork>& networks);
   void tryNextCandidate();

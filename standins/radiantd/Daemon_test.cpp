@@ -318,6 +318,23 @@ TEST_F(Radiantd, AnswersAnInterruptedAssociationOnceAndLeavesNoLink) {
   EXPECT_THAT(user.agent->notes, Not(Contains("add Attic")));
 }
 
+TEST_F(Radiantd, GoesBackToItsNetworkWheneverAJoinIsCancelled) {
+  ASSERT_EQ(join("Attic"), 0);
+  radio.putNetwork(accessPoint("Cellar"));
+  for (const std::string home : {"Attic", ""}) {
+    if (home.empty()) user.ask(&RdWiFiClient::disassociate);
+    simulation.runFor(1s);
+    for (TimeInterval delay; delay < 200ms; delay += 10ms) {
+      SCOPED_TRACE(delay.nanoseconds());
+      scan();
+      const auto association = user.ask(&RdWiFiClient::associate, requestFor("Cellar"), Completion{});
+      simulation.runFor(delay);
+      user.ask(&RdWiFiClient::cancelAssociation, association);
+      EXPECT_EQ(joinedAfter(1min), home);
+    }
+  }
+}
+
 TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   ASSERT_EQ(join("Attic"), 0);
   Process other{machine, {"/usr/bin/other"}};

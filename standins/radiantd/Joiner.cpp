@@ -189,13 +189,23 @@ void Joiner::fail(std::int32_t status) {
 void Joiner::end(const Outcome& outcome) {
   const auto run = std::exchange(current_, nullptr);
   timeLimit_ = {};
-  if (outcome) associator_.withdraw(run->attempt);
+  if (outcome) associator_.withdraw(run->attempt, departure());
   if (outcome && run->awaitsAccount) daemon_.agents.of(run->userID).call<&UserAgent::stopUserMode8021X>();
   logger.log("The join of '{}' has ended: {}", displayName(run->request.network.ssidData),
              outcome ? outcome->description : "success");
   daemon_.published.publish({.event = Event{EventType::joinDidComplete, run->origin == Join::Origin::autoJoin}});
   handlers_.ended(*run, outcome);
   std::exchange(run->done, {})(outcome);
+}
+
+Associator::Done Joiner::departure() {
+  ++departures_;
+  return [this](std::int32_t) {
+    daemon_.monitor.refresh([this] {
+      --departures_;
+      if (!isBusy()) handlers_.becameIdle();
+    });
+  };
 }
 
 void Joiner::cancelIf(const std::function<bool(const Join&)>& isMeant) {
@@ -206,13 +216,15 @@ void Joiner::revoke(JoinTicket ticket) {
   cancelIf([&](const Join& join) { return join.ticket == ticket; });
   if (!standing_ || standing_->ticket != ticket) return;
   const auto run = std::exchange(standing_, nullptr);
-  associator_.withdraw(run->attempt);
+  associator_.withdraw(run->attempt, departure());
   if (run->hasAddedProfile) daemon_.known.forget(run->request.network.ssidData);
+  handlers_.revoked(*run);
 }
 
 void Joiner::leave() {
   if (current_) fail(errors::cancelled);
-  associator_.leave();
+  standing_.reset();
+  associator_.leave(departure());
 }
 
 void Joiner::startIBSS(SSID ssid, std::uint8_t channel, Completion done) {

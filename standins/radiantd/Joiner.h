@@ -20,8 +20,10 @@ class Joiner {
     JoinRecorder& recorder;
   };
   struct Handlers {
-    std::function<void(const Join&)> willBegin;
+    std::function<void(Join&)> willBegin;
     std::function<void(const Join&, const Outcome&)> ended;
+    std::function<void(const Join&)> revoked;  ///< It had ended with a success.
+    std::function<void()> becameIdle;
   };
 
   Joiner(const SerialQueue& queue, DaemonMembers daemon, Handlers handlers);
@@ -42,7 +44,8 @@ class Joiner {
 
   void linkChanged();
 
-  bool isBusy() const { return current_ != nullptr; }
+  /// While this is true, the present link may be one that a join still needs to finish, or that is about to go.
+  bool isBusy() const { return current_ || departures_ > 0; }
   bool isSwamped() const { return associator_.isSwamped(); }
 
  private:
@@ -68,6 +71,8 @@ class Joiner {
   void succeed();
   void fail(std::int32_t status);
   void end(const Outcome& outcome);
+  /// Returns what the associator calls after it has ended a link.
+  Associator::Done departure();
 
   const SerialQueue queue_;
   const DaemonMembers daemon_;
@@ -75,6 +80,7 @@ class Joiner {
   Associator associator_;
   std::shared_ptr<Run> current_;
   Timer timeLimit_;
+  int departures_ = 0;             ///< Counts the links that are being ended, until `monitor` shows that they are gone.
   std::shared_ptr<Run> standing_;  ///< The last successful join, as long as its link stands.
 };
 
