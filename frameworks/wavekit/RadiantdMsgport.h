@@ -73,9 +73,12 @@ struct AgentReports {
   virtual ~AgentReports() = default;
 
   virtual void willShowJoinUI(std::optional<RdNetwork> network, double timestamp) = 0;
+  virtual void didEndJoin() = 0;
+  virtual void canShowDialogs() = 0;
   virtual void foundTetherDevices(std::vector<RdTetherDevice> devices) = 0;
   virtual void receivedAutoHotspotResponse(AutoHotspotResponse response, Reply<> reply) = 0;
 };
-BOOST_DESCRIBE_STRUCT(AgentReports, (), (willShowJoinUI, foundTetherDevices, receivedAutoHotspotResponse))
+BOOST_DESCRIBE_STRUCT(AgentReports, (),
+                      (willShowJoinUI, didEndJoin, canShowDialogs, foundTetherDevices, receivedAutoHotspotResponse))
 
 }  // namespace wavekit

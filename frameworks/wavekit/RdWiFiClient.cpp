@@ -174,6 +174,9 @@ void RdWiFiClient::userAgentWillShowJoinUI(std::optional<RdNetwork> network, dou
   state_->report<&AgentReports::willShowJoinUI>(std::move(network), timestamp);
 }
 
+void RdWiFiClient::userAgentDidEndJoin() { state_->report<&AgentReports::didEndJoin>(); }
+void RdWiFiClient::userAgentCanShowDialogs() { state_->report<&AgentReports::canShowDialogs>(); }
+
 void RdWiFiClient::foundTetherDevices(std::vector<RdTetherDevice> devices) {
   state_->report<&AgentReports::foundTetherDevices>(std::move(devices));
 }

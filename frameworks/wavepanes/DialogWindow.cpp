@@ -68,8 +68,9 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
     platform::UniqueFunction<void(const Action&)> onAnswer;
   };
 
-  explicit State(const platform::SerialQueue& queue)
+  State(const platform::SerialQueue& queue, std::function<void()> presenterArrived)
       : queue_{queue},
+        presenterArrived_{std::move(presenterArrived)},
         listener_{platform::msgport::Listener::ofThisUser(
             windowServiceName, queue, [this](const ConnectionRef& connection) { return admit(connection); })} {
     listener_.resume();
@@ -144,8 +145,10 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
   }
 
   void add(const ConnectionRef& presenter) {
+    const bool isFirst = presenters_.empty();
     std::erase(presenters_, presenter);
     presenters_.push_back(presenter);
+    if (isFirst) presenterArrived_();
     if (presenters_.size() <= presenterLimit) return;
     presenters_.front()->invalidate();
     presenters_.erase(presenters_.begin());
@@ -161,12 +164,14 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
   }
 
   const platform::SerialQueue queue_;
+  const std::function<void()> presenterArrived_;
   std::vector<ConnectionRef> presenters_;  // The newest is the last.
   std::uint64_t lastPane_ = 0;
   platform::msgport::Listener listener_;
 };
 
-DialogWindow::DialogWindow(const platform::SerialQueue& queue) : state_{std::make_shared<State>(queue)} {}
+DialogWindow::DialogWindow(const platform::SerialQueue& queue, std::function<void()> presenterArrived)
+    : state_{std::make_shared<State>(queue, std::move(presenterArrived))} {}
 
 void DialogWindow::show(Dialog dialog, ActionHandler onAction) {
   close();

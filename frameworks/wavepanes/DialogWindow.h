@@ -18,8 +18,10 @@ class DialogWindow {
   /// Releasing it withdraws the question, whose handler then never runs.
   using PendingQuestion = std::shared_ptr<void>;
 
-  /// Throws `std::system_error` if another agent of this user is running.
-  explicit DialogWindow(const platform::SerialQueue& queue);
+  /// `presenterArrived` runs when a presenter comes and there was none. Throws `std::system_error` if another agent of
+  /// this user is running.
+  explicit DialogWindow(
+      const platform::SerialQueue& queue, std::function<void()> presenterArrived = [] {});
 
   /// Replaces the displayed dialog, whose handler hears no more. After an action that closes the dialog, it is already
   /// closed when the handler runs.

@@ -59,8 +59,8 @@ void AutoJoin::retry() {
   if (state_ != State::resting) start();
 }
 
-void AutoJoin::pause(TimeInterval duration) {
-  enter(State::pausing);
+void AutoJoin::pause(TimeInterval duration, State state) {
+  enter(state);
   pause_ = {duration, queue_, [this] {
               enter(State::due);
               beginRoundIfDue();
@@ -79,8 +79,12 @@ void AutoJoin::recoverLostLink() {
   duration == TimeInterval{} ? start() : pause(duration);
 }
 
-void AutoJoin::pauseForDialog() {
-  if (state_ != State::resting) pause(timeForDialog);
+void AutoJoin::yieldToDialog() {
+  if (state_ != State::resting) pause(timeForDialog, State::yielding);
+}
+
+void AutoJoin::userIsDone() {
+  if (state_ == State::yielding) pause(firstBackOff);
 }
 
 /// A link that is about to go does not count.
@@ -92,7 +96,7 @@ void AutoJoin::linkWillBeInterrupted() {
   if (isMeantToBeOnline()) pause(firstBackOff);
 }
 
-void AutoJoin::agentArrived() {
+void AutoJoin::userCanBeAsked() {
   askedAbout_.clear();
   retry();
 }
@@ -124,7 +128,7 @@ void AutoJoin::joinWillBegin(Join& join) {
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (!isAutomatic(join)) pauseAfterLoss_ = {};
   if (!outcome) return rest();
-  if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin);
+  if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin, State::yielding);
 }
 
 void AutoJoin::joinRevoked(const Join& join) {
@@ -225,12 +229,15 @@ void AutoJoin::endRound() {
 }
 
 void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
-  askedAbout_.insert(network.ssidData);
   invitation_ = {userID, network.ssidData};
-  pause(timeForDialog);
-  const auto answered = [this](const msgport::Answer<Outcome>&) {
+  pause(timeForDialog, State::yielding);
+  const auto answered = [this, ssid = network.ssidData](const msgport::Answer<Outcome>& answer) {
     invitation_.reset();
-    if (state_ == State::pausing) pause(firstBackOff);
+    const auto failure = outcomeOf(answer);
+    // The user is busy with another join, whose end the agent will report.
+    if (failure == posixError(errors::busy)) return;
+    if (failure) askedAbout_.insert(ssid);
+    userIsDone();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);
 }

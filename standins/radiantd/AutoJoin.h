@@ -30,12 +30,14 @@ class AutoJoin {
   void rest();
   /// Starts over unless it rests, because a round may now find what the last one has not.
   void retry();
-  /// Makes way for the user, who deals with a join dialog.
-  void pauseForDialog();
+  /// Makes way for the user, who deals with a join dialog, until `userIsDone`.
+  void yieldToDialog();
+  void userIsDone();
+  /// An agent has come, or a program that draws its dialogs.
+  void userCanBeAsked();
 
   /// A client drops the link, but does not mean the machine to stay off its network.
   void linkWillBeInterrupted();
-  void agentArrived();
   void linkChanged(const Link& before);
   void joinWillBegin(Join& join);
   void joinEnded(const Join& join, const Outcome& outcome);
@@ -52,6 +54,7 @@ class AutoJoin {
     due,        ///< A round begins as soon as nothing stands in its way.
     searching,  ///< A round is under way.
     pausing,    ///< The next round is due when the timer fires.
+    yielding,   ///< The same, or soon after the user is done with a join of their own.
   };
   struct Candidate {
     RdNetwork network;
@@ -59,7 +62,7 @@ class AutoJoin {
   };
 
   void enter(State next);
-  void pause(TimeInterval duration);
+  void pause(TimeInterval duration, State state = State::pausing);
   void backOff();
   void recoverLostLink();
   bool isMeantToBeOnline() const;

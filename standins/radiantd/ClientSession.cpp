@@ -130,8 +130,12 @@ void ClientSession::submitTelemMetric(ByteString metric, std::uint32_t metricID,
 }
 
 void ClientSession::willShowJoinUI(std::optional<RdNetwork> /*network*/, double /*timestamp*/) {
-  daemon_.autoJoin.pauseForDialog();
+  daemon_.autoJoin.yieldToDialog();
 }
+
+void ClientSession::didEndJoin() { daemon_.autoJoin.userIsDone(); }
+
+void ClientSession::canShowDialogs() { daemon_.autoJoin.userCanBeAsked(); }
 
 void ClientSession::foundTetherDevices(std::vector<RdTetherDevice> devices) {
   daemon_.offers.foundPhones(userID_, devices);

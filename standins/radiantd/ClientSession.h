@@ -47,6 +47,8 @@ class ClientSession final : public DaemonRequests, public AgentReports {
   void submitTelemMetric(ByteString metric, std::uint32_t metricID, Reply<> reply) override;
 
   void willShowJoinUI(std::optional<RdNetwork> network, double timestamp) override;
+  void didEndJoin() override;
+  void canShowDialogs() override;
   void foundTetherDevices(std::vector<RdTetherDevice> devices) override;
   void receivedAutoHotspotResponse(AutoHotspotResponse response, Reply<> reply) override;
 

@@ -78,7 +78,7 @@ bool Daemon::acceptAgent(const std::shared_ptr<Connection>& connection) {
   });
   connection->resume();
   offers_.update();
-  autoJoin_.agentArrived();
+  autoJoin_.userCanBeAsked();
   return true;
 }
 

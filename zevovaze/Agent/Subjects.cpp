@@ -4,7 +4,7 @@ namespace zevovaze {
 
 Subjects::Subjects(const SerialQueue& queue, bool isRescueimage, RdWiFiClient::EventHandler onRadioEvent,
                    std::shared_ptr<UserAgent> daemonRequests)
-    : window{queue},
+    : window{queue, [this] { wifi.userAgentCanShowDialogs(); }},
       wifi{queue, std::move(onRadioEvent), std::move(daemonRequests)},
       context{.queue = queue,
               .blockingQueue = SerialQueue{"morvanesys.zevovaze.credstore"},

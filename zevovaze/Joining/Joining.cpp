@@ -103,6 +103,7 @@ void Joining::createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply) 
 }
 
 void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply) {
+  if (members_->joins.pending()) return reply(posixError(errors::busy));
   const auto join = members_->joins.beginRequested({.scanResult = RdDisplayedScanResult::of(network),
                                                     .remember = context_.wifi.interface().rememberJoinedNetworks(),
                                                     .isPossiblyHidden = true,

@@ -42,6 +42,7 @@ class Joining {
   void createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply);
 
   // For the radio daemon
+  /// Answers `errors::busy` while a join is pending, whose dialog the user may be filling in.
   void joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply);
   void showAvailableWiFiNetworks();
   /// Does nothing while a join is pending.

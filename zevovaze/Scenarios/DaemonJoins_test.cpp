@@ -31,6 +31,28 @@ TEST_F(DaemonJoins, AKnownNetworkWithoutAPasswordIsJoinedThroughTheDialog) {
   EXPECT_TRUE(comesOnto("Attic"));
 }
 
+TEST_F(DaemonJoins, TheDaemonsQuestionWaitsUntilTheUserIsDoneWithAnotherJoin) {
+  put({.ssid = "Den", .password = "password"});
+  node.client.join(rowOf(attic()));
+  presenter.awaitDialog<RdJoinDialog>();
+  know("Den");
+  startAutoJoin();
+  simulation.runFor(10min);
+  EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+  presenter.perform({});
+  simulation.runFor(10s);
+  EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Den");
+}
+
+TEST_F(DaemonJoins, APresenterThatComesLateShowsWhatNobodyCouldBeAsked) {
+  presenter.disconnect();
+  know("Attic");
+  startAutoJoin();
+  simulation.runFor(1h);
+  presenter.connect();
+  EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+}
+
 TEST_F(DaemonJoins, ANamesakeReplacesNoPasswordThroughItsWPSButton) {
   know("Attic");
   storeUserPassword("Attic", atticPassword);
@@ -76,6 +98,11 @@ TEST_F(DaemonJoins, AJoinThatComesToNothingLetsTheMachineBackOntoItsNetwork) {
         node.client.await(node.client.join(rowNaming("Nowhere")));
       },
       [&] {
+        node.client.join(rowOf(attic()), {.credentials = typed("a wrong password")});
+        presenter.awaitDialog<RdJoinDialog>();
+        presenter.perform({});
+      },
+      [&] {
         node.client.join(rowOf(router));
         presenter.awaitDialog<wavepanes::RdWPSDialog>();
         presenter.perform({});
@@ -92,7 +119,7 @@ TEST_F(DaemonJoins, AJoinThatComesToNothingLetsTheMachineBackOntoItsNetwork) {
     attempt();
     simulation.runFor(1s);
     EXPECT_EQ(node.joinedSSID(), "");
-    simulation.runFor(3min);  // The daemon lets the user read the error dialog first.
+    simulation.runFor(15s);
     EXPECT_EQ(node.joinedSSID(), "Cafe");
   }
 }
@@ -104,18 +131,17 @@ struct ScriptedDaemonJoins : testing::Test {
   wavepanes::ScriptedPresenter& presenter = node.presenter;
 };
 
-TEST_F(ScriptedDaemonJoins, APendingJoinKeepsTheDaemonsNoticesAwayAndGivesWayToItsJoin) {
+TEST_F(ScriptedDaemonJoins, APendingJoinKeepsTheDaemonsNoticesAndItsJoinAway) {
   const auto join = node.client.join(std::nullopt);
   presenter.awaitDialog<RdManualJoinDialog>();
   daemon.agent->call<&UserAgent::showAvailableWiFiNetworks>();
   daemon.agent->call<&UserAgent::showMICError>(ssidOf("Attic"));
   simulation.settle();
-  EXPECT_EQ(presenter.shown.size(), 1U);
 
   const RdNetwork open{.ssidData = ssidOf("Cafe"), .securities = {Security::none}};
-  // This daemon answers no association.
-  EXPECT_EQ(codeOf(daemon.ask<&UserAgent::joinWiFiNetworkWithUserAgent>(open, 0.0)), errors::notConnected);
-  EXPECT_EQ(codeOf(node.client.await(join)), errors::cancelled);
+  EXPECT_EQ(codeOf(daemon.ask<&UserAgent::joinWiFiNetworkWithUserAgent>(open, 0.0)), errors::busy);
+  EXPECT_EQ(presenter.shown.size(), 1U);
+  EXPECT_FALSE(join->has_value());
 }
 
 TEST_F(ScriptedDaemonJoins, AFaultyRequestForUserMode8021XIsRefusedWithoutAQuestion) {
