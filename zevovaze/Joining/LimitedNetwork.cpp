@@ -99,7 +99,6 @@ void LimitedNetwork::offerOption(const RdNetwork& joined) {
     const bool isAccepted = answer.kind == wavepanes::Action::Kind::accept;
     setupMetrics::submitModalEvent(setupMetrics::Banner::limitedNetworkJoin, isAccepted ? "join" : "dismissed");
     if (isAccepted) return joinCandidates(ssid, candidates);
-    joins_.cancel();
     logger.log("User declined join candidate {} for limited network {}", candidates.front().displayName,
                displayName(ssid));
   };

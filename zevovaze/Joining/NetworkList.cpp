@@ -36,7 +36,7 @@ void NetworkList::showAvailableWiFiNetworks() {
   const auto& interface = context_.wifi.interface();
   if (joins_.pending() || dialogs_.isShowingAskToJoinUI() || !interface.isPowerOn || interface.network) return;
   dialogs_.show(listDialog(scanning_, interface, /*isPrompt=*/true), [this](const Action& action) {
-    if (!isChoice(action)) return joins_.cancel();
+    if (!isChoice(action)) return;
     if (const auto join = joins_.beginOwn({})) joinChoice(*join, action);
   });
 }

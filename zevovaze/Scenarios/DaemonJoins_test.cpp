@@ -88,6 +88,17 @@ TEST_F(DaemonJoins, AJoinFromTheOfferedListIsCancelledLikeAnyOther) {
   EXPECT_EQ(node.joinedSSID(), "");
 }
 
+TEST_F(DaemonJoins, ClosingTheOfferedListLeavesTheJoinOfAnotherProgramAlone) {
+  know("Elsewhere");
+  const auto slow = put({.ssid = "Slow", .associationTime = 3s});
+  startAutoJoin();
+  presenter.awaitDialog<RdManualJoinDialog>();
+  const auto join = node.client.join(rowOf(slow));
+  ASSERT_TRUE(simulation.runUntil([&] { return isDaemonAssociating; }));
+  presenter.perform({});
+  EXPECT_EQ(node.client.await(join), std::nullopt);
+}
+
 TEST_F(DaemonJoins, AJoinThatComesToNothingLetsTheMachineBackOntoItsNetwork) {
   startAutoJoin();
   const auto router = put({.ssid = "Router", .password = "password", .wps = standins::radio::WPSMode::pin});
