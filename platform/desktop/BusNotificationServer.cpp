@@ -81,8 +81,11 @@ void BusNotificationServer::notify(const BusMessage& capabilities, const Notific
 }
 
 void BusNotificationServer::close(Number number) {
-  if (banners_.erase(number) == 0) return;
-  bus_->call(notificationsOf(serverName_), "CloseNotification", [&](BusMessage& call) { call.append("u", number); });
+  if (banners_.erase(number) != 0) closeLeftover(serverName_, number);
+}
+
+void BusNotificationServer::closeLeftover(const std::string& serverName, Number number) {
+  bus_->call(notificationsOf(serverName), "CloseNotification", [&](BusMessage& call) { call.append("u", number); });
 }
 
 void BusNotificationServer::finish() { bus_->finish(1s); }

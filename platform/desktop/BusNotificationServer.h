@@ -14,6 +14,8 @@ class BusNotificationServer final : public NotificationServer {
 
   void show(const Notification& notification, Shown shown) override;
   void close(Number number) override;
+  std::string serverName() const override { return serverName_; }
+  void closeLeftover(const std::string& serverName, Number number) override;
   void finish() override;
 
  private:

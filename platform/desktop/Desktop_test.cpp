@@ -58,6 +58,17 @@ TEST_F(SimulatedDesktopTest, ACenterHasALimitAndLeavesNoBannerBehind) {
   EXPECT_TRUE(desktop.banners().empty());
 }
 
+TEST_F(SimulatedDesktopTest, ACenterTakesDownWhatItsKilledPredecessorHasLeft) {
+  for (const std::string bundle : {"bundle", "another", "bundle"}) {
+    NotificationCenter killed{bundle, queue, {}};
+    killed.add({.identifier = "offer", .body = bundle});
+    simulation->settle();
+  }
+  const auto banners = desktop.banners();
+  ASSERT_EQ(banners.size(), 2U);
+  EXPECT_EQ(banners[0].body, "another");
+}
+
 TEST_F(SimulatedDesktopTest, SleepWaitsForItsTokenAndHidesChangesOfTheScreen) {
   PowerEvents::Token held;
   const PowerEvents power{queue,

@@ -83,16 +83,19 @@ struct PrivateBus : testing::Test, TestMachine {
 
 /// The real notification server dunst, on a display of its own.
 struct LiveNotifications : PrivateBus {
-  LiveNotifications() {
+  LiveNotifications() { makeCenter(); }
+  ~LiveNotifications() override {
+    queue.runAndWait([&] { center.reset(); });
+  }
+
+  void makeCenter() {
     queue.runAndWait([&] {
+      center.reset();
       center =
           std::make_shared<NotificationCenter>("bundle", queue, [&](const Notification& answered, const auto& action) {
             events.push_back(answered.identifier + " " + action.value_or("dismissed"));
           });
     });
-  }
-  ~LiveNotifications() override {
-    queue.runAndWait([&] { center.reset(); });
   }
 
   void startServer() {
@@ -137,6 +140,11 @@ TEST_F(LiveNotifications, TakesAnswersOnlyFromTheServerAndLeavesNoBannerBehind) 
   ASSERT_TRUE(showsBanners(1));
   output("dunstctl action");
   EXPECT_EQ(takeEvents(1), "second join");
+  EXPECT_TRUE(showsBanners(0));
+
+  ASSERT_EQ(show("killed"), "shown");
+  ASSERT_TRUE(showsBanners(1));
+  makeCenter();
   EXPECT_TRUE(showsBanners(0));
 
   ASSERT_EQ(show("delivered"), "shown");

@@ -7,6 +7,9 @@
 #include "platform/desktop/SimulatedDesktop.h"
 #include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
+#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Directories.h"
+#include "platform/system/Users.h"
 
 namespace platform {
 namespace {
@@ -20,6 +23,7 @@ class NotificationCenter::State : public std::enable_shared_from_this<State> {
   State(SerialQueue queue, ResponseHandler handler) : queue_{std::move(queue)}, handler_{std::move(handler)} {}
 
   void connect(std::string bundleIdentifier) {
+    recordPath_ = userRuntimeDirectory(currentUserID()) / "banners" / (bundleIdentifier + ".json");
     NotificationServer::Handlers handlers{.actionInvoked = weakly(weak_from_this(), &State::actionInvoked),
                                           .closed = weakly(weak_from_this(), &State::closed)};
     if (World::current().isSimulated()) {
@@ -28,6 +32,7 @@ class NotificationCenter::State : public std::enable_shared_from_this<State> {
     } else {
       server_ = std::make_unique<BusNotificationServer>(queue_, std::move(handlers));
     }
+    closeLeftovers();
   }
 
   void add(Notification notification, Completion completion) {
@@ -85,8 +90,32 @@ class NotificationCenter::State : public std::enable_shared_from_this<State> {
 
   Notification withdraw(Entries::const_iterator position) {
     auto entry = std::move(entries_.extract(position).mapped());
-    if (entry.number) server_->close(*entry.number);
+    if (entry.number) {
+      server_->close(*entry.number);
+      recordBanners();
+    }
     return entry.notification;
+  }
+
+  void closeLeftovers() {
+    const auto record = readConfigurationFile(recordPath_).value_or(Dictionary{});
+    const auto server = record["Server"].as<std::string>().value_or("");
+    for (const auto& banner : record["Banners"].as<Array>().value_or(Array{})) {
+      if (const auto number = banner.number<Number>()) server_->closeLeftover(server, *number);
+    }
+  }
+
+  /// Nobody else remembers the banners if this program is killed.
+  void recordBanners() const {
+    Array banners;
+    for (const auto& [_, entry] : entries_) {
+      if (entry.number) banners.emplace_back(*entry.number);
+    }
+    try {
+      writeConfigurationFile(recordPath_, {{"Server", server_->serverName()}, {"Banners", std::move(banners)}});
+    } catch (const FileError& error) {
+      notificationLogger.logError("Cannot record which notifications are up: {}", error.what());
+    }
   }
 
   void shown(std::uint64_t serial, const Outcome& outcome, const Completion& completion) {
@@ -99,6 +128,7 @@ class NotificationCenter::State : public std::enable_shared_from_this<State> {
       notificationLogger.log("No desktop shows this notification: {}: {}", notification.title, notification.body);
     } else {
       entry->second.number = std::get<Number>(outcome);
+      recordBanners();
     }
     if (completion && !isInvalidated_) completion(error ? std::optional{*error} : std::nullopt);
   }
@@ -119,6 +149,7 @@ class NotificationCenter::State : public std::enable_shared_from_this<State> {
   const SerialQueue queue_;
   const ResponseHandler handler_;
   std::unique_ptr<NotificationServer> server_;
+  Path recordPath_;
   Entries entries_;
   std::uint64_t lastSerial_ = 0;
   bool isInvalidated_ = false;

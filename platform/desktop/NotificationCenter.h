@@ -25,6 +25,7 @@ class NotificationCenter {
 
   static constexpr std::size_t capacity = 32;  ///< Adding fails while the center holds so many.
 
+  /// Takes down the banners that the bundle's last program of this user has left, whose buttons would do nothing.
   NotificationCenter(std::string bundleIdentifier, SerialQueue queue, ResponseHandler handler);
   NotificationCenter(NotificationCenter&&) = default;
   NotificationCenter& operator=(NotificationCenter&&) = default;

@@ -27,6 +27,10 @@ class NotificationServer {
 
   virtual void show(const Notification& notification, Shown shown) = 0;
   virtual void close(Number number) = 0;
+  /// Names the present run of the server, whose numbers mean nothing to the next.
+  virtual std::string serverName() const = 0;
+  /// Closes a banner of a program that has ended.
+  virtual void closeLeftover(const std::string& serverName, Number number) = 0;
   /// Waits up to a second for the answers that are owed, and calls their handlers meanwhile.
   virtual void finish() = 0;
 };

@@ -42,6 +42,9 @@ class SimulatedDesktop::Client final : public NotificationServer {
     if (!Process::current().hasEnded()) desktop_.close(number, false);
   }
 
+  std::string serverName() const override { return "desktop"; }
+  void closeLeftover(const std::string& /*serverName*/, Number number) override { close(number); }
+
   void finish() override { answer(*owedAnswers_); }
 
  private:
