@@ -100,22 +100,32 @@ void JoinAttempts::withAskedAccount(Join& join, Completion done) {
 }
 
 void JoinAttempts::withAccount(Join& join, const Credentials& account, Completion done) {
-  auto store = [ssid = join.network().ssidData, account] { return wifiCredstore::setAccount(ssid, account); };
-  associateWith(join, authentication::Enterprise{account},
-                storingOnSuccess(context_, join, std::move(store), std::move(done)));
+  learnOperator(join, [this, &join, account, done = std::move(done)]() mutable {
+    auto store = [names = accountNamesOf(join.network()), account] {
+      auto status = CredentialStatus::success;
+      for (const auto& name : names) status = std::min(status, wifiCredstore::setAccount(name, account));
+      return status;
+    };
+    associateWith(join, authentication::Enterprise{account},
+                  storingOnSuccess(context_, join, std::move(store), std::move(done)));
+  });
 }
 
 void JoinAttempts::withPasspointProfile(Join& join, Completion done) {
-  auto associate = [this, &join, done = std::move(done)](const Outcome&) mutable {
+  learnOperator(join, [this, &join, done = std::move(done)]() mutable {
     const auto domain = passpointDomain(join.network());
     if (!domain || domain->empty()) return done(credentialError());
     join.associate({.network = join.network(), .authentication = authentication::Passpoint{*domain}}, std::move(done));
-  };
-  if (passpointDomain(join.network()) ||
+  });
+}
+
+void JoinAttempts::learnOperator(Join& join, Task next) {
+  if (!join.network().isPasspoint || passpointDomain(join.network()) ||
       std::ranges::none_of(context_.wifi.allNetworkProfiles(), &RdNetworkProfile::isPasspoint)) {
-    return associate({});
+    return next();
   }
-  context_.wifi.queryANQPElements(join.network(), maxANQPAge, join.then(std::move(associate)));
+  context_.wifi.queryANQPElements(join.network(), maxANQPAge,
+                                  join.then([next = std::move(next)](const Outcome&) mutable { next(); }));
 }
 
 std::optional<std::string> JoinAttempts::passpointDomain(const RdNetwork& network) const {

@@ -36,9 +36,11 @@ class JoinAttempts {
 
  private:
   void withAccount(Join& join, const Credentials& account, Completion done);
+  /// Asks the network for its operator, if that may be known and the cache does not tell.
+  void learnOperator(Join& join, Task next);
   /// Returns none unless the cached ANQP elements of the network match a known profile.
   std::optional<std::string> passpointDomain(const RdNetwork& network) const;
-  /// Returns the names under which the user's account may be stored. The radio daemon asks for some accounts by their
+  /// Returns the names under which the user's account is stored. The radio daemon asks for some accounts by their
   /// configuration profile or Passpoint domain.
   std::vector<ByteString> accountNamesOf(const RdNetwork& network) const;
 

@@ -197,6 +197,24 @@ TEST_P(UserMode8021XJoins, TheUserIsAskedUntilTheAccountIsRightAndOnlyWhileTheAs
   EXPECT_EQ(codeOf(node.client.await(node.client.join(rowOf(campus), {.noUserInteraction = true}))), 0);
 }
 
+TEST_P(UserMode8021XJoins, AnAccountThatTheUserHasGivenInAJoinIsNotAskedForAgain) {
+  const auto campus = [&](const char* ssid) {
+    return put({.ssid = ssid,
+                .security = RadioSecurity::wpa2Enterprise,
+                .accounts = {{.userName = "ada", .password = "lovelace"}},
+                .passpoint = standins::radio::Passpoint{.domainNames = {"campus.example"}}});
+  };
+  node.configure("radiantd.json", {{"Accounts", Array{GetParam()}}});
+  const auto first = campus("Campus");
+  ASSERT_EQ(node.client.await(node.client.join(rowOf(first), {.credentials = accountOf("ada", "lovelace")})),
+            std::nullopt);
+  node.radio().removeNetwork(first.bssid);
+  simulation.runFor(5s);
+  const auto* const second = GetParam().contains("Domain") ? "Library" : "Campus";
+  campus(second);
+  EXPECT_TRUE(comesOnto(second));
+}
+
 struct RestrictedDaemonJoins : DaemonJoins {
   RestrictedDaemonJoins() : DaemonJoins{{.isAdministrator = false}} {}
 };
