@@ -139,8 +139,8 @@ bool Dialogs::sendToOwner(const Join& join, const wavepanes::Dialog& dialog) con
 
 void Dialogs::didReceiveSharedPassword(const Password& password) const {
   const auto& details = waiting_->details;
-  // A device that keeps sharing the password that has just failed would otherwise make the join go round for ever.
-  if (password == details.credentials.password) return;
+  // A device that keeps sharing an outdated password would otherwise close each dialog in which the user types.
+  if (std::ranges::count(details.failedPasswords, password) != 0) return;
   if (!details.owner) {
     window_.enterPasswordAndJoin(password);
   } else if (const auto* owner = clients_.owner(*details.owner)) {

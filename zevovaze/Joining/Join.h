@@ -10,6 +10,7 @@ struct JoinDetails {
   /// Once the network has been found, `scanResult.network` is what the scan has heard.
   RdDisplayedScanResult scanResult;
   Credentials credentials;
+  std::vector<Password> failedPasswords;
   std::optional<std::string> wpsPin;  ///< The user has been asked to enter it at the access point.
   bool remember = false;
   bool isPossiblyHidden = false;

@@ -203,9 +203,11 @@ void JoinPaths::failWithTetherDialog(Join& join, const ErrorObject& error) {
 void JoinPaths::askForPassword(Join& join, const ErrorObject& error) {
   if (!mayBeWrongPassword(error)) return failWithErrorDialog(join, error);
   announceJoinUI(join);
+  const auto& failed = join.details.credentials.password;
+  if (failed) join.details.failedPasswords.push_back(*failed);
   const JoinPrompt prompt{.scanResult = join.details.scanResult,
                           .previousError = lacksCredentials(error) ? std::nullopt : Outcome{error},
-                          .previousPassword = join.details.credentials.password,
+                          .previousPassword = failed,
                           .supportsWiFiPasswordSharing = sharing_.isSupported(),
                           .remember = join.details.remember};
   const auto onAnswer = [this, &join](const Action& answer) {

@@ -401,12 +401,15 @@ TEST_F(Joins, PasswordSharingPausesWhileFennelCarriesRealTimeTraffic) {
   EXPECT_TRUE(client.sharedPasswords == std::vector{passwordOf(atticPassword)});
 }
 
-TEST_F(Joins, AWrongSharedPasswordIsTriedOnce) {
+TEST_F(Joins, AWrongSharedPasswordIsTriedOnceAndClosesNoLaterDialog) {
   sharePassword("Attic", "open barley");
   client.join(rowOf(attic()));
-  simulation.runFor(60s);
-  EXPECT_EQ(presenter.shown.size(), 2U);
-  EXPECT_NE(presenter.displayed<RdJoinDialog>(), nullptr);
+  for (const std::size_t dialogs : {2, 3}) {
+    simulation.runFor(60s);
+    EXPECT_EQ(presenter.shown.size(), dialogs);
+    ASSERT_NE(presenter.displayed<RdJoinDialog>(), nullptr);
+    presenter.perform(accept(typed("open barlye")));
+  }
 }
 
 TEST_F(Joins, AComputerToComputerNetworkNeedsANameThatIsNotOnTheAir) {
