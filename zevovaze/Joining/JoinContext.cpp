@@ -10,14 +10,6 @@ namespace zevovaze {
 JoinContext::JoinContext(const Context& context, UIState& uiState, Dialogs& dialogs)
     : context_{context}, uiState_{uiState}, dialogs_{dialogs} {}
 
-std::shared_ptr<Join> JoinContext::beginRequested(JoinDetails details, Completion done) {
-  if (pending_) {
-    cancel();
-    context_.wifi.interruptLink();
-  }
-  return begin(std::move(details), std::move(done));
-}
-
 std::shared_ptr<Join> JoinContext::beginOwn(JoinDetails details, Completion done) {
   if (context_.wifi.interface().requiresAdministrator()) {
     if (const auto status = authorization::preauthorize(); status != authorization::granted) {
@@ -26,12 +18,12 @@ std::shared_ptr<Join> JoinContext::beginOwn(JoinDetails details, Completion done
       return nullptr;
     }
   }
-  cancel();
   details.timestamp = referenceTime();
   return begin(std::move(details), std::move(done));
 }
 
 std::shared_ptr<Join> JoinContext::begin(JoinDetails details, Completion done) {
+  cancel();
   auto onEnd = [this, done = std::move(done)](const Outcome& outcome) {
     const auto ended = std::move(pending_);
     const auto afterSuccess = std::move(afterSuccess_);

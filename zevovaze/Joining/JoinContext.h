@@ -16,7 +16,7 @@ class JoinContext {
   std::shared_ptr<Join> pending() const { return pending_; }
 
   /// Begins the join of a UI client or of the radio daemon, whose right to join has been checked.
-  std::shared_ptr<Join> beginRequested(JoinDetails details, Completion done);
+  std::shared_ptr<Join> begin(JoinDetails details, Completion done);
   /// Begins a join from one of the agent's own dialogs or banners. If only an administrator may join and the user is
   /// none, `done` gets that status, the pending join goes on, and the result is null.
   std::shared_ptr<Join> beginOwn(JoinDetails details, Completion done = {});
@@ -26,8 +26,6 @@ class JoinContext {
   void afterSuccess(Task task) { afterSuccess_ = std::move(task); }
 
  private:
-  std::shared_ptr<Join> begin(JoinDetails details, Completion done);
-
   const Context& context_;
   UIState& uiState_;
   Dialogs& dialogs_;

@@ -224,10 +224,7 @@ void JoinPaths::showWPSPin(Join& join, const ErrorObject& error) {
   if (join.details.wpsPin) return join.finish(error);
   announceJoinUI(join);
   join.details.wpsPin = generateWPSPin();
-  const auto onCancel = [this, &join](const Action&) {
-    join.cancel();
-    context_.wifi.interruptLink();
-  };
+  const auto onCancel = [&join](const Action&) { join.cancel(); };
   if (!dialogs_.ask(join, wavepanes::RdWPSDialog{join.details.scanResult, *join.details.wpsPin}, onCancel)) {
     return join.finish(error);
   }

@@ -52,7 +52,7 @@ void Joining::join(Request request, Reply<> reply) {
                       .owner = request.uuid,
                       .timestamp = referenceTime()};
   applyConfiguration(details, std::move(request.configuration), context_.wifi.interface());
-  const auto join = members_->joins.beginRequested(std::move(details), std::move(reply));
+  const auto join = members_->joins.begin(std::move(details), std::move(reply));
   logJoinPath(request.processName);
   if (!request.scanResult) return members_->list.showJoinOtherDialog(*join);
   members_->paths.joinChosenNetwork(*join, SecurityMatch::openOrNot);
@@ -84,9 +84,6 @@ Outcome Joining::userDidDismissJoinUI(const UUID& uuid) {
   const auto join = answeredJoin(uuid);
   if (!join) return posixError(errors::invalidArgument);
   join->cancel();
-  if (const auto& network = join->details.scanResult.network; network && network->supportsWPS) {
-    context_.wifi.interruptLink();
-  }
   return std::nullopt;
 }
 
@@ -104,11 +101,11 @@ void Joining::createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply) 
 
 void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply) {
   if (members_->joins.pending()) return reply(posixError(errors::busy));
-  const auto join = members_->joins.beginRequested({.scanResult = RdDisplayedScanResult::of(network),
-                                                    .remember = context_.wifi.interface().rememberJoinedNetworks(),
-                                                    .isPossiblyHidden = true,
-                                                    .timestamp = timestamp},
-                                                   std::move(reply));
+  const auto join = members_->joins.begin({.scanResult = RdDisplayedScanResult::of(network),
+                                           .remember = context_.wifi.interface().rememberJoinedNetworks(),
+                                           .isPossiblyHidden = true,
+                                           .timestamp = timestamp},
+                                          std::move(reply));
   members_->paths.joinFoundNetwork(*join);
 }
 

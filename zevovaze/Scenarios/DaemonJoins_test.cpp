@@ -99,37 +99,44 @@ TEST_F(DaemonJoins, ClosingTheOfferedListLeavesTheJoinOfAnotherProgramAlone) {
   EXPECT_EQ(node.client.await(join), std::nullopt);
 }
 
-TEST_F(DaemonJoins, AJoinThatComesToNothingLetsTheMachineBackOntoItsNetwork) {
+TEST_F(DaemonJoins, AJoinThatComesToNothingDropsTheLinkOnlyOnceItAssociatesAndThenLetsTheMachineBack) {
   startAutoJoin();
   const auto router = put({.ssid = "Router", .password = "password", .wps = standins::radio::WPSMode::pin});
-  const std::function<void()> attempts[] = {
-      [&] {
-        node.client.join(rowOf(attic()));
-        presenter.awaitDialog<RdJoinDialog>();
-        node.client.await(node.client.join(rowNaming("Nowhere")));
-      },
-      [&] {
-        node.client.join(rowOf(attic()), {.credentials = typed("a wrong password")});
-        presenter.awaitDialog<RdJoinDialog>();
-        presenter.perform({});
-      },
-      [&] {
-        node.client.join(rowOf(router));
-        presenter.awaitDialog<wavepanes::RdWPSDialog>();
-        presenter.perform({});
-      },
-      [&] {
-        node.client.join(rowOf(router), {.isDelegated = true});
-        simulation.runUntil([&] { return !node.client.wpsPins.empty(); });
-        node.client.ask<&UIProxyRequests::userDidDismissJoinUI>(node.client.uuid);
-      },
+  const std::pair<const char*, std::function<void()>> attempts[] = {
+      {"Cafe",
+       [&] {
+         node.client.join(rowOf(attic()));
+         presenter.awaitDialog<RdJoinDialog>();
+         node.client.join(rowOf(router));
+         presenter.awaitDialog<wavepanes::RdWPSDialog>();
+         presenter.perform({});
+       }},
+      {"",
+       [&] {
+         node.client.join(rowOf(attic()), {.credentials = typed("a wrong password")});
+         presenter.awaitDialog<RdJoinDialog>();
+         presenter.perform({});
+       }},
+      {"",
+       [&] {
+         node.client.join(rowOf(router));
+         presenter.awaitDialog<wavepanes::RdWPSDialog>();
+         simulation.runFor(3s);
+         presenter.perform({});
+       }},
+      {"",
+       [&] {
+         node.client.join(rowOf(router), {.isDelegated = true});
+         simulation.runUntil([&] { return !node.client.wpsPins.empty(); });
+         simulation.runFor(3s);
+         node.client.ask<&UIProxyRequests::userDidDismissJoinUI>(node.client.uuid);
+       }},
   };
-  for (const auto& attempt : attempts) {
-    SCOPED_TRACE(&attempt - attempts);
+  for (const auto& [joinedAfterwards, attempt] : attempts) {
     ASSERT_EQ(node.join(cafe()), std::nullopt);
     attempt();
     simulation.runFor(1s);
-    EXPECT_EQ(node.joinedSSID(), "");
+    EXPECT_EQ(node.joinedSSID(), joinedAfterwards);
     simulation.runFor(15s);
     EXPECT_EQ(node.joinedSSID(), "Cafe");
   }
