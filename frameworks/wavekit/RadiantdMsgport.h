@@ -53,7 +53,7 @@ struct DaemonRequests {
   virtual void connectToTetherDevice(AssociationID association, RdTetherDevice device, bool remember,
                                      Reply<> reply) = 0;
   virtual void cancelAssociation(AssociationID association) = 0;
-  virtual void disassociate(bool mayRejoin) = 0;
+  virtual void disassociate(std::optional<SSID> onlyFrom) = 0;
   virtual void startEAPOL(AssociationID association, Credentials account, Reply<> reply) = 0;
   virtual void startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply) = 0;
   virtual void performAutoJoin(std::uint32_t trigger) = 0;

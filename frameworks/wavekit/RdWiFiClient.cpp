@@ -138,8 +138,10 @@ void RdWiFiClient::cancelAssociation(AssociationID association) {
   state_->request<&DaemonRequests::cancelAssociation>(association);
 }
 
-void RdWiFiClient::disassociate() { state_->request<&DaemonRequests::disassociate>(/*mayRejoin=*/false); }
-void RdWiFiClient::interruptLink() { state_->request<&DaemonRequests::disassociate>(/*mayRejoin=*/true); }
+void RdWiFiClient::disassociate() { state_->request<&DaemonRequests::disassociate>(std::nullopt); }
+void RdWiFiClient::disassociateFrom(SSID network) {
+  state_->request<&DaemonRequests::disassociate>(std::move(network));
+}
 
 void RdWiFiClient::startEAPOL(AssociationID association, Credentials account, Completion done) {
   state_->request<&DaemonRequests::startEAPOL>(association, std::move(account), state_->replyTo(std::move(done)));

@@ -47,9 +47,8 @@ class RdWiFiClient {
   void cancelAssociation(AssociationID association);
   /// Leaves the network. The daemon joins none automatically until something asks it to.
   void disassociate();
-  /// Drops the link, and with it any exchange that is still under way. Unless another join follows, the machine soon
-  /// goes back to a known network.
-  void interruptLink();
+  /// Does the same if the machine is on this network and joins no other.
+  void disassociateFrom(SSID network);
   /// Answers the daemon's request for user-mode 802.1X. It fails if that association has ended.
   void startEAPOL(AssociationID association, Credentials account, Completion done);
   /// Starts an open computer-to-computer network.

@@ -92,10 +92,6 @@ bool AutoJoin::isMeantToBeOnline() const {
   return state_ != State::resting || (daemon_.link.isJoined() && !daemon_.joiner.isBusy());
 }
 
-void AutoJoin::linkWillBeInterrupted() {
-  if (isMeantToBeOnline()) pause(firstBackOff);
-}
-
 void AutoJoin::userCanBeAsked() {
   askedAbout_.clear();
   retry();

@@ -36,8 +36,6 @@ class AutoJoin {
   /// An agent has come, or a program that draws its dialogs.
   void userCanBeAsked();
 
-  /// A client drops the link, but does not mean the machine to stay off its network.
-  void linkWillBeInterrupted();
   void linkChanged(const Link& before);
   void joinWillBegin(Join& join);
   void joinEnded(const Join& join, const Outcome& outcome);

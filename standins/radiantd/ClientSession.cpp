@@ -74,11 +74,12 @@ void ClientSession::connectToTetherDevice(AssociationID association, RdTetherDev
 
 void ClientSession::cancelAssociation(AssociationID association) { daemon_.joiner.revoke({number_, association}); }
 
-void ClientSession::disassociate(bool mayRejoin) {
+void ClientSession::disassociate(std::optional<SSID> onlyFrom) {
   if (const auto failure = refusalToAssociate()) {
     return logger.logError("Not disassociating for user {}: {}", userID_, failure->description);
   }
-  mayRejoin ? daemon_.autoJoin.linkWillBeInterrupted() : daemon_.autoJoin.rest();
+  if (onlyFrom && !daemon_.joiner.isSettledOn(*onlyFrom)) return;
+  daemon_.autoJoin.rest();
   daemon_.joiner.leave();
 }
 

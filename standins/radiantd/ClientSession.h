@@ -37,7 +37,7 @@ class ClientSession final : public DaemonRequests, public AgentReports {
   void associate(AssociationID association, AssociationRequest request, Reply<> reply) override;
   void connectToTetherDevice(AssociationID association, RdTetherDevice device, bool remember, Reply<> reply) override;
   void cancelAssociation(AssociationID association) override;
-  void disassociate(bool mayRejoin) override;
+  void disassociate(std::optional<SSID> onlyFrom) override;
   void startEAPOL(AssociationID association, Credentials account, Reply<> reply) override;
   void startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply) override;
   void performAutoJoin(std::uint32_t trigger) override;

@@ -46,6 +46,8 @@ class Joiner {
 
   /// While this is true, the present link may be one that a join still needs to finish, or that is about to go.
   bool isBusy() const { return current_ || departures_ > 0; }
+  /// Tells whether the machine is on this network and joins no other.
+  bool isSettledOn(const SSID& ssid) const { return !isBusy() && daemon_.monitor.link().isJoinedTo(ssid); }
   bool isSwamped() const { return associator_.isSwamped(); }
 
  private:

@@ -173,9 +173,13 @@ void RdAutoHotspotNotifications::passOnResponse(bool shouldConnect, const RdTeth
 }
 
 void RdAutoHotspotNotifications::disconnect(const std::string& interfaceName) {
-  if (context_.wifi.interface().name == interfaceName) return context_.wifi.disassociate();
-  logger.log("Failed to get an interface by name ({}) from RdWiFiClient. Cannot disconnect as instructed.",
-             interfaceName);
+  const auto& interface = context_.wifi.interface();
+  if (interface.name != interfaceName) {
+    return logger.log("Failed to get an interface by name ({}) from RdWiFiClient. Cannot disconnect as instructed.",
+                      interfaceName);
+  }
+  // The banner would have gone with a change of network, so this one is the phone's.
+  if (interface.network) context_.wifi.disassociateFrom(interface.network->ssidData);
 }
 
 }  // namespace zevovaze

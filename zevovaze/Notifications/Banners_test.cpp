@@ -98,6 +98,24 @@ TEST_F(HotspotOffer, IsRepeatedAfterAFailedJoinAndEndsWithTheBatteryWarning) {
   EXPECT_THAT(shown(), IsEmpty());
 }
 
+TEST_F(HotspotOffer, TheBatteryWarningLeavesOnlyThePhoneAndNoOtherNetwork) {
+  node.radio().putNetwork(hotspot());
+  press(hotspotActions + "join");
+  ASSERT_TRUE(joins("Hotspot"));
+  simulation.runFor(5s);
+  node.configure("nearby.json", phoneWithBattery(10));
+  awaitBanner();
+
+  auto slow = cafe();
+  slow.associationTime = 1s;
+  node.radio().putNetwork(slow);
+  const auto join = node.client.join(node.client.find("Cafe"), {.noUserInteraction = true});
+  simulation.runFor(500ms);
+  press(hotspotActions + "disconnect");
+  EXPECT_EQ(node.client.await(join), std::nullopt);
+  EXPECT_EQ(node.joinedSSID(), "Cafe");
+}
+
 TEST_F(HotspotOffer, JoinsNothingWhenDismissed) {
   node.radio().putNetwork(hotspot());
   dismiss();
