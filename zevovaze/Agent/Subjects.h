@@ -35,7 +35,7 @@ struct Subjects {
   Scanning scanning{context, clients, uiState, window};
   Health health{context, clients, uiState, [this] { recommendationBanner.healthDidReportFindings(); }};
   Diagnostics diagnostics{context};
-  Joining joining{context, clients, uiState, scanning, health, window};
+  Joining joining{context, uiState, scanning, health, window};
   UserMode8021X userMode8021X{context, window};
 
   RdAutoHotspotNotifications autoHotspotNotifications{context, uiState};

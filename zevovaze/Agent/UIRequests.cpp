@@ -81,8 +81,7 @@ void UIRequests::startMonitoringEvents(Reply<> reply) {
 
 void UIRequests::stopMonitoringEvents(Reply<> reply) {
   if (!admit(request::stopMonitoring, reply)) return;
-  const bool wasMonitoring = std::exchange(client_->isMonitoring, false);
-  if (wasMonitoring && client_->joinUUID) agent_.joining.ownerDidLeave(*client_->joinUUID);
+  if (std::exchange(client_->isMonitoring, false)) agent_.joining.clientDidLeave(*client_);
   reply(std::nullopt);
 }
 
@@ -93,16 +92,10 @@ void UIRequests::queryWiFiUIState(Reply<UIStateBits> reply) {
 void UIRequests::joinScanResult(std::optional<RdDisplayedScanResult> scanResult, JoinConfiguration configuration,
                                 Reply<> reply) {
   if (!admit(request::join, reply)) return;
-  std::optional<UUID> uuid;
-  if (configuration.isDelegated) {
-    if (!mayDelegateJoins()) return reply(posixError(errors::notPermitted));
-    client_->joinUUID = uuid = UUID::random();
-  }
-  agent_.joining.join({.scanResult = std::move(scanResult),
-                       .configuration = std::move(configuration),
-                       .uuid = uuid,
-                       .processName = client_->processName},
-                      std::move(reply));
+  if (configuration.isDelegated && !mayDelegateJoins()) return reply(posixError(errors::notPermitted));
+  agent_.joining.join(
+      {.scanResult = std::move(scanResult), .configuration = std::move(configuration), .client = client_},
+      std::move(reply));
 }
 
 bool UIRequests::mayDelegateJoins() const {
@@ -111,24 +104,17 @@ bool UIRequests::mayDelegateJoins() const {
          msgport::isEntitled(peer, "morvanesys.wifi.priority.internal");
 }
 
-bool UIRequests::admitAnswer(const request::Row& row, const UUID& uuid, Reply<>& reply) {
-  if (!admit(row, reply)) return false;
-  if (client_->joinUUID == uuid) return true;
-  reply(posixError(errors::invalidArgument));
-  return false;
-}
-
 void UIRequests::userDidJoin(JoinConfiguration configuration, UUID uuid, Reply<> reply) {
-  if (admitAnswer(request::userDidJoin, uuid, reply)) reply(agent_.joining.userDidJoin(std::move(configuration), uuid));
+  if (!admit(request::userDidJoin, reply)) return;
+  reply(agent_.joining.userDidJoin(*client_, uuid, std::move(configuration)));
 }
 
 void UIRequests::userDidConfirmJoin(bool isConfirmed, UUID uuid, Reply<> reply) {
-  if (admitAnswer(request::userDidConfirmJoin, uuid, reply))
-    reply(agent_.joining.userDidConfirmJoin(isConfirmed, uuid));
+  if (admit(request::userDidConfirmJoin, reply)) reply(agent_.joining.userDidConfirmJoin(*client_, uuid, isConfirmed));
 }
 
 void UIRequests::userDidDismissJoinUI(UUID uuid, Reply<> reply) {
-  if (admitAnswer(request::userDidDismissJoin, uuid, reply)) reply(agent_.joining.userDidDismissJoinUI(uuid));
+  if (admit(request::userDidDismissJoin, reply)) reply(agent_.joining.userDidDismissJoinUI(*client_, uuid));
 }
 
 void UIRequests::createIBSSNetwork(SSID networkName, std::uint8_t channel, Reply<> reply) {

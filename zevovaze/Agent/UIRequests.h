@@ -58,8 +58,6 @@ class UIRequests final : public UIProxyRequests {
   bool admit(const request::Row& row, msgport::Reply<Result>& reply);
   Outcome refusalOf(const request::Row& row) const;
   bool mayDelegateJoins() const;
-  /// Also refuses an answer to a join that is not this client's.
-  bool admitAnswer(const request::Row& row, const UUID& uuid, Reply<>& reply);
 
   void setScanning(bool isScanning, Reply<> reply);
   void displayRecommendations(RecommendationItems items, Reply<> reply);

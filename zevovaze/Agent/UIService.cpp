@@ -63,7 +63,7 @@ bool UIService::accept(const std::shared_ptr<msgport::Connection>& connection) {
 void UIService::remove(const UIClient& client) {
   logConnection("INVALIDATED", client);
   agent_.clients.remove(client);
-  if (client.joinUUID) agent_.joining.ownerDidLeave(*client.joinUUID);
+  agent_.joining.clientDidLeave(client);
   agent_.scanning.update();
 }
 

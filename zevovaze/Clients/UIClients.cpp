@@ -12,11 +12,4 @@ void UIClients::remove(const UIClient& client) {
   std::erase_if(clients_, [&](const auto& each) { return each.get() == &client; });
 }
 
-const UIClient* UIClients::owner(const UUID& joinUUID) const {
-  for (const auto& client : clients_) {
-    if (client->isMonitoring && client->joinUUID == joinUUID) return client.get();
-  }
-  return nullptr;
-}
-
 }  // namespace zevovaze

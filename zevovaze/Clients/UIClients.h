@@ -12,7 +12,6 @@ struct UIClient {
   std::string processName;
   bool isMonitoring = false;
   bool isScanning = false;
-  std::optional<UUID> joinUUID;  ///< It names the client's last delegated join.
 
   /// Tells whether location services keep BSSIDs from this client.
   bool isBlockedFromBSSIDs() const;
@@ -24,9 +23,6 @@ class UIClients {
   void add(std::shared_ptr<UIClient> client);
   void remove(const UIClient& client);
   const std::vector<std::shared_ptr<UIClient>>& all() const { return clients_; }
-
-  /// Returns the monitoring client whose delegated join has this UUID, or null.
-  const UIClient* owner(const UUID& joinUUID) const;
 
   /// Sends an event of `UIProxyEvents` to every monitoring client.
   template <auto event>

@@ -53,15 +53,21 @@ struct DialogEvents {
   }
 };
 
+/// Returns false if the join's owner does not listen.
+bool sendToOwner(const Join& join, const wavepanes::Dialog& dialog) {
+  const auto& owner = *join.details.owner;
+  if (owner.isMonitoring) std::visit(DialogEvents{owner, join.details.uuid}, dialog);
+  return owner.isMonitoring;
+}
+
 void diagnoseIfAccepted(const Action& action) {
   if (action.kind == Action::Kind::accept) workspace::launchApplication(diagnosticsApplication);
 }
 
 }  // namespace
 
-Dialogs::Dialogs(const UIClients& clients, Scanning& scanning, wavepanes::DialogWindow& window,
-                 PasswordSharing& sharing)
-    : clients_{clients}, scanning_{scanning}, window_{window}, sharing_{sharing} {}
+Dialogs::Dialogs(Scanning& scanning, wavepanes::DialogWindow& window, PasswordSharing& sharing)
+    : scanning_{scanning}, window_{window}, sharing_{sharing} {}
 
 bool Dialogs::ask(Join& join, const wavepanes::Dialog& dialog, ActionHandler onAnswer) {
   withdraw();
@@ -96,10 +102,11 @@ void Dialogs::didAnswer() {
 
 void Dialogs::withdraw() {
   if (!waiting_) return;
-  if (const auto& uuid = waiting_->details.owner; !uuid) {
+  const auto& details = waiting_->details;
+  if (!details.owner) {
     close();
-  } else if (const auto* owner = clients_.owner(*uuid)) {
-    owner->connection->call<&UIProxyEvents::dismissUI>(*uuid);
+  } else if (details.owner->isMonitoring) {
+    details.owner->connection->call<&UIProxyEvents::dismissUI>(details.uuid);
   }
   didAnswer();
 }
@@ -130,21 +137,14 @@ void Dialogs::display(wavepanes::Dialog dialog, ActionHandler onAction) {
   });
 }
 
-bool Dialogs::sendToOwner(const Join& join, const wavepanes::Dialog& dialog) const {
-  const auto& uuid = join.details.owner.value();
-  const auto* owner = clients_.owner(uuid);
-  if (owner) std::visit(DialogEvents{*owner, uuid}, dialog);
-  return owner != nullptr;
-}
-
 void Dialogs::didReceiveSharedPassword(const Password& password) const {
   const auto& details = waiting_->details;
   // A device that keeps sharing an outdated password would otherwise close each dialog in which the user types.
   if (std::ranges::count(details.failedPasswords, password) != 0) return;
   if (!details.owner) {
     window_.enterPasswordAndJoin(password);
-  } else if (const auto* owner = clients_.owner(*details.owner)) {
-    owner->connection->call<&UIProxyEvents::didReceiveSharedPassword>(password, *details.owner);
+  } else {
+    details.owner->connection->call<&UIProxyEvents::didReceiveSharedPassword>(password, details.uuid);
   }
 }
 

@@ -8,7 +8,6 @@ namespace zevovaze {
 class Join;
 class PasswordSharing;
 class Scanning;
-class UIClients;
 
 /// Shows dialogs: those of a delegated join through the client that owns it, and all others in the agent's own window.
 /// A join never waits for a dialog that is no longer there.
@@ -16,7 +15,7 @@ class Dialogs {
  public:
   using ActionHandler = wavepanes::DialogWindow::ActionHandler;
 
-  Dialogs(const UIClients& clients, Scanning& scanning, wavepanes::DialogWindow& window, PasswordSharing& sharing);
+  Dialogs(Scanning& scanning, wavepanes::DialogWindow& window, PasswordSharing& sharing);
 
   /// Shows a dialog that the join waits for. An answer in the agent's window goes to `onAnswer`, while a client
   /// answers by a request. Returns false if the join's owner cannot be reached.
@@ -36,10 +35,8 @@ class Dialogs {
 
  private:
   void display(wavepanes::Dialog dialog, ActionHandler onAction);
-  bool sendToOwner(const Join& join, const wavepanes::Dialog& dialog) const;
   void didReceiveSharedPassword(const Password& password) const;
 
-  const UIClients& clients_;
   Scanning& scanning_;
   wavepanes::DialogWindow& window_;
   PasswordSharing& sharing_;

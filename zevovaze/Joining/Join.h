@@ -5,6 +5,8 @@
 
 namespace zevovaze {
 
+struct UIClient;
+
 /// What a join is for. The user's answers in its dialogs change it.
 struct JoinDetails {
   /// Once the network has been found, `scanResult.network` is what the scan has heard.
@@ -16,8 +18,9 @@ struct JoinDetails {
   bool isPossiblyHidden = false;
   bool allowsUI = true;
   bool mayUseStoredSecrets = true;
-  std::optional<UUID> owner;  ///< Names the client that shows the dialogs. Without it the agent shows them.
-  double timestamp = 0;       ///< When the join was asked for, in seconds since 2001-01-01 UTC.
+  std::shared_ptr<const UIClient> owner;  ///< The client that shows the dialogs. Without it the agent shows them.
+  UUID uuid;                              ///< It names the join to its owner.
+  double timestamp = 0;                   ///< When the join was asked for, in seconds since 2001-01-01 UTC.
 };
 
 /// One join, from its request to its one answer. Whatever it waits for continues through `then`, so nothing that it has

@@ -1,5 +1,6 @@
 #include "zevovaze/Joining/Joining.h"
 
+#include "zevovaze/Clients/UIClients.h"
 #include "zevovaze/Joining/Dialogs.h"
 #include "zevovaze/Joining/JoinContext.h"
 #include "zevovaze/Joining/JoinPaths.h"
@@ -20,10 +21,9 @@ void applyConfiguration(JoinDetails& details, JoinConfiguration configuration, c
 }  // namespace
 
 struct Joining::Members {
-  Members(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning,
-          wavepanes::DialogWindow& window)
+  Members(const Context& context, UIState& uiState, Scanning& scanning, wavepanes::DialogWindow& window)
       : sharing{context},
-        dialogs{clients, scanning, window, sharing},
+        dialogs{scanning, window, sharing},
         joins{context, uiState, dialogs},
         paths{context, dialogs, window, sharing},
         list{context, scanning, dialogs, joins, paths},
@@ -37,11 +37,9 @@ struct Joining::Members {
   LimitedNetwork limitedNetwork;
 };
 
-Joining::Joining(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning, Health& health,
+Joining::Joining(const Context& context, UIState& uiState, Scanning& scanning, Health& health,
                  wavepanes::DialogWindow& window)
-    : context_{context},
-      health_{health},
-      members_{std::make_unique<Members>(context, clients, uiState, scanning, window)} {}
+    : context_{context}, health_{health}, members_{std::make_unique<Members>(context, uiState, scanning, window)} {}
 
 Joining::~Joining() = default;
 
@@ -49,46 +47,48 @@ void Joining::join(Request request, Reply<> reply) {
   JoinDetails details{.scanResult = request.scanResult.value_or(RdDisplayedScanResult{}),
                       .isPossiblyHidden = request.scanResult && request.scanResult->mayBeHidden(),
                       .allowsUI = !request.configuration.noUserInteraction,
-                      .owner = request.uuid,
+                      .owner = request.configuration.isDelegated ? request.client : nullptr,
+                      .uuid = UUID::random(),
                       .timestamp = referenceTime()};
   applyConfiguration(details, std::move(request.configuration), context_.wifi.interface());
   const auto join = members_->joins.begin(std::move(details), std::move(reply));
-  logJoinPath(request.processName);
+  logJoinPath(request.client->processName);
   if (!request.scanResult) return members_->list.showJoinOtherDialog(*join);
   members_->paths.joinChosenNetwork(*join, SecurityMatch::openOrNot);
 }
 
-std::shared_ptr<Join> Joining::answeredJoin(const UUID& uuid) {
+std::shared_ptr<Join> Joining::answeredJoin(const UIClient& client, const UUID& uuid) {
   auto join = members_->joins.pending();
-  if (!join || join->details.owner != uuid) return nullptr;
+  if (!join || join->details.owner.get() != &client || join->details.uuid != uuid) return nullptr;
   members_->dialogs.didAnswer();
   return join;
 }
 
-Outcome Joining::userDidJoin(JoinConfiguration configuration, const UUID& uuid) {
-  const auto join = answeredJoin(uuid);
+Outcome Joining::userDidJoin(const UIClient& client, const UUID& uuid, JoinConfiguration configuration) {
+  const auto join = answeredJoin(client, uuid);
   if (!join) return posixError(errors::invalidArgument);
   applyConfiguration(join->details, std::move(configuration), context_.wifi.interface());
   members_->paths.joinAgain(*join);
   return std::nullopt;
 }
 
-Outcome Joining::userDidConfirmJoin(bool isConfirmed, const UUID& uuid) {
-  const auto join = answeredJoin(uuid);
+Outcome Joining::userDidConfirmJoin(const UIClient& client, const UUID& uuid, bool isConfirmed) {
+  const auto join = answeredJoin(client, uuid);
   if (!join) return posixError(errors::invalidArgument);
   isConfirmed ? members_->paths.joinAgain(*join) : join->cancel();
   return std::nullopt;
 }
 
-Outcome Joining::userDidDismissJoinUI(const UUID& uuid) {
-  const auto join = answeredJoin(uuid);
+Outcome Joining::userDidDismissJoinUI(const UIClient& client, const UUID& uuid) {
+  const auto join = answeredJoin(client, uuid);
   if (!join) return posixError(errors::invalidArgument);
   join->cancel();
   return std::nullopt;
 }
 
-void Joining::ownerDidLeave(const UUID& uuid) {
-  if (const auto join = answeredJoin(uuid)) join->cancel();
+void Joining::clientDidLeave(const UIClient& client) {
+  const auto join = members_->joins.pending();
+  if (join && join->details.owner.get() == &client) join->cancel();
 }
 
 void Joining::createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply) {

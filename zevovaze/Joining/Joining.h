@@ -13,7 +13,7 @@ namespace zevovaze {
 class Health;
 class Join;
 class Scanning;
-class UIClients;
+struct UIClient;
 class UIState;
 
 /// The front of all that has to do with joining: the one pending join, its dialogs, and the password sharing that runs
@@ -24,21 +24,20 @@ class Joining {
   struct Request {
     std::optional<RdDisplayedScanResult> scanResult;
     JoinConfiguration configuration;
-    std::optional<UUID> uuid;  ///< It is there if the client shows the dialogs.
-    std::string processName;
+    std::shared_ptr<const UIClient> client;
   };
 
-  Joining(const Context& context, const UIClients& clients, UIState& uiState, Scanning& scanning, Health& health,
+  Joining(const Context& context, UIState& uiState, Scanning& scanning, Health& health,
           wavepanes::DialogWindow& window);
   ~Joining();
 
-  // For UI clients. The caller checks that an answer comes from the client that owns the UUID.
+  // For UI clients. An answer counts only if it comes from the join's owner and names the join.
   void join(Request request, Reply<> reply);
-  Outcome userDidJoin(JoinConfiguration configuration, const UUID& uuid);
-  Outcome userDidConfirmJoin(bool isConfirmed, const UUID& uuid);
-  Outcome userDidDismissJoinUI(const UUID& uuid);
-  /// The client that showed this join's dialogs has gone, or no longer monitors.
-  void ownerDidLeave(const UUID& uuid);
+  Outcome userDidJoin(const UIClient& client, const UUID& uuid, JoinConfiguration configuration);
+  Outcome userDidConfirmJoin(const UIClient& client, const UUID& uuid, bool isConfirmed);
+  Outcome userDidDismissJoinUI(const UIClient& client, const UUID& uuid);
+  /// The client has gone, or no longer monitors, so it shows no dialogs.
+  void clientDidLeave(const UIClient& client);
   void createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply);
 
   // For the radio daemon
@@ -69,8 +68,8 @@ class Joining {
  private:
   struct Members;  ///< The classes of this folder, which those who include this header need not see.
 
-  /// Returns the pending join if it has this UUID, and takes its dialog as answered. Otherwise the result is null.
-  std::shared_ptr<Join> answeredJoin(const UUID& uuid);
+  /// Returns the pending join if it is this client's, and takes its dialog as answered. Otherwise the result is null.
+  std::shared_ptr<Join> answeredJoin(const UIClient& client, const UUID& uuid);
 
   const Context& context_;
   Health& health_;

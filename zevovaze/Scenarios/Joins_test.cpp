@@ -187,6 +187,7 @@ TEST_F(Joins, OnlyTheOwnerSeesAndAnswersTheDialogOfItsLatestJoin) {
   const auto stale = owner.uuid;
   const auto second = joinUntilAsked(owner);
   EXPECT_EQ(codeOf(owner.await(first)), errors::cancelled);
+  EXPECT_THAT(owner.dismissals, ElementsAre(stale));
 
   const JoinConfiguration answer{.credentials = typed(atticPassword)};
   EXPECT_EQ(codeOf(owner.ask<&UIProxyRequests::userDidJoin>(answer, stale)), errors::invalidArgument);
