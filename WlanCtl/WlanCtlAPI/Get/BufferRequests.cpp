@@ -15,7 +15,7 @@ constexpr std::size_t wordSize = sizeof(std::int32_t);
 std::int32_t getWord(const Query& query) {
   if (query.size != wordSize) return kM11ParamErr;
   const auto reply = query.send();
-  if (reply.error == 0) RecordWriter{query.buffer(wordSize)}.put<std::int32_t>(0, reply.value);
+  if (reply.error == 0) RecordWriter{query.buffer()}.put<std::int32_t>(0, reply.value);
   return mappedStatus(reply.error);
 }
 
@@ -24,7 +24,7 @@ struct WordInRecord {
   std::uint32_t length;
   Fill fill;
   std::uint32_t offset;
-  bool takesAnySize = false;  ///< A size of 0 is still refused.
+  bool mayBeLarger = false;  ///< The caller's memory may be larger than a word.
 };
 constexpr WordInRecord wordsInRecords[] = {
     {.type = MORVANE80211_IOC_TXPOWER, .length = 12, .fill = Fill::zeroed, .offset = 8},
@@ -36,8 +36,8 @@ constexpr WordInRecord wordsInRecords[] = {
      .length = sizeof(drvbus::morvane80211_fennel_strategy),
      .fill = Fill::zeroed,
      .offset = offsetof(drvbus::morvane80211_fennel_strategy, param)},
-    {.type = MORVANE80211_IOC_DESENSE_LEVEL, .length = 8, .fill = Fill::zeroed, .offset = 4, .takesAnySize = true},
-    {.type = MORVANE80211_IOC_TX_NSS, .length = 8, .fill = Fill::zeroed, .offset = 4, .takesAnySize = true},
+    {.type = MORVANE80211_IOC_DESENSE_LEVEL, .length = 8, .fill = Fill::zeroed, .offset = 4, .mayBeLarger = true},
+    {.type = MORVANE80211_IOC_TX_NSS, .length = 8, .fill = Fill::zeroed, .offset = 4, .mayBeLarger = true},
     {.type = MORVANE80211_IOC_FENNEL_OPER_MODE,
      .length = sizeof(drvbus::morvane80211_fennel_oper_mode),
      .fill = Fill::zeroed,
@@ -52,15 +52,15 @@ constexpr WordInRecord wordsInRecords[] = {
      .offset = offsetof(fields::FennelChannel, channel)},
 };
 
-/// Fetches `record` and copies `count` bytes of it to the caller.
+/// Fetches `record` and copies `count` bytes of it to the caller, whose memory is known to have room for them.
 std::int32_t getPart(const Query& query, ByteString record, std::size_t offset, std::size_t count) {
   if (const auto status = query.fetch(record)) return status;
-  platform::copyPrefix(query.buffer(count), RecordReader{record}.bytes(offset));
+  platform::copyPrefix(query.buffer(), RecordReader{record}.bytes(offset, count));
   return 0;
 }
 
 std::int32_t getWordInRecord(const Query& query, const WordInRecord& row) {
-  if (row.takesAnySize ? query.size == 0 : query.size != wordSize) return kM11NotSupportedErr;
+  if (row.mayBeLarger ? query.size < wordSize : query.size != wordSize) return kM11NotSupportedErr;
   return getPart(query, makeRecord(row.length, row.fill), row.offset, wordSize);
 }
 
@@ -96,7 +96,7 @@ constexpr CallersRecord callersRecords[] = {
 
 std::int32_t getCallersRecord(const Query& query, const CallersRecord& row) {
   if ((row.rules & mayBeLarger) != 0 ? query.size < row.length : query.size != row.length) return kM11ParamErr;
-  const auto record = query.buffer(row.length);
+  const auto record = query.buffer().first(row.length);
   std::ranges::fill((row.rules & zeroAll) != 0 ? record : record.first(wordSize), 0);
   if (const auto status = query.fetch(record)) return status;
   if ((row.rules & sendBack) != 0) transact(query.handle, query.binding, Direction::set, Request{query.type}, record);
@@ -109,7 +109,7 @@ std::int32_t getLastBroadcastScanTime(const Query& query) {
     std::uint32_t version = 1, seconds = 0, nanoseconds = 0;
   } time;
   if (const auto status = query.fetch(platform::mutableBytesOf(time))) return status;
-  RecordWriter{query.buffer(query.size)}.put<double>(0, time.seconds + time.nanoseconds / 1e9);
+  RecordWriter{query.buffer()}.put<double>(0, time.seconds + time.nanoseconds / 1e9);
   return 0;
 }
 
@@ -119,6 +119,15 @@ std::int32_t getBeaconInfo(const Query& query) {
   if (query.size == 0) return kM11NotSupportedErr;
   if (query.size < givenLength) return kM11ParamErr;
   return getPart(query, makeRecord(recordLength, Fill::zeroed), 0, givenLength);
+}
+
+/// The driver answers with one byte, which the caller gets as a word. The word is 0 after a failure.
+std::int32_t getNANEnabled(const Query& query) {
+  if (query.size < wordSize) return kM11ParamErr;
+  std::uint8_t isEnabled = 0;
+  const auto error = query.send(platform::mutableBytesOf(isEnabled)).error;
+  RecordWriter{query.buffer()}.put<std::int32_t>(0, error == 0 ? isEnabled : 0);
+  return error;
 }
 
 /// The caller's buffer holds the query and receives the answer.
@@ -131,7 +140,7 @@ std::int32_t getLegend(const Query& query) {
         __LINE__, query.size, length);
     return kM11ParamErr;
   }
-  const auto reply = query.send(query.buffer(length));
+  const auto reply = query.send(query.buffer());
   if (reply.error != 0 || reply.value == 0) return mappedStatus(reply.error);
   logger.logError("MORVANE80211_CTP_LEGEND::Morvane80211GetWithIOCTL({}) Command returned error, exiting", __LINE__);
   return kM11NoMemoryErr;
@@ -149,7 +158,9 @@ std::optional<std::int32_t> getIntoBuffer(Query& query) {
   }
   switch (query.type) {
     case MORVANE80211_IOC_CARD_SPECIFIC:
-      return query.send(query.buffer(query.size), query.index).error;
+      return query.send(query.buffer(), query.index).error;
+    case rawValue(Request::nanEnable):
+      return getNANEnabled(query);
     case MORVANE80211_IOC_LAST_BCAST_SCAN_TIME:
       return getLastBroadcastScanTime(query);
     case MORVANE80211_IOC_BEACON_INFO:

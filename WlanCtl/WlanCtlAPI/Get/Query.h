@@ -23,8 +23,8 @@ struct Query {
   T* container() const {
     return platform::payloadOf<T>(static_cast<MorvaneValueRef>(value));
   }
-  /// Returns the caller's value as a buffer, for the types that take no container.
-  MutableBytes buffer(std::size_t length) const { return {static_cast<std::uint8_t*>(value), length}; }
+  /// Returns the caller's memory, for the types that take no container.
+  MutableBytes buffer() const { return {static_cast<std::uint8_t*>(value), size}; }
 
   Reply send(MutableBytes record = {}, std::int32_t argument = 0) const {
     return transact(handle, binding, Direction::get, Request{type}, record, argument);

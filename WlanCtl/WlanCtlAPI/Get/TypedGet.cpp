@@ -10,7 +10,7 @@ std::int32_t answer(Query& query) {
     if (const auto status = group(query)) return *status;
   }
   // `getNANValue` refuses every remaining type as not supported.
-  return getNANValue(query.handle, Request{query.type}, query.value);
+  return getNANValue(query.handle, Request{query.type}, static_cast<MorvaneValueRef>(query.value));
 }
 
 }  // namespace

@@ -276,6 +276,19 @@ TEST_P(TypedGet, RefusesBadArgumentsWithoutARequest) {
   EXPECT_TRUE(radio.requests().empty());
 }
 
+TEST_P(TypedGet, WritesNothingBeyondTheSizeOfTheCallersMemory) {
+  constexpr std::uint32_t size = 3;  // No type has an answer that is so short.
+  ByteString memory(300'000, 0x5A);
+  for (std::int32_t type = -1; type <= 425; ++type) {
+    answer(type, {{0, ByteString(16, 0xFF)}});
+    // The types that take a container find a null value, and refuse it.
+    new (memory.data()) Value;
+    const auto before = memory;
+    Morvane80211Get(handle, type, 0, memory.data(), size);
+    EXPECT_TRUE(std::ranges::equal(ByteView{memory}.subspan(size), ByteView{before}.subspan(size))) << type;
+  }
+}
+
 TEST_P(TypedGet, MapsTheErrorsOfTheDriverButNotForEveryType) {
   for (const auto& [error, status] : {std::pair{102, -3903}, {6, -3903}, {22, -3900}, {16, 16}, {61, 61}}) {
     radio.refuse({.status = error, .times = 3});

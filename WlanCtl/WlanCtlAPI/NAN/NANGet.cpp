@@ -79,13 +79,6 @@ static_assert(std::ranges::all_of(queries, [](const Query& query) {
   return fitsRecord(query.question, query.length) && fitsRecord(query.answer, query.length);
 }));
 
-std::int32_t getEnabled(const Handle& handle, std::int32_t& isEnabled) {
-  std::uint8_t state = 0;
-  const auto error = transact(handle, Direction::get, Request::nanEnable, platform::mutableBytesOf(state)).error;
-  isEnabled = error == 0 ? state : 0;
-  return error;
-}
-
 std::int32_t ask(const Handle& handle, const Query& query, Dictionary& dictionary) {
   platform::crypto::SecretBytes record{query.length};  // A publish record comes back with its key.
   if (!writeFields(record.mutableBytes(), query.question, dictionary)) return kM11ParamErr;
@@ -97,11 +90,10 @@ std::int32_t ask(const Handle& handle, const Query& query, Dictionary& dictionar
 
 }  // namespace
 
-std::int32_t getNANValue(const Handle& handle, Request type, void* value) {
-  if (type == Request::nanEnable) return getEnabled(handle, *static_cast<std::int32_t*>(value));
+std::int32_t getNANValue(const Handle& handle, Request type, MorvaneValueRef value) {
   const auto* query = std::ranges::find(queries, type, &Query::type);
   if (query == std::end(queries)) return kM11NotSupportedErr;
-  auto* dictionary = platform::payloadOf<Dictionary>(static_cast<MorvaneValueRef>(value));
+  auto* dictionary = platform::payloadOf<Dictionary>(value);
   return dictionary != nullptr ? ask(handle, *query, *dictionary) : kM11ParamErr;
 }
 

@@ -56,15 +56,15 @@ std::int32_t sendCardSpecific(SetCall& call) {
 }
 
 std::int32_t fillCipherKey(SetCall& call) {
-  if (call.value == nullptr || call.size != call.written().size()) return kM11ParamErr;
-  call.record().putBytes(0, call.callerBytes(call.size));
+  if (call.callerBytes().size() != call.written().size()) return kM11ParamErr;
+  call.record().putBytes(0, call.callerBytes());
   return 0;
 }
 
 std::int32_t fillMACAddress(SetCall& call) {
   constexpr std::size_t offset = 4;
-  if (call.value == nullptr) return kM11ParamErr;
-  call.record().putBytes(offset, call.callerBytes(offset + sizeof(MACAddress)).subspan(offset));
+  if (call.callerBytes().size() < offset + sizeof(MACAddress)) return kM11ParamErr;
+  call.record().putBytes(offset, call.callerBytes().subspan(offset, sizeof(MACAddress)));
   return 0;
 }
 

@@ -11,19 +11,21 @@ using namespace setFlags;
 bool takeValue(const SetRule& rule, SetCall& call) {
   const bool anySizeWillDo = (rule.flags & needsSize) != 0;
   if ((call.value == nullptr && rule.takes != Takes::anything) || (anySizeWillDo && call.size == 0)) return false;
+  const auto memory = call.callerBytes();
 
   switch (rule.takes) {
     case Takes::anything:
       break;
     case Takes::integer:
-      return (anySizeWillDo || call.size == sizeof(std::int32_t)) &&
+      return (anySizeWillDo ? memory.size() >= sizeof(std::int32_t) : memory.size() == sizeof(std::int32_t)) &&
              writeFields(call.record(), rule.fields, {{wholeValue, call.integer()}});
     case Takes::object:
       return writeFields(call.record(), rule.fields, {{wholeValue, call.object()}});
     case Takes::dictionary:
       return writeEntries(call.record(), rule.fields, call.object());
     case Takes::record:
-      call.record().putBytes(0, call.callerBytes(rule.length));
+      if (memory.size() < rule.length) return false;
+      call.record().putBytes(0, memory.first(rule.length));
       break;
   }
   return true;

@@ -23,11 +23,12 @@ struct SetCall {
   std::int32_t word = 0;  ///< The request's value field.
   platform::crypto::SecretBytes bytes{};
 
+  /// Returns the caller's memory, for a rule that takes no object. It is empty if the caller passed none.
+  ByteView callerBytes() const { return {static_cast<const std::uint8_t*>(value), value != nullptr ? size : 0}; }
   /// Each of these three is valid only for a rule that takes such a value. `object` is null if the caller passed none.
-  std::int32_t integer() const { return *platform::loadPrefix<std::int32_t>(callerBytes(sizeof(std::int32_t))); }
+  std::int32_t integer() const { return platform::loadPrefix<std::int32_t>(callerBytes()).value(); }
   const Value& object() const;
   Dictionary& dictionary() const;
-  ByteView callerBytes(std::size_t length) const { return {static_cast<const std::uint8_t*>(value), length}; }
 
   void beginRecord(std::size_t length, Fill fill) {
     bytes = platform::crypto::SecretBytes::adopt(makeRecord(length, fill));

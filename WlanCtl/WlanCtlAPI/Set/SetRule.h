@@ -20,7 +20,7 @@ inline constexpr const char* wholeValue = "";
 
 namespace setFlags {
 enum : unsigned {
-  needsSize = 1 << 0,    ///< `size` must not be 0. An integer needs 4 without this flag.
+  needsSize = 1 << 0,    ///< `size` must not be 0. An integer needs 4 or more, and exactly 4 without this flag.
   quiet = 1 << 1,        ///< Refused input is not logged; a failed request still is.
   unversioned = 1 << 2,  ///< The record starts all zero, without version 1 in its first word.
   unmapped = 1 << 3,     ///< The error of a failed request is returned unmapped.

@@ -17,6 +17,24 @@ TEST(SetRules, NoTypeHasTwoRows) {
   }
 }
 
+TEST_F(Set, RefusesMemoryThatIsSmallerThanItsRecord) {
+  std::vector<std::pair<std::int32_t, std::uint32_t>> needs{{MORVANE80211_IOC_CIPHER_KEY, 148},
+                                                            {MORVANE80211_IOC_SET_MAC_ADDRESS, 10}};
+  for (const auto rules : {plainRules(), nanRules()}) {
+    for (const auto& rule : rules) {
+      if (rule.takes == Takes::integer) needs.emplace_back(rule.type, sizeof(std::int32_t));
+      if (rule.takes == Takes::record) needs.emplace_back(rule.type, rule.length);
+    }
+  }
+  for (const auto& [type, need] : needs) {
+    ByteString memory(need);
+    memory[0] = 1;
+    EXPECT_EQ(setBytes(type, memory.data(), need), 0) << type;
+    EXPECT_EQ(setBytes(type, memory.data(), need - 1), kM11ParamErr) << type;
+    EXPECT_TRUE(sent.empty());
+  }
+}
+
 TEST_F(Set, RefusesUnknownTypesAndUnusableHandles) {
   expectRefused({{10, {}, logged, kM11NotSupportedErr}, {500, {}, logged, kM11NotSupportedErr}});
   EXPECT_TRUE(log.contains("ifname['en0'] IOCTL type 500/'Error Invalid ioctl' return -3903/0xfffff0c1"));
