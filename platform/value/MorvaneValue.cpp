@@ -8,11 +8,6 @@ namespace {
 
 static_assert(MorvaneValueKindError == static_cast<int>(Value::Kind::error));
 
-const Value& valueOrNull(MorvaneValueRef reference) {
-  static const Value null;
-  return reference ? *valueOf(reference) : null;
-}
-
 MorvaneValueRef numberOfKind(MorvaneValueKind kind, const Value& number) {
   if (kind < MorvaneValueKindInt8 || kind > MorvaneValueKindFloat64) return nullptr;
   return boost::mp11::mp_with_index<std::variant_size_v<Value::Payload>>(kind, [&](auto index) -> MorvaneValueRef {

@@ -14,11 +14,6 @@ constexpr std::time_t referenceDate = 978'307'200;  // in seconds since 1970
 constexpr double firstDate = -63'113'904'000;       // 0001-01-01T00:00:00Z
 constexpr double lastDate = 252'423'993'599;        // 9999-12-31T23:59:59Z
 
-const Value& nullValue() {
-  static const Value null;
-  return null;
-}
-
 std::string elementText(const Value& element) {
   const auto* text = element.get<std::string>();
   return text ? '"' + *text + '"' : element.description();
@@ -31,6 +26,11 @@ std::string arrayText(const Array& array) {
 }
 
 }  // namespace
+
+const Value& nullValue() {
+  static const Value& null = *new Value;
+  return null;
+}
 
 std::optional<Date> Date::parse(std::string_view text) {
   std::tm fields{};

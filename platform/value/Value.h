@@ -209,4 +209,7 @@ class Value {
   Payload payload_;
 };
 
+/// Returns a null value that is never destroyed, because other threads may still read it while the program exits.
+const Value& nullValue();
+
 }  // namespace platform

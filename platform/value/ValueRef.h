@@ -9,6 +9,9 @@ namespace platform {
 /// Returns null for a null reference.
 inline Value* valueOf(MorvaneValueRef reference) { return reinterpret_cast<Value*>(reference); }
 
+/// Returns a null value for a null reference.
+inline const Value& valueOrNull(MorvaneValueRef reference) { return reference ? *valueOf(reference) : nullValue(); }
+
 /// Returns null for a null reference or a value that is not a `T`: `payloadOf<Dictionary>(result)`.
 template <class T>
 T* payloadOf(MorvaneValueRef reference) {

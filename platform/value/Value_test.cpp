@@ -227,5 +227,22 @@ TEST(MorvaneValue, GettersTellEmptyFromWrongKindAndNull) {
   EXPECT_EQ(MorvaneValueCreateInteger(MorvaneValueKindText, 1), nullptr);
 }
 
+/// Other threads may still be at work while a program exits and destroys its static objects.
+TEST(ValueDeathTest, AbsentEntriesStayNullWhileTheProgramExits) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto exitWithNulls = [] {
+    // This runs after the destructors of all that is made below it.
+    std::atexit([] {
+      const bool areNull = Dictionary{}["absent"].description() == Value{}.description() &&
+                           MorvaneValueGetKind(nullptr) == MorvaneValueKindNull;
+      std::_Exit(areNull ? 0 : 1);
+    });
+    std::ignore = Dictionary{}["absent"];
+    MorvaneValueGetKind(nullptr);
+    std::exit(2);
+  };
+  EXPECT_EXIT(exitWithNulls(), testing::ExitedWithCode(0), "");
+}
+
 }  // namespace
 }  // namespace platform

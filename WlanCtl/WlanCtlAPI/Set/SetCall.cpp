@@ -6,10 +6,7 @@
 
 namespace wlanctl {
 
-const Value& SetCall::object() const {
-  static const Value none;
-  return value != nullptr ? *platform::valueOf(static_cast<MorvaneValueRef>(value)) : none;
-}
+const Value& SetCall::object() const { return platform::valueOrNull(static_cast<MorvaneValueRef>(value)); }
 
 Dictionary& SetCall::dictionary() const {
   return *platform::payloadOf<Dictionary>(static_cast<MorvaneValueRef>(value));
