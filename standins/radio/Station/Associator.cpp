@@ -15,13 +15,6 @@ constexpr TimeInterval searchTime = 90ms;
 
 std::string_view ssidOf(const auto& record) { return asText(record.ssid).substr(0, record.ssid_len); }
 
-std::optional<Network> findNetwork(const std::vector<Network>& networks, const morvane80211_assoc_data& record) {
-  const auto found = std::ranges::find_if(networks, [&](const Network& network) {
-    return network.ssid == ssidOf(record) && (record.bssid == MACAddress{} || record.bssid == network.bssid);
-  });
-  return found != networks.end() ? std::optional{*found} : std::nullopt;
-}
-
 /// Tells whether the access point offers the key management that the station has chosen.
 bool offers(const SecurityKind& kind, const morvane80211_assoc_data& record) {
   const auto listsInRSN = [&](AKM suite) { return std::ranges::count(kind.rsnSuites, suite) != 0; };
@@ -44,6 +37,17 @@ bool offers(const SecurityKind& kind, const morvane80211_assoc_data& record) {
     default:
       return false;
   }
+}
+
+bool hasWEPKey(const morvane80211_assoc_data& record) {
+  return record.key.key_cipher == KeyCipher::wep40 || record.key.key_cipher == KeyCipher::wep104;
+}
+
+/// Tells whether the access point has the security that the station asks for.
+bool fits(const Network& network, const morvane80211_assoc_data& record) {
+  if (record.auth_upper == upperAuthentication::wps) return network.wps != WPSMode::off;
+  const auto& kind = kindOf(network.effectiveSecurity());
+  return offers(kind, record) && (kind.credential == SecurityKind::Credential::wepKey) == hasWEPKey(record);
 }
 
 ByteView keyOf(const morvane80211_assoc_data& record) {
@@ -75,8 +79,7 @@ AssociationResult admission(const Network& network, const morvane80211_assoc_dat
   if (!offers(kind, record)) return invalidAKMP;
   if (kind.credential == SecurityKind::Credential::passphrase) return checkPassphrase(network, record);
   const auto wepKey = kind.credential == SecurityKind::Credential::wepKey ? asBytes(network.password) : ByteView{};
-  const bool usesWEP =
-      !wepKey.empty() || record.key.key_cipher == KeyCipher::wep40 || record.key.key_cipher == KeyCipher::wep104;
+  const bool usesWEP = !wepKey.empty() || hasWEPKey(record);
   return !usesWEP || crypto::constantTimeEqual(keyOf(record), wepKey) ? success : challengeFailure;
 }
 
@@ -108,7 +111,8 @@ Associator::Associator(Chip& chip, Station& station) : chip_{chip}, station_{sta
 
 std::int32_t Associator::associate(const morvane80211_assoc_data& record) {
   if (!chip_.isPowered()) return errors::poweredOff;
-  const auto network = findNetwork(station_.networksInRange(), record);
+  const auto network = station_.findAccessPoint(ssidOf(record), record.bssid,
+                                                [&](const Network& candidate) { return fits(candidate, record); });
 
   station_.leave();
   result_ = AssociationResult::pending;

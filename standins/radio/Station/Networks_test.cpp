@@ -82,6 +82,27 @@ TEST(Networks, AnnounceTheirSecurityAndCheckThePassword) {
   EXPECT_EQ(world.join(world.scan(R"("DeniesAssociation": true)"), "thirteen long"), kM11AssociationDeniedErr);
 }
 
+TEST(Networks, AreJoinedAtTheStrongestAccessPointThatFits) {
+  Surroundings world;
+  const auto add = [&](std::uint8_t id, std::int8_t signal, Security security) {
+    world.radio.putNetwork({.ssid = "A",
+                            .bssid{2, 0, 0, 0, 0, id},
+                            .channel = 6,
+                            .password = "password",
+                            .signalStrength = signal,
+                            .security = security});
+  };
+  add(1, -50, Security::wpa2Personal);
+  const auto network = world.scan(R"("RSSI": -80)");
+  add(2, -40, Security::wpa2Personal);
+  add(3, -60, Security::wpa2Personal);
+  add(4, -30, Security::wpa3Personal);
+  EXPECT_EQ(world.join(network, "password"), 0);
+  EXPECT_EQ(world.radio.network()->bssid[5], 2);
+  EXPECT_EQ(world.radio.join("A", "password"), 0);
+  EXPECT_EQ(world.radio.network()->bssid[5], 4);
+}
+
 TEST(Networks, GiveNoAddressesBefore8021X) {
   Surroundings world{Event::interfaceStateChanged};
   auto& port = RadioPort::current();

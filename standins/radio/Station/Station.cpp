@@ -100,6 +100,18 @@ std::vector<Network> Station::networksInRange() const {
   return networks;
 }
 
+std::optional<Network> Station::findAccessPoint(std::string_view ssid, const MACAddress& bssid,
+                                                const std::function<bool(const Network&)>& fits) const {
+  auto candidates = networksInRange();
+  std::erase_if(candidates, [&](const Network& network) {
+    return network.ssid != ssid || (bssid != MACAddress{} && network.bssid != bssid);
+  });
+  const auto best = std::ranges::max_element(candidates, {}, [&](const Network& network) {
+    return std::pair{fits(network), network.signalStrength};
+  });
+  return best != candidates.end() ? std::optional{*best} : std::nullopt;
+}
+
 // NAN shares the radio with the station, so its interface is told of each step.
 
 std::vector<Network> Station::scan() {
@@ -115,11 +127,13 @@ std::vector<Network> Station::scan() {
 
 std::int32_t Station::join(std::string_view ssid, std::string_view password) {
   if (!chip_.isPowered() || !chip_.hasInterface(Role::infrastructure)) return errors::poweredOff;
-  const auto networks = networksInRange();
-  const auto found = std::ranges::find(networks, ssid, &Network::ssid);
-  if (found == networks.end()) return errors::networkUnreachable;
+  const auto isAdmittedBy = [&](const Network& network) {
+    return !network.deniesAssociation && acceptsPassword(network, password);
+  };
+  const auto found = findAccessPoint(ssid, {}, isAdmittedBy);
+  if (!found) return errors::networkUnreachable;
 
-  const bool isAdmitted = !found->deniesAssociation && acceptsPassword(*found, password);
+  const bool isAdmitted = isAdmittedBy(*found);
   finishJoin(*found, isAdmitted ? std::optional{Port::authorized} : std::nullopt);
   return isAdmitted ? 0 : errors::accessDenied;
 }
@@ -168,11 +182,10 @@ std::int32_t Station::reassociate() {
 
 /// The station still has the keys of `former`, so it needs neither the password nor 802.1X again.
 std::int32_t Station::rejoin(const Network& former) {
-  const auto networks = networksInRange();
-  auto found = std::ranges::find_if(
-      networks, [&](const Network& one) { return one.bssid == former.bssid && one.ssid == former.ssid; });
-  if (found == networks.end()) found = std::ranges::find(networks, former.ssid, &Network::ssid);
-  if (found == networks.end()) return errors::networkUnreachable;
+  const auto hasKeys = std::bind_front(hasSameKeys, std::cref(former));
+  auto found = findAccessPoint(former.ssid, former.bssid, hasKeys);
+  if (!found) found = findAccessPoint(former.ssid, {}, hasKeys);
+  if (!found) return errors::networkUnreachable;
 
   const bool isAdmitted = !found->deniesAssociation && hasSameKeys(*found, former);
   finishJoin(*found, isAdmitted ? std::optional{Port::authorized} : std::nullopt);

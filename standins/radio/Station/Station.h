@@ -29,6 +29,10 @@ class Station final : public Subject {
 
   /// Returns the networks of the configuration that are on a band of this radio.
   std::vector<Network> networksInRange() const;
+  /// Returns the strongest access point of a network that fits or, if none does, the strongest of all. A BSSID of zeros
+  /// stands for any.
+  std::optional<Network> findAccessPoint(std::string_view ssid, const MACAddress& bssid,
+                                         const std::function<bool(const Network&)>& fits) const;
   /// Returns no networks while the radio is off.
   std::vector<Network> scan();
   /// Joins at once, with the network's password or that of one of its accounts. Returns 0, `poweredOff`,
