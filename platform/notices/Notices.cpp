@@ -23,6 +23,8 @@ NoticeStatus withNoticeFile(std::string_view name, Use use) {
     return NoticeStatus::success;
   } catch (const FileError& error) {
     return error.number == errors::accessDenied ? NoticeStatus::notAuthorized : NoticeStatus::serverNotFound;
+  } catch (const std::runtime_error&) {
+    return NoticeStatus::serverNotFound;  // The process lacks the descriptors to watch its first file.
   }
 }
 

@@ -14,7 +14,6 @@ constexpr TimeInterval reconnectionDelay = 1s;
 void RadioConnection::start() {
   const auto isSettled = waitForResult<bool>(answerLimit, [&](auto done) {
     queue_.async(weakly(weak_from_this(), [done](RadioConnection& self) {
-      self.awaitRadioStarts();
       self.whenSettled_ = [done] { done(true); };
       self.connect();
     }));
@@ -25,7 +24,7 @@ void RadioConnection::start() {
 void RadioConnection::awaitRadioStarts() {
   radioStarted_ = {radioStartedNotice, queue_, weakly(weak_from_this(), &RadioConnection::connect)};
   if (radioStarted_.isValid()) return;
-  logger.logError("A radio that starts later will go unnoticed: {}",
+  logger.logError("Asking for the radio each second, because its notice cannot be awaited: {}",
                   notificationStatusDescription(radioStarted_.status()));
 }
 
@@ -46,6 +45,7 @@ void RadioConnection::enter(State next, std::shared_ptr<msgport::Connection> con
 
 void RadioConnection::connect() {
   if (state_ == State::attaching || state_ == State::attached) return;
+  if (!radioStarted_.isValid()) awaitRadioStarts();
   const auto connection = msgport::Connection::open({std::string{radioServiceName}}, queue_,
                                                     msgport::ExportedObject::as<RadioObserver>(observer_));
   enter(State::attaching, connection);
@@ -75,7 +75,8 @@ void RadioConnection::connectionEnded(msgport::Failure reason) {
     logger.logError("Lost the radio: {}",
                     reason == invalidated || reason == unresponsive ? "it does not answer" : textOf(reason));
   }
-  enter(reason == noSuchService || reason == refused ? State::absent : State::lost);
+  const bool isAbsent = reason == noSuchService || reason == refused;
+  enter(isAbsent && radioStarted_.isValid() ? State::absent : State::lost);
   settle({});
 }
 

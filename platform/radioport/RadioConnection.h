@@ -28,7 +28,7 @@ class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
     absent,     ///< The radio does not run or has refused us. Its notice starts the next attempt.
     attaching,  ///< The first table is awaited.
     attached,   ///< Requests can be sent.
-    lost,       ///< The connection has ended. A timer starts the next attempt, as the radio may still be running.
+    lost,       ///< The radio may be running, and no notice will tell. A timer starts the next attempt.
   };
 
   void enter(State next, std::shared_ptr<msgport::Connection> connection = nullptr);
@@ -41,7 +41,8 @@ class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
   const std::shared_ptr<RadioObserver> observer_;
   const SerialQueue queue_{"radio.port"};  // Callers block their own queues while they wait for an answer.
   NoticeObserver radioStarted_;
-  Timer nextAttempt_;
+  /// The first timer of a queue takes descriptors. If there are none, the caller fails here and may try again later.
+  Timer nextAttempt_{TimeInterval::never(), queue_, [] {}};
   Task whenSettled_;  // Ends the wait of `start`.
 
   mutable std::mutex mutex_;  // Only the queue writes the two members below.
