@@ -72,7 +72,7 @@ std::int32_t requestQuery(Handle& handle, const Dictionary& parameters) {
   }
   const auto reply = transact(handle, Direction::set, Request::gasRequest, platform::mutableBytesOf(record));
   if (reply.error == 0) handle.gasRequestPending = true;
-  return errorForCaller(reply);
+  return reply.error;
 }
 
 std::int32_t statusOf(drvbus::GASStatus status) {
@@ -127,8 +127,9 @@ void dispatchGASResults(const Event& event) {
 
 extern "C" int32_t Morvane80211GasRequest(Morvane80211Ref handle, MorvaneValueRef parameters) {
   const auto* dictionary = platform::payloadOf<Dictionary>(parameters);
-  if (!isBound(handle) || dictionary == nullptr) return kM11ParamErr;
-  return exported([&] { return requestQuery(*handle, *dictionary); });
+  return exported(handle, [&]() -> std::int32_t {
+    return isBound(handle) && dictionary != nullptr ? requestQuery(*handle, *dictionary) : kM11ParamErr;
+  });
 }
 
 }  // namespace wlanctl

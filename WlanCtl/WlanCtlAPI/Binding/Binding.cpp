@@ -2,6 +2,7 @@
 #include "WlanCtl/WlanCtlAPI/Bridge/FennelBridge.h"
 #include "WlanCtl/WlanCtlAPI/Events/EventMonitoring.h"
 #include "WlanCtl/WlanCtlAPI/Handle/Handle.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/drvbus/Registry.h"
 #include "platform/system/System.h"
@@ -92,7 +93,7 @@ std::int32_t bindHandle(Handle& handle, const std::optional<drvbus::Service>& se
     handle.setBinding({});
     logger.logError("{}: FAILED to bind to interface {} - {}", bindFunction, name, LoggedStatus{reply.status});
   }
-  return statusForCaller(reply);
+  return reply.status;
 }
 
 bool takesFennelBridge(const drvbus::Service& service) {
@@ -123,17 +124,18 @@ extern "C" std::int32_t Morvane80211Open(Morvane80211Ref* handle) {
 }
 
 extern "C" std::int32_t Morvane80211Close(Morvane80211Ref handle) {
-  if (handle == nullptr) return kM11ParamErr;
-  return exported([&] {
-    const auto closing = std::move(handle->self);
-    haltMonitoring(*closing);
+  return exported(handle, [&]() -> std::int32_t {
+    if (handle == nullptr) return kM11ParamErr;
+    haltMonitoring(*handle);
+    handle->setBinding({});  // Other calls that are still running can send nothing more.
+    handle->self.reset();
     return 0;
   });
 }
 
 extern "C" std::int32_t Morvane80211GetInterfaceNameCopy(Morvane80211Ref handle, MorvaneValueRef* name) {
-  if (handle == nullptr || name == nullptr) return kM11ParamErr;
-  return exported([&]() -> std::int32_t {
+  return exported(handle, [&]() -> std::int32_t {
+    if (handle == nullptr || name == nullptr) return kM11ParamErr;
     const auto binding = handle->binding();
     if (binding->interfaceName.empty()) return kM11NotBoundErr;
     *name = platform::ownedRef(binding->interfaceName);
@@ -142,8 +144,8 @@ extern "C" std::int32_t Morvane80211GetInterfaceNameCopy(Morvane80211Ref handle,
 }
 
 extern "C" std::int32_t Morvane80211BindToInterface(Morvane80211Ref handle, const char* name) {
-  if (handle == nullptr || name == nullptr) return kM11ParamErr;
-  return exported([&]() -> std::int32_t {
+  return exported(handle, [&]() -> std::int32_t {
+    if (handle == nullptr || name == nullptr) return kM11ParamErr;
     const auto service = drvbus::Registry::current().interfaceNamed(name);
     if (service)
       return takesFennelBridge(*service) ? bindToFennelBridge(*handle, name) : bindHandle(*handle, service, name);
@@ -154,8 +156,10 @@ extern "C" std::int32_t Morvane80211BindToInterface(Morvane80211Ref handle, cons
 
 extern "C" std::int32_t Morvane80211BindToInterfaceWithService(Morvane80211Ref handle, std::uint32_t service,
                                                                const char* name, std::int32_t /*reserved*/) {
-  if (handle == nullptr || name == nullptr) return kM11ParamErr;
-  return exported([&] { return bindHandle(*handle, drvbus::Registry::current().service(service), name); });
+  return exported(handle, [&]() -> std::int32_t {
+    if (handle == nullptr || name == nullptr) return kM11ParamErr;
+    return bindHandle(*handle, drvbus::Registry::current().service(service), name);
+  });
 }
 
 }  // namespace wlanctl

@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+
 #include <gmock/gmock.h>
 
 #include "WlanCtl/WlanCtlAPI/Base.h"
@@ -124,6 +126,25 @@ TEST(LiveHandles, ServeSeveralThreadsAtOnce) {
   events.queue.runAndWait([] {});
   EXPECT_EQ(answered, 2 * rounds * std::ssize(workers));
   EXPECT_EQ(released, rounds * std::ssize(workers));
+}
+
+TEST(LiveHandles, FailWhileThereAreNoDescriptorsForTheFirstCall) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "The sanitizers need descriptors of their own to examine an object";
+#endif
+  rlimit usual{};
+  getrlimit(RLIMIT_NOFILE, &usual);
+  for (rlim_t left = 0; left < 8; ++left) {
+    const platform::TestMachine machine{/*isSimulated=*/false};
+    const LibraryHandle handle;
+    const int lowestFree = dup(STDIN_FILENO);
+    close(lowestFree);
+    const rlimit low{.rlim_cur = lowestFree + left, .rlim_max = usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &low);
+    EXPECT_NE(Morvane80211BindToInterface(handle, "en0"), 0);
+    setrlimit(RLIMIT_NOFILE, &usual);
+    EXPECT_EQ(Morvane80211BindToInterface(handle, "en0"), kM11UnknownErr) << "there is no radio";
+  }
 }
 
 }  // namespace

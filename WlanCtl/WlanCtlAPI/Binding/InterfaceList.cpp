@@ -3,6 +3,7 @@
 #include <set>
 
 #include "WlanCtl/Morvane80211Handle.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "platform/drvbus/Registry.h"
 #include "platform/net/Stack.h"
 #include "platform/value/ValueRef.h"
@@ -37,17 +38,21 @@ bool isWireless(const std::string& name) {
   return error == 0 && (media.current & net::mediaTypeMask) == net::mediaIEEE80211;
 }
 
-std::int32_t copyNames(std::string_view function, bool (*isWanted)(const drvbus::Service&), MorvaneValueRef& out) {
-  logger.log("{}: @[{}] enter", function, LoggedTime{});
-  platform::Array names;
-  for (auto& name : wirelessInterfaceNames()) {
-    const auto service = drvbus::Registry::current().interfaceNamed(name);
-    if (service && isWanted(*service)) names.emplace_back(std::move(name));
-  }
-  const std::int32_t status = names.empty() ? kM11NotSupportedErr : 0;
-  logger.log("{}: @[{}] exit {}, ifCount[{}]", function, LoggedTime{}, LoggedStatus{status}, names.size());
-  if (status == 0) out = platform::ownedRef(std::move(names));
-  return status;
+std::int32_t copyNames(std::string_view function, Handle* handle, bool (*isWanted)(const drvbus::Service&),
+                       MorvaneValueRef* out) {
+  return exported(handle, [&]() -> std::int32_t {
+    if (handle == nullptr || out == nullptr) return kM11ParamErr;
+    logger.log("{}: @[{}] enter", function, LoggedTime{});
+    platform::Array names;
+    for (auto& name : wirelessInterfaceNames()) {
+      const auto service = drvbus::Registry::current().interfaceNamed(name);
+      if (service && isWanted(*service)) names.emplace_back(std::move(name));
+    }
+    const std::int32_t status = names.empty() ? kM11NotSupportedErr : 0;
+    logger.log("{}: @[{}] exit {}, ifCount[{}]", function, LoggedTime{}, LoggedStatus{status}, names.size());
+    if (status == 0) *out = platform::ownedRef(std::move(names));
+    return status;
+  });
 }
 
 }  // namespace
@@ -81,13 +86,11 @@ bool isVirtualInterface(const drvbus::Service& service) {
 }
 
 extern "C" std::int32_t Morvane80211GetIfListCopy(Morvane80211Ref handle, MorvaneValueRef* names) {
-  if (handle == nullptr || names == nullptr) return kM11ParamErr;
-  return exported([&] { return copyNames("Morvane80211GetIfListCopy", isInfrastructureInterface, *names); });
+  return copyNames("Morvane80211GetIfListCopy", handle, isInfrastructureInterface, names);
 }
 
 extern "C" std::int32_t Morvane80211GetVirtualIfListCopy(Morvane80211Ref handle, MorvaneValueRef* names) {
-  if (handle == nullptr || names == nullptr) return kM11ParamErr;
-  return exported([&] { return copyNames("Morvane80211GetVirtualIfListCopy", isVirtualInterface, *names); });
+  return copyNames("Morvane80211GetVirtualIfListCopy", handle, isVirtualInterface, names);
 }
 
 }  // namespace wlanctl

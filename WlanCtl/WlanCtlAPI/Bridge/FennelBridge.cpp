@@ -65,7 +65,8 @@ Reply forwardToInfrastructure(Call& call) {
 
 Reply getParent(Call& call) {
   std::string name;
-  if (call.record.data == nullptr || copyFirstInterfaceName(call.handle.self.get(), name) != 0) {
+  auto* handle = const_cast<Handle*>(&call.handle);  // The exported calls know no constant handles.
+  if (call.record.data == nullptr || copyFirstInterfaceName(handle, name) != 0) {
     return Reply::failure(kM11ParamErr);
   }
   name.push_back('\0');

@@ -11,8 +11,11 @@ constexpr std::string_view pipeFunction = "Morvane80211EventMonitoringInitDrvUC"
 
 }  // namespace
 
-EventMonitor::EventMonitor(const Handle& handle, Delivery delivery, EventListener listener)
-    : handle_{handle.self}, binding_{handle.binding()}, delivery_{delivery}, listener_{std::move(listener)} {}
+EventMonitor::EventMonitor(Handle& handle, Delivery delivery, EventListener listener)
+    : handle_{handle.weak_from_this()},
+      binding_{handle.binding()},
+      delivery_{delivery},
+      listener_{std::move(listener)} {}
 
 std::int32_t EventMonitor::startPipe(const platform::SerialQueue& queue) {
   logger.log("{}: Enter", pipeFunction);

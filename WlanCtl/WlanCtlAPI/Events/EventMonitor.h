@@ -17,7 +17,7 @@ class EventMonitor : public std::enable_shared_from_this<EventMonitor> {
 
   static constexpr std::uint32_t highestCode = 203;  ///< No higher code can be subscribed to.
 
-  EventMonitor(const Handle& handle, Delivery delivery, EventListener listener);
+  EventMonitor(Handle& handle, Delivery delivery, EventListener listener);
 
   /// Events come from the driver's event pipe or from an event socket. If `startPipe` fails, the socket can be started.
   std::int32_t startPipe(const platform::SerialQueue& queue);

@@ -2,6 +2,7 @@
 
 #include "WlanCtl/Morvane80211Events.h"
 #include "WlanCtl/WlanCtlAPI/Events/EventMonitor.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 
 namespace wlanctl {
 namespace {
@@ -74,7 +75,7 @@ void haltMonitoring(Handle& handle) {
 
 extern "C" std::int32_t Morvane80211EventMonitoringInit(Morvane80211Ref handle, Morvane80211EventCallback callback,
                                                         void* context, MorvaneRunLoopRef runLoop) {
-  return exported([&] {
+  return exported(handle, [&] {
     return monitorByBestPath(handle, runLoop, /*isRunLoop=*/true, Delivery::decoded,
                              listenerFor(handle, callback, context));
   });
@@ -82,7 +83,7 @@ extern "C" std::int32_t Morvane80211EventMonitoringInit(Morvane80211Ref handle, 
 
 extern "C" std::int32_t Morvane80211EventMonitoringInit2(Morvane80211Ref handle, Morvane80211EventCallback callback,
                                                          void* context, MorvaneQueueRef queue) {
-  return exported([&] {
+  return exported(handle, [&] {
     return monitorByBestPath(handle, queue, /*isRunLoop=*/false, Delivery::decoded,
                              listenerFor(handle, callback, context));
   });
@@ -91,18 +92,19 @@ extern "C" std::int32_t Morvane80211EventMonitoringInit2(Morvane80211Ref handle,
 extern "C" std::int32_t Morvane80211RawEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,
                                                            Morvane80211EventBlock block) {
   return exported(
-      [&] { return monitorByBestPath(handle, queue, /*isRunLoop=*/false, Delivery::raw, listenerFor(block)); });
+      handle, [&] { return monitorByBestPath(handle, queue, /*isRunLoop=*/false, Delivery::raw, listenerFor(block)); });
 }
 
 extern "C" std::int32_t Morvane80211RawEventMonitoringInitWithRunLoop(Morvane80211Ref handle, MorvaneRunLoopRef runLoop,
                                                                       Morvane80211EventBlock block) {
-  return exported(
-      [&] { return monitorByBestPath(handle, runLoop, /*isRunLoop=*/true, Delivery::raw, listenerFor(block)); });
+  return exported(handle, [&] {
+    return monitorByBestPath(handle, runLoop, /*isRunLoop=*/true, Delivery::raw, listenerFor(block));
+  });
 }
 
 extern "C" std::int32_t Morvane80211RawP2PEventMonitoringInit(Morvane80211Ref handle, MorvaneQueueRef queue,
                                                               Morvane80211EventBlock block) {
-  return exported([&] {
+  return exported(handle, [&] {
     return replaceMonitor(handle, queue, Delivery::raw, listenerFor(block), [&](EventMonitor& monitor) {
       monitor.subscribeToAll();
       return monitor.startPipe(queue->queue);
@@ -112,7 +114,7 @@ extern "C" std::int32_t Morvane80211RawP2PEventMonitoringInit(Morvane80211Ref ha
 
 extern "C" std::int32_t Morvane80211MonitorEventsWithBlock(Morvane80211Ref handle, MorvaneQueueRef queue,
                                                            Morvane80211EventBlock block) {
-  return exported([&] {
+  return exported(handle, [&] {
     return replaceMonitor(handle, queue, Delivery::decoded, listenerFor(block), [&](EventMonitor& monitor) {
       monitor.startSocket(queue->queue, /*isRunLoop=*/false);
       return 0;
@@ -136,8 +138,8 @@ extern "C" std::int32_t Morvane80211RawStartMonitoringEventAll(Morvane80211Ref h
 }
 
 extern "C" std::int32_t Morvane80211EventMonitoringHalt(Morvane80211Ref handle) {
-  if (handle == nullptr) return kM11ParamErr;
-  return exported([&] {
+  return exported(handle, [&]() -> std::int32_t {
+    if (handle == nullptr) return kM11ParamErr;
     haltMonitoring(*handle);
     return 0;
   });

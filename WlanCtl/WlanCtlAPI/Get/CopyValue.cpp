@@ -162,10 +162,10 @@ Copy copyInfo(const Handle& handle) {
 }
 
 /// Runs `make` for an exported call and gives its result to the caller.
-std::int32_t handOut(const Handle* handle, MorvaneValueRef* out, auto make) {
+std::int32_t handOut(Handle* handle, MorvaneValueRef* out, auto make) {
   if (out != nullptr) *out = nullptr;
-  if (out == nullptr || !isBound(handle)) return kM11ParamErr;
-  return exported([&] {
+  return exported(handle, [&]() -> std::int32_t {
+    if (out == nullptr || !isBound(handle)) return kM11ParamErr;
     auto copy = make();
     if (copy.status == 0) *out = platform::ownedRef(std::move(copy.value));
     return copy.status;

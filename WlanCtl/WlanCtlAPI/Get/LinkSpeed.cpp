@@ -128,7 +128,7 @@ class Link {
 
 extern "C" std::int32_t Morvane80211MaxLinkSpeed(Morvane80211Ref handle, std::uint32_t* speed) {
   if (speed == nullptr) return 0;
-  return exported([&]() -> std::int32_t {
+  return exported(handle, [&]() -> std::int32_t {
     const auto highest = handle != nullptr ? Link{*handle}.highestSpeed() : 0;
     if (!std::in_range<std::int16_t>(highest)) return kM11UnknownErr;
     *speed = highest;

@@ -25,8 +25,9 @@ std::int32_t typedGet(const Handle& handle, std::int32_t type, std::int32_t inde
 
 extern "C" std::int32_t Morvane80211Get(Morvane80211Ref handle, std::int32_t type, std::int32_t index, void* value,
                                         std::uint32_t size) {
-  if (handle == nullptr) return kM11ParamErr;
-  return exported([&] { return typedGet(*handle, type, index, value, size); });
+  return exported(handle, [&]() -> std::int32_t {
+    return handle != nullptr ? typedGet(*handle, type, index, value, size) : kM11ParamErr;
+  });
 }
 
 }  // namespace wlanctl

@@ -34,9 +34,9 @@ using Handle = Morvane80211Handle;
 
 }  // namespace wlanctl
 
-/// This is what a `Morvane80211Ref` points to. It owns itself from open to close, and an event that is being delivered
-/// keeps it alive until the callback returns.
-struct Morvane80211Handle {
+/// This is what a `Morvane80211Ref` points to. It owns itself from open to close. A call that is running, or an event
+/// that is being delivered, keeps it alive for longer.
+struct Morvane80211Handle : std::enable_shared_from_this<Morvane80211Handle> {
   std::shared_ptr<const wlanctl::Binding> binding() const {
     const std::lock_guard lock{mutex_};
     return binding_;

@@ -112,7 +112,7 @@ std::int32_t join(Association& association, Dictionary* details) {
 
 extern "C" std::int32_t Morvane80211Associate2(Morvane80211Ref handle, MorvaneValueRef network, const char* password,
                                                MorvaneValueRef details) {
-  return exported([&] {
+  return exported(handle, [&] {
     const auto* description = platform::payloadOf<Dictionary>(network);
     auto* detailsOut = platform::payloadOf<Dictionary>(details);
     if (!isBound(handle) || description == nullptr) return report({kM11ParamErr}, detailsOut);

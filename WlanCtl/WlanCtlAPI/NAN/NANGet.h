@@ -4,8 +4,8 @@
 
 namespace wlanctl {
 
-/// Answers the NAN types of the typed get. `value` must be a dictionary, which says what is asked about and receives the
-/// answer. The error of a failed request is returned unmapped.
+/// Answers the NAN types of the typed get. `value` must be a dictionary, which says what is asked about and receives
+/// the answer. The error of a failed request is returned unmapped.
 std::int32_t getNANValue(const Handle& handle, Request type, MorvaneValueRef value);
 
 }  // namespace wlanctl

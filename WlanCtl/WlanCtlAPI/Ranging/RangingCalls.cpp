@@ -23,11 +23,10 @@ std::int32_t wholeSeconds(double timeout) {
 std::int32_t sendPeers(Handle& handle, MorvaneValueRef peers, std::int32_t timeout) {
   platform::crypto::SecretArray<ranging::recordSize> record;
   const MutableBytes bytes = record.mutableBytes();
-  const Value none;
-  if (!ranging::writePeers(bytes, peers != nullptr ? *platform::valueOf(peers) : none)) return kM11ParamErr;
+  if (!ranging::writePeers(bytes, platform::valueOrNull(peers))) return kM11ParamErr;
   const auto reply = transact(handle, Direction::set, Request::ranging, bytes, timeout);
   if (reply.error == 0) handle.rangingPending = timeout != stop;
-  return errorForCaller(reply);
+  return reply.error;
 }
 
 /// Describes a get whose record becomes a dictionary.
@@ -39,12 +38,12 @@ struct LinkQuery {
 
   std::int32_t copy(Handle* handle, MorvaneValueRef* result) const {
     if (result != nullptr) *result = nullptr;
-    if (!isBound(handle) || result == nullptr) return kM11ParamErr;
-    return exported([&] {
+    return exported(handle, [&]() -> std::int32_t {
+      if (!isBound(handle) || result == nullptr) return kM11ParamErr;
       auto record = makeRecord(length, fill);
       const auto reply = transact(*handle, Direction::get, type, record);
       if (reply.error == 0) *result = platform::ownedRef(readFields(record, fields));
-      return errorForCaller(reply);
+      return reply.error;
     });
   }
 };
@@ -93,13 +92,15 @@ extern "C" {
 
 int32_t Morvane80211RangeAsync(Morvane80211Ref handle, MorvaneValueRef peers, double timeout) {
   const auto* list = platform::payloadOf<Array>(peers);
-  if (!isBound(handle) || list == nullptr || list->empty()) return kM11ParamErr;
-  return exported([&] { return sendPeers(*handle, peers, wholeSeconds(timeout)); });
+  return exported(handle, [&]() -> std::int32_t {
+    if (!isBound(handle) || list == nullptr || list->empty()) return kM11ParamErr;
+    return sendPeers(*handle, peers, wholeSeconds(timeout));
+  });
 }
 
 int32_t Morvane80211RangingStopAsync(Morvane80211Ref handle, MorvaneValueRef peers) {
-  if (!isBound(handle)) return kM11ParamErr;
-  return exported([&] { return sendPeers(*handle, peers, stop); });
+  return exported(handle,
+                  [&]() -> std::int32_t { return isBound(handle) ? sendPeers(*handle, peers, stop) : kM11ParamErr; });
 }
 
 int32_t Morvane80211CopyRangingCapabilities(Morvane80211Ref handle, MorvaneValueRef* capabilities) {

@@ -2,6 +2,7 @@
 
 #include "WlanCtl/Morvane80211RawRequests.h"
 #include "WlanCtl/WlanCtlAPI/Bridge/FennelBridge.h"
+#include "WlanCtl/WlanCtlAPI/Requests/RequestStatus.h"
 #include "platform/crypto/SecretBytes.h"
 #include "platform/net/Stack.h"
 
@@ -130,17 +131,20 @@ class Transaction {
 };
 
 Reply send(const Handle& handle, const Binding& binding, Direction direction, RequestRecord& record) {
-  if (binding.path == Binding::Path::fennelBridge) return sendToFennelBridge(handle, direction, record);
-  return Transaction{handle, binding, direction, record}.send();
+  const auto reply = binding.path == Binding::Path::fennelBridge
+                         ? sendToFennelBridge(handle, direction, record)
+                         : Transaction{handle, binding, direction, record}.send();
+  if (reply.status != 0) platform::setLastError(reply.error);
+  return reply;
 }
 
 std::int32_t sendRaw(Handle* handle, Direction direction, morvane80211req* request) {
-  if (handle == nullptr || request == nullptr) return statusForCaller(Reply::failure(kM11ParamErr));
-  return exported([&] {
+  return exported(handle, [&]() -> std::int32_t {
+    if (handle == nullptr || request == nullptr) return kM11ParamErr;
     auto record = std::bit_cast<RequestRecord>(*request);
     const auto reply = send(*handle, *handle->binding(), direction, record);
     *request = std::bit_cast<morvane80211req>(record);
-    return statusForCaller(reply);
+    return reply.status;
   });
 }
 

@@ -48,6 +48,28 @@ TEST_P(EitherPath, LeavesTheCauseOfAFailureAsTheLastError) {
   auto request = requestFor(Request::disassociate, {});
   EXPECT_EQ(Morvane80211RawSet(handle, &request), GetParam() ? errors::busy : -1);
   EXPECT_EQ(Morvane80211LastError(), errors::busy);
+
+  std::int32_t word = 0;
+  MorvaneValueRef copy = nullptr;
+  const std::function<std::int32_t()> calls[] = {
+      [&] { return Morvane80211Get(handle, MORVANE80211_IOC_RATE, 0, &word, sizeof word); },
+      [&] { return Morvane80211Set(handle, MORVANE80211_IOC_RATE, 0, &word, sizeof word); },
+      [&] { return Morvane80211CopyValue(handle, MORVANE80211_IOC_SSID, nullptr, &copy); },
+      [&] { return Morvane80211Scan(handle, &copy, nullptr); },
+  };
+  for (const auto error : {errors::busy, errors::invalidArgument}) {
+    radio.stopRefusing();
+    radio.refuse({.status = error});
+    for (const auto& call : calls) {
+      platform::setLastError(0);
+      EXPECT_NE(call(), 0);
+      EXPECT_EQ(Morvane80211LastError(), error);
+    }
+  }
+  EXPECT_EQ(Morvane80211Get(handle, MORVANE80211_IOC_RATE, 0, &word, 1), kM11ParamErr);
+  EXPECT_EQ(Morvane80211Scan(nullptr, &copy, nullptr), kM11ParamErr);
+  EXPECT_EQ(Morvane80211Get(handle, 999, 0, &word, 1), kM11NotSupportedErr);
+  EXPECT_EQ(Morvane80211LastError(), kM11NotSupportedErr);
 }
 
 /// Notes what the last call brought, and answers with the byte 7.

@@ -62,8 +62,7 @@ std::int32_t start(Handle& handle, const Scan& scan) {
   return error;
 }
 
-std::int32_t waitUntilDone(platform::net::EventSocket& socket, std::string_view interfaceName) {
-  const auto deadline = now() + scanTimeout;
+std::int32_t waitUntilDone(platform::net::EventSocket& socket, std::string_view interfaceName, TimePoint deadline) {
   while (const auto bytes = socket.read(deadline)) {
     const auto message = EventMessage::fromKernelEvent(*bytes);
     if (message && static_cast<drvbus::Event>(message->code) == drvbus::Event::scanDone &&
@@ -86,15 +85,26 @@ std::int32_t readResults(const Handle& handle, const RecordHandler& take) {
   return kM11UnknownErr;
 }
 
+/// A busy driver means that the event ended another client's scan, and ours is still running.
+std::int32_t awaitResults(const Handle& handle, platform::net::EventSocket& socket, std::string_view interfaceName,
+                          const RecordHandler& take) {
+  for (const auto deadline = now() + scanTimeout;;) {
+    if (const auto status = waitUntilDone(socket, interfaceName, deadline)) return status;
+    if (const auto status = readResults(handle, take); status != errors::busy) return status;
+  }
+}
+
 std::int32_t runPasses(Handle& handle, const Scan& scan, const RecordHandler& take) {
   for (std::uint32_t pass = 0; pass < scan.parameters.passes; ++pass) {
     // The socket is opened before the request so that the event cannot be missed, and anew for each pass so that no old
     // event is mistaken for it.
     platform::net::EventSocket socket;
+    const auto interfaceName = handle.binding()->interfaceName;
     auto status = start(handle, scan);
-    if (status == 0 && scan.parameters.plan.scan_type != ScanType::cached)
-      status = waitUntilDone(socket, handle.binding()->interfaceName);
-    if (status == 0) status = readResults(handle, take);
+    if (status == 0) {
+      status = scan.parameters.plan.scan_type == ScanType::cached ? readResults(handle, take)
+                                                                  : awaitResults(handle, socket, interfaceName, take);
+    }
     if (status != 0) return status;
   }
   return 0;
@@ -151,7 +161,7 @@ void dispatchScanDone(const Event& event) {
 using namespace wlanctl;
 
 int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, MorvaneValueRef parameters) {
-  return exported([&]() -> std::int32_t {
+  return exported(handle, [&]() -> std::int32_t {
     if (results == nullptr) return kM11ParamErr;
     *results = nullptr;
     Scan scan;
@@ -164,7 +174,7 @@ int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, Morva
 }
 
 int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters) {
-  return exported([&] {
+  return exported(handle, [&] {
     Scan scan{.manner = Scan::Manner::asynchronous};
     const auto status = prepare(handle, parameters, scan);
     return status != 0 ? status : start(*handle, scan);
@@ -173,7 +183,7 @@ int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters
 
 int32_t Morvane80211ScanDynamic(Morvane80211Ref handle, MorvaneValueRef parameters, Morvane80211ScanCallback callback,
                                 void* context) {
-  return exported([&]() -> std::int32_t {
+  return exported(handle, [&]() -> std::int32_t {
     if (callback == nullptr) return kM11ParamErr;
     Scan scan;
     if (const auto status = prepare(handle, parameters, scan)) return status;

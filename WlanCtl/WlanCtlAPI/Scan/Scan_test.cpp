@@ -241,6 +241,37 @@ TEST(Scan, WaitsTwentySecondsForItsOwnEvent) {
   EXPECT_EQ(now() - start, TimeInterval{20s});
 }
 
+TEST(Scan, WaitsOnWhenAnotherClientsScanEnds) {
+  Radio radio;
+  const platform::Timer other{10ms, platform::SerialQueue{"other"},
+                              [&] { radio.radio.injectEvent(Role::infrastructure, drvbus::Event::scanDone); }};
+  EXPECT_THAT(each(radio.scan()), ElementsAre("Home", "Cafe"));
+}
+
+TEST(Scan, EndsWhenItsHandleIsClosed) {
+  const Radio radio;
+  const auto openHandle = [] {
+    Morvane80211Ref handle = nullptr;
+    Morvane80211Open(&handle);
+    Morvane80211BindToInterface(handle, "en0");
+    return handle;
+  };
+  const auto handle = openHandle();
+  const platform::Timer closing{10ms, platform::SerialQueue{"other"}, [&] { Morvane80211Close(handle); }};
+  MorvaneValueRef results = nullptr;
+  EXPECT_NE(Morvane80211Scan(handle, &results, nullptr), 0);
+  EXPECT_EQ(results, nullptr);
+
+  int reports = 0;
+  const auto closeAtOnce = [](std::int32_t, Morvane80211Ref closed, MorvaneValueRef, void* count) {
+    ++*static_cast<int*>(count);
+    Morvane80211Close(closed);
+  };
+  Value channels = Dictionary{{"SCAN_CHANNELS", Array{channel(6, 0xA), channel(44, on5GHz)}}};
+  EXPECT_NE(Morvane80211ScanDynamic(openHandle(), borrowedRef(channels), closeAtOnce, &reports), 0);
+  EXPECT_EQ(reports, 1);
+}
+
 TEST(ScanResult, HasTheRecordsFieldsCutToTheirRoom) {
   auto record = Heard{.id = 10, .ssid = "Caf\xE9", .capabilities = 0x12, .flags = 0xE3}.record();
   platform::copyPrefix(std::span{record}.subspan(18), "a4ff"_hex);

@@ -56,7 +56,7 @@ std::optional<PropertyRecord> makePropertyRecord(const char* key, MorvaneValueRe
 }  // namespace
 
 extern "C" std::int32_t Morvane80211SetProperty(Morvane80211Ref handle, const char* key, MorvaneValueRef property) {
-  return exported([&]() -> std::int32_t {
+  return exported(handle, [&]() -> std::int32_t {
     if (!areArgumentsUsable(handle, key, property)) return kM11ParamErr;
     auto record = makePropertyRecord(key, property);
     if (!record) return kM11ParamErr;

@@ -60,7 +60,7 @@ const SetRule* findSetRule(Request type) {
 
 extern "C" std::int32_t Morvane80211Set(Morvane80211Ref handle, std::int32_t type, std::int32_t index, void* value,
                                         std::uint32_t size) {
-  return exported([&] {
+  return exported(handle, [&] {
     std::int32_t status = kM11ParamErr;
     if (isBound(handle)) {
       SetCall call{*handle, Request{type}, index, value, size};

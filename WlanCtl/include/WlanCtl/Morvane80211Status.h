@@ -43,7 +43,8 @@ enum {
   kM11GenericErr = -3931,
 };
 
-/// Returns the error number of this thread's last failed request or socket call. It is not the host's `errno`.
+/// Returns the cause of this thread's last failure: the error number of a failed request, or else the status that the
+/// call returned. It is not the host's `errno`.
 int32_t Morvane80211LastError(void);
 
 // All texts are constant and belong to the library.
