@@ -129,8 +129,8 @@ TEST(LiveHandles, ServeSeveralThreadsAtOnce) {
 }
 
 TEST(LiveHandles, FailWhileThereAreNoDescriptorsForTheFirstCall) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP() << "The sanitizers need descriptors of their own to examine an object";
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "One sanitizer needs descriptors of its own, and the other hangs when std::call_once throws";
 #endif
   rlimit usual{};
   getrlimit(RLIMIT_NOFILE, &usual);
