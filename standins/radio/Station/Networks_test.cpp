@@ -3,6 +3,7 @@
 #include "platform/queue/Timer.h"
 #include "platform/radioport/RadioPort.h"
 #include "standins/radio/Server/Commands.h"
+#include "testing/LibraryHandle.h"
 #include "testing/MonitoredLibrary.h"
 
 namespace standins::radio {
@@ -266,6 +267,28 @@ TEST(Scans, EndAtOnceWhenTheRadioGoesOff) {
     EXPECT_EQ(Morvane80211Scan(world.handle, &results, nullptr), status);
     EXPECT_LT(now() - began, TimeInterval{200ms});
   }
+}
+
+TEST(Scans, KeepTheirResultsWhenAnotherProgramScans) {
+  Surroundings world;
+  for (const std::string ssid : {"A", "B", "C"}) world.change(R"("Channel": 6)", ssid);
+  struct Other {
+    Process program{Machine::current(), {"/bin/other"}};
+    int scans = 0;
+  } other;
+  const auto scanElsewhere = [](std::int32_t, Morvane80211Ref, MorvaneValueRef, void* context) {
+    auto& [program, scans] = *static_cast<Other*>(context);
+    program.run([] {
+      const wlanctl::LibraryHandle handle{"en0"};
+      MorvaneValueRef results = nullptr;
+      EXPECT_EQ(Morvane80211Scan(handle, &results, nullptr), 0);
+      EXPECT_EQ(adoptRef(results).as<Array>().value().size(), 3U);
+    });
+    ++scans;
+  };
+  Value parameters = Dictionary{{"SCAN_CHANNELS", Array{Dictionary{{"CHANNEL", 6}, {"CHANNEL_FLAGS", 0xA}}}}};
+  EXPECT_EQ(Morvane80211ScanDynamic(world.handle, borrowedRef(parameters), scanElsewhere, &other), 0);
+  EXPECT_EQ(other.scans, 3) << "one for each result";
 }
 
 TEST(Networks, ComeBackAfterAHoldOnlyIfTheyWereAuthenticated) {

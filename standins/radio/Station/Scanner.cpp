@@ -30,23 +30,28 @@ std::vector<std::string> listedSSIDs(const auto& record) {
 }  // namespace
 
 Scanner::Scanner(Chip& chip, Station& station) : chip_{chip}, station_{station} {
-  auto& requests = chip.requests;
-  requests.onSet<morvane80211_scan_data>(Request::scanRequest, Role::infrastructure, [this](const auto& record) {
+  answer<morvane80211_scan_data>(Request::scanRequest, [](const auto& record) {
     Filter filter{listedSSIDs(record)};
     if (record.ssid_len != 0 && record.short_ssid == 0) filter.ssids.push_back(ssidIn(record.ssid, record.ssid_len));
     if (record.bssid != MACAddress{}) filter.bssids.push_back(record.bssid);
-    return start(record.plan, filter);
+    return filter;
   });
-  requests.onSet<morvane80211_scan_multiple_data>(
-      Request::scanRequestMultiple, Role::infrastructure, [this](const auto& record) {
-        return start(record.plan,
-                     {listedSSIDs(record), {record.bssids.begin(), std::ranges::find(record.bssids, MACAddress{})}});
-      });
-  requests.on(Request::scanResult, Direction::get, Role::infrastructure,
-              [this](Call& call) { return answerWithNextResult(call); });
+  answer<morvane80211_scan_multiple_data>(Request::scanRequestMultiple, [](const auto& record) {
+    return Filter{listedSSIDs(record), {record.bssids.begin(), std::ranges::find(record.bssids, MACAddress{})}};
+  });
+  chip.requests.on(Request::scanResult, Direction::get, Role::infrastructure,
+                   [this](Call& call) { return answerWithNextResult(call); });
 }
 
-std::int32_t Scanner::start(const morvane80211_scan_plan& plan, const Filter& filter) {
+template <class Record>
+void Scanner::answer(Request number, Filter (*filterOf)(const Record&)) {
+  chip_.requests.on(number, Direction::set, Role::infrastructure, [this, filterOf](Call& call) {
+    const auto record = loadPrefix<Record>(call.input);
+    return record ? start(call.client, record->plan, filterOf(*record)) : errors::invalidArgument;
+  });
+}
+
+std::int32_t Scanner::start(ClientID client, const morvane80211_scan_plan& plan, const Filter& filter) {
   if (!chip_.isPowered()) return errors::poweredOff;
   if (plan.num_channels > plan.channels.size()) return errors::invalidArgument;
   if (end_) return errors::busy;
@@ -57,12 +62,14 @@ std::int32_t Scanner::start(const morvane80211_scan_plan& plan, const Filter& fi
   };
   const bool isCached = plan.scan_type == ScanType::cached;
   const bool isProbing = !filter.ssids.empty() && plan.scan_type != ScanType::passive;
-  results_.clear();
+  scanningClient_ = client;
+  auto& results = results_[client];
+  results.clear();
   for (const auto& network : isCached ? station_.networksInRange() : station_.scan()) {
     const auto heardName = isProbing || !network.isClosed ? std::string_view{network.ssid} : "";
     if (admits(filter.ssids, heardName) && admits(filter.bssids, network.bssid) &&
         (channels.empty() || std::ranges::any_of(channels, std::bind_front(isOn, std::cref(network))))) {
-      results_.push_back(scanResultOf(network, chip_.configuration.networks, isProbing));
+      results.push_back(scanResultOf(network, chip_.configuration.networks, isProbing));
     }
   }
 
@@ -82,10 +89,11 @@ void Scanner::finish() {
 
 std::int32_t Scanner::answerWithNextResult(Call& call) {
   if (!chip_.isPowered()) return errors::poweredOff;
-  if (end_) return errors::busy;
-  if (results_.empty()) return errors::inputOutput;
-  const auto status = call.answer(bytesOf(results_.front()));
-  if (status == 0) results_.pop_front();
+  if (end_ && scanningClient_ == call.client) return errors::busy;
+  auto& results = results_[call.client];
+  if (results.empty()) return errors::inputOutput;
+  const auto status = call.answer(bytesOf(results.front()));
+  if (status == 0) results.pop_front();
   return status;
 }
 

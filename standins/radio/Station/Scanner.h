@@ -7,14 +7,15 @@
 
 namespace standins::radio {
 
-/// Answers the scan requests with the networks of the configuration. One scan runs at a time, and its results are
-/// handed out one by one after it has ended.
+/// Answers the scan requests with the networks of the configuration. One scan runs at a time. Its results are handed
+/// out one by one to the client that has asked for it, after it has ended.
 class Scanner final : public Subject {
  public:
   Scanner(Chip& chip, Station& station);
 
   void conditionsChanged() override;
   void interfaceRemoved(Role role) override;
+  void clientRemoved(ClientID client) override { results_.erase(client); }
 
  private:
   /// An empty list matches everything.
@@ -23,14 +24,17 @@ class Scanner final : public Subject {
     std::vector<MACAddress> bssids;
   };
 
-  std::int32_t start(const drvbus::morvane80211_scan_plan& plan, const Filter& filter);
+  template <class Record>
+  void answer(drvbus::Request number, Filter (*filterOf)(const Record&));
+  std::int32_t start(ClientID client, const drvbus::morvane80211_scan_plan& plan, const Filter& filter);
   void finish();
   std::int32_t answerWithNextResult(Call& call);
 
   Chip& chip_;
   Station& station_;
   Chip::Job end_;  ///< It is set while a scan runs.
-  std::deque<drvbus::morvane80211_scan_result> results_;
+  ClientID scanningClient_ = 0;
+  std::map<ClientID, std::deque<drvbus::morvane80211_scan_result>> results_;
 };
 
 }  // namespace standins::radio
