@@ -1,5 +1,7 @@
 #include <sys/resource.h>
 
+#include <future>
+
 #include <gmock/gmock.h>
 
 #include "WlanCtl/WlanCtlAPI/Base.h"
@@ -126,6 +128,47 @@ TEST(LiveHandles, ServeSeveralThreadsAtOnce) {
   events.queue.runAndWait([] {});
   EXPECT_EQ(answered, 2 * rounds * std::ssize(workers));
   EXPECT_EQ(released, rounds * std::ssize(workers));
+}
+
+TEST(LiveHandles, AreUsedAndClosedWhileTheRadioComesAndGoes) {
+  platform::TestMachine machine{/*isSimulated=*/false};
+  auto& radio = VirtualRadio::current();
+  const MorvaneQueue events{platform::SerialQueue{"events"}};
+  std::atomic<int> released = 0;
+  std::atomic<bool> isOver = false;
+
+  /// Returns how many blocks the library has taken over.
+  const auto work = [&] {
+    int blocks = 0;
+    for (; !isOver; ++blocks) {
+      const LibraryHandle handle;
+      Morvane80211BindToInterface(handle, "en0");
+      Morvane80211RawEventMonitoringInit(handle, &events,
+                                         {[](void*, std::uint32_t, void*, std::uint32_t) {},
+                                          [](void* count) { ++*static_cast<std::atomic<int>*>(count); }, &released});
+      Morvane80211RawStartMonitoringEventAll(handle);
+      MorvaneValueRef results = nullptr;
+      Morvane80211Scan(handle, &results, nullptr);
+      MorvaneValueRelease(results);
+      Morvane80211BindToInterface(handle, "fennel0");
+    }
+    return blocks;
+  };
+  std::future<int> workers[4];
+  for (auto& worker : workers) {
+    worker = std::async(std::launch::async, [&] { return machine.process.run(work); });
+  }
+  for (int round = 0; round < 20; ++round) {
+    platform::sleepFor(20ms);
+    round % 2 == 0 ? radio.unplug() : radio.plugIn();
+  }
+  isOver = true;
+
+  int blocks = 0;
+  for (auto& worker : workers) blocks += worker.get();
+  events.queue.runAndWait([] {});
+  EXPECT_EQ(released, blocks);
+  EXPECT_EQ(Morvane80211BindToInterface(LibraryHandle{}, "en0"), 0);
 }
 
 TEST(LiveHandles, FailWhileThereAreNoDescriptorsForTheFirstCall) {
