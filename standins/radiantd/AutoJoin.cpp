@@ -87,11 +87,6 @@ void AutoJoin::userIsDone() {
   if (state_ == State::yielding) pause(firstBackOff);
 }
 
-/// A link that is about to go does not count.
-bool AutoJoin::isMeantToBeOnline() const {
-  return state_ != State::resting || (daemon_.link.isJoined() && !daemon_.joiner.isBusy());
-}
-
 void AutoJoin::userCanBeAsked() {
   askedAbout_.clear();
   retry();
@@ -117,7 +112,8 @@ void AutoJoin::linkChanged(const Link& before) {
 
 /// If the join comes to nothing, the machine goes back to a known network, unless it had left that on purpose.
 void AutoJoin::joinWillBegin(Join& join) {
-  join.isDetour = !isAutomatic(join) && isMeantToBeOnline();
+  const bool isOnline = daemon_.link.isJoined() && !daemon_.joiner.isBusy();  // One that is about to go does not count.
+  join.isDetour = !isAutomatic(join) && (isOnline || state_ != State::resting);
   if (join.isDetour) enter(State::due);
 }
 

@@ -63,7 +63,6 @@ class AutoJoin {
   void pause(TimeInterval duration, State state = State::pausing);
   void backOff();
   void recoverLostLink();
-  bool isMeantToBeOnline() const;
   /// Returns a handler that calls `step` only while the present round lasts.
   template <class Step>
   auto inThisRound(Step step);
