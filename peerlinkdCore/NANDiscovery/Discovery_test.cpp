@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "PeerFabric/Driver/NANWiFiDriver.h"
 #include "platform/log/Log.h"
 #include "standins/radio/Air/Air.h"
 #include "testing/Node.h"
@@ -143,6 +144,18 @@ TEST_F(Discovery, APublishLeavesTheAirHoweverLongTheRadioIsTooBusyToEndIt) {
   simulation.runFor(30s);
   EXPECT_TRUE(chat.ending);
   EXPECT_EQ(search.lost.size(), 1U);
+}
+
+TEST_F(Discovery, NANGoesOffHoweverLongTheRadioIsTooBusyToSwitchItOff) {
+  std::optional<Publication> chat{std::in_place, hopkit::WiFiAwarePublishConfiguration{"chat"}, alice.client.queue};
+  simulation.runFor(1s);
+  alice.radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::nanEnable});
+  chat.reset();
+  simulation.runFor(30s);
+  alice.radio().stopRefusing();
+  simulation.runFor(5s);
+  EXPECT_EQ(withAlicesNAN([](NANInterface& nan) { return nan.driver().isNANEnabled(); }), false);
+  EXPECT_EQ(alice.census(), NANCensus{});
 }
 
 TEST_F(Discovery, ClientsDoNotNoticeAResetOrAnInterfaceThatComesBack) {

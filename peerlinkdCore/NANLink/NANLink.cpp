@@ -2,6 +2,7 @@
 
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/WiFiInterface/InterfaceAddress.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
@@ -58,8 +59,8 @@ void NANLink::ensureEnabled() const {
 
 void NANLink::setState(NANState state) {
   nanMain().assertCurrent();
-  switchOffRetryTimer_ = {};
-  if (state == state_) return;
+  const bool isRepetition = std::exchange(switchOffRetryTimer_, {}) && state == NANState::disabled;
+  if (state == state_ && !isRepetition) return;
   if (state == NANState::enabled) {
     const auto address = components->preferences.nanMACAddress.get().value_or(WiFiAddress::random());
     assignAddress(*this, address.locallyAdministered());
@@ -94,28 +95,27 @@ bool NANLink::driverAgrees() const { return driver_.isNANEnabled() == (state_ ==
 /// The links come up before NAN is switched on, and go down after it is switched off.
 void NANLink::updateDriverState() {
   if (state_ == NANState::enabled) updateLinks();
-  if (!driverAgrees() && !switchDriver()) followDriver();
+  if (!driverAgrees()) switchDriver();
   updateLinks();
 }
 
-bool NANLink::switchDriver() {
+void NANLink::switchDriver() {
+  bool isThere = true;
   for (int retries = 0; retries < switchAttempts; ++retries) {
     try {
       driver_.setNANEnabled(state_ == NANState::enabled);
     } catch (const WiFiError& error) {
       linkLogger.logError("Failed to {} NAN because {}", verb(state_), error);
+      isThere = isTransient(error);
     }
     if (!driverAgrees()) continue;
-    linkLogger.log("{} {} NAN after {}", *this, state_, retriesDescription(retries));
-    return true;
+    return linkLogger.log("{} {} NAN after {}", *this, state_, retriesDescription(retries));
   }
   linkLogger.logError("Giving up attempt to {} NAN after {}", verb(state_), retriesDescription(switchAttempts - 1));
-  return false;
-}
-
-void NANLink::followDriver() {
-  enter(driver_.isNANEnabled() == true ? NANState::enabled : NANState::disabled);
-  if (state_ == NANState::disabled || hasServices()) return;
+  const auto isOn = driver_.isNANEnabled();
+  enter(isOn == true ? NANState::enabled : NANState::disabled);
+  const bool mayBeOn = isOn.value_or(isThere);  // The driver may just be too busy to tell.
+  if (!mayBeOn || hasServices()) return;
   switchOffRetryTimer_ = {switchOffRetryInterval, nanMain(), [this] { setState(NANState::disabled); }};
 }
 

@@ -85,8 +85,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
 
   void enter(NANState state);
   bool driverAgrees() const;
-  bool switchDriver();
-  void followDriver();
+  void switchDriver();
   void updateLinks();
   void clearNeighbors();
 
