@@ -100,6 +100,7 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   void setPowerChangeHandler(std::function<void(bool)>) override { note(__func__); }
   bool power() const override { return true; }
   std::optional<WiFiNetwork> currentNetwork() const override { return network; }
+  std::optional<WiFiNetwork> homeNetwork() const override { return network; }
   void associate(const std::string&, const std::optional<std::string>&) override { note(__func__); }
   void disableInfrastructure(InfrastructureDisableReason) override { note(__func__); }
   void enableInfrastructure(InfrastructureDisableReason) override { note(__func__); }

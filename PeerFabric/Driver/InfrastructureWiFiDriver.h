@@ -16,6 +16,8 @@ class InfrastructureWiFiDriver : public virtual WiFiDriver {
 
   virtual bool power() const = 0;
   virtual std::optional<WiFiNetwork> currentNetwork() const = 0;
+  /// Also gives the network that the machine has only left until `enableInfrastructure`.
+  virtual std::optional<WiFiNetwork> homeNetwork() const = 0;
   virtual void associate(const std::string& ssid, const std::optional<std::string>& password) = 0;
 
   virtual void disableInfrastructure(InfrastructureDisableReason reason) = 0;

@@ -102,6 +102,12 @@ std::optional<WiFiNetwork> InfrastructureLink::currentNetwork() const {
                      channelOf(record->channel)};
 }
 
+std::optional<WiFiNetwork> InfrastructureLink::homeNetwork() const {
+  if (auto network = currentNetwork()) return network;
+  const std::lock_guard lock{mutex_};
+  return disableReasons_.empty() ? std::nullopt : networkBeforeDisabling_;
+}
+
 void InfrastructureLink::setNetworkChangeHandler(NetworkHandler handler) {
   const std::lock_guard lock{mutex_};
   handlers_.network.swap(handler);
@@ -127,10 +133,12 @@ void InfrastructureLink::associate(const std::string& ssid, const std::optional<
 // Activities are queued with the lock held, so that they begin and end in the order in which they were requested.
 
 void InfrastructureLink::disableInfrastructure(InfrastructureDisableReason reason) {
+  const auto network = currentNetwork();
   const std::lock_guard lock{mutex_};
   const bool isDisabled = !disableReasons_.empty();
   disableReasons_.insert(reason);
   if (isDisabled) return;
+  networkBeforeDisabling_ = network;
   sigbaseQueue_.async([infra = infra_, reason] {
     if (succeeded(infra->beginActivity(infraDisabledActivity), "Failed to stop infrastructure connectivity")) {
       infra->disassociate(disassociationReason(reason));

@@ -25,6 +25,8 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   bool power() const;
   /// Asks the driver, and gives none when it does not answer.
   std::optional<WiFiNetwork> currentNetwork() const;
+  /// Also gives the network that the machine has only left until it is enabled again.
+  std::optional<WiFiNetwork> homeNetwork() const;
 
   void setNetworkChangeHandler(NetworkHandler handler);
   void removeNetworkChangeHandler() { setNetworkChangeHandler({}); }
@@ -64,6 +66,7 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   Handlers handlers_;
   // These are kept even when the activity failed to begin, so that the caller can still end it.
   std::set<InfrastructureDisableReason> disableReasons_;
+  std::optional<WiFiNetwork> networkBeforeDisabling_;
   bool isLinkRecoveryDisabled_ = false;
 };
 

@@ -173,6 +173,8 @@ std::optional<WiFiNetwork> DeviceBackedDriver::currentNetwork() const {
   return device().infrastructure().currentNetwork();
 }
 
+std::optional<WiFiNetwork> DeviceBackedDriver::homeNetwork() const { return device().infrastructure().homeNetwork(); }
+
 void DeviceBackedDriver::associate(const std::string& ssid, const std::optional<std::string>& password) {
   device().infrastructure().associate(ssid, password);
 }

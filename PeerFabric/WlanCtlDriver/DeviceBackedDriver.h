@@ -43,6 +43,7 @@ class DeviceBackedDriver : public RadioDriver {
   void setPowerChangeHandler(std::function<void(bool isOn)> handler) override;
   bool power() const override;
   std::optional<WiFiNetwork> currentNetwork() const override;
+  std::optional<WiFiNetwork> homeNetwork() const override;
   void associate(const std::string& ssid, const std::optional<std::string>& password) override;
   void disableInfrastructure(InfrastructureDisableReason reason) override;
   void enableInfrastructure(InfrastructureDisableReason reason) override;

@@ -11,6 +11,7 @@
 #include "frameworks/hopkit/PeerlinkFennelStateMonitor.h"
 #include "frameworks/hopkit/PeerlinkUIAgent.h"
 #include "peerlinkdCore/FennelMonitors/StateMonitors.h"
+#include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/log/Log.h"
 #include "platform/sinks/EventSink.h"
@@ -589,6 +590,44 @@ TEST_F(Fennel, LeavesItsNetworkForAsLongAsAPeersTandemLasts) {
   hear(bob, Indication::tandemStop);
   EXPECT_TRUE(alice.isOnNetwork());
   EXPECT_EQ(alice.registrationCount(), 0);
+}
+
+TEST_F(Fennel, StaysOffItsNetworkForEveryPeersTandem) {
+  switchOn();
+  for (const auto& leavesFirst : {bob, carol}) {
+    for (const TimeInterval pause : {0s, 5s}) {
+      SCOPED_TRACE(fmt::format("{} leaves first, {} after the start", leavesFirst, pause));
+      hear(bob, Indication::tandemStart);
+      simulation.runFor(pause);
+      hear(carol, Indication::tandemStart);
+      hear(leavesFirst, Indication::tandemStop);
+      simulation.runFor(5s);
+      EXPECT_FALSE(alice.isOnNetwork());
+      hear(bob, Indication::tandemStop);
+      hear(carol, Indication::tandemStop);
+      simulation.runFor(5s);
+      EXPECT_TRUE(alice.isOnNetwork());
+    }
+  }
+}
+
+TEST_F(Fennel, APeersTandemKeepsTheMachineOffItsNetworkWhenInternetIsNoLongerShared) {
+  const auto tellInfrastructure = [&](auto change) {
+    alice.withFennel([&](FennelInterface& fennel) {
+      std::invoke(change, fennel.components->infraInterface.lock(),
+                  InfrastructureDisableReason::infrastructureRelayEnabled);
+    });
+  };
+  switchOn();
+  tellInfrastructure(&InfrastructureControls::stopInfrastructureConnectivity);
+  simulation.runFor(1s);
+  hear(bob, Indication::tandemStart);
+  tellInfrastructure(&InfrastructureControls::restartInfrastructureConnectivity);
+  simulation.runFor(5s);
+  EXPECT_FALSE(alice.isOnNetwork());
+  hear(bob, Indication::tandemStop);
+  simulation.runFor(5s);
+  EXPECT_TRUE(alice.isOnNetwork());
 }
 
 TEST_F(Fennel, WaitsForSteeringWhenThePeerIsOnTheSameNetwork) {

@@ -15,6 +15,7 @@ constexpr TimeInterval steeringTime = 5s;
 constexpr TimeInterval longestWaitForPeer = 180s;
 /// Leaving and joining are work for other queues, which a peer must not be able to order with every frame.
 constexpr TimeInterval shortestTimeOnNetwork = 1s;
+constexpr auto retroModeReason = InfrastructureDisableReason::lowLatencyRequired;
 
 RetroModeSide sideOf(const FennelPeer& peer) {
   return {peer.infrastructureChannel(), peer.supportsSimultaneousDualBand(), peer.supportsDFSProxy()};
@@ -37,28 +38,31 @@ void RetroMode::started(const RegistrationKey& key, const FennelPeer& peer) {
 
 void RetroMode::parked(const RegistrationKey& key) {
   reevaluations_.erase(key);
-  if (isFor(key)) enter(State::peerLost);
+  const auto holder = holders_.find(key);
+  if (holder == holders_.end()) return;
+  holder->second = {longestWaitForPeer, fennelMain(), [this, key] { giveUp_(key); }};
 }
 
 void RetroMode::recovered(const RegistrationKey& key) {
-  if (isFor(key)) enter(State::peerPresent);
+  if (holders_.contains(key)) watchPeer(key);
 }
 
 void RetroMode::ended(const RegistrationKey& key) {
   reevaluations_.erase(key);
-  if (!isFor(key)) return;
+  if (holders_.erase(key) == 0 || !holders_.empty()) return;
   interfaceLogger.log("Exiting retro mode on responder for {} from {}, enabling infrastructure Wi-Fi", key.service,
                       key.peer);
   lastEndedAt_ = now();
-  enter(State::off);
+  if (const auto infra = link_.components->infraInterface.lock())
+    infra->restartInfrastructureConnectivity(retroModeReason);
 }
 
 void RetroMode::linkDisabled() {
-  if (state_ != State::off) giveUp_(registration_);
+  while (!holders_.empty()) giveUp_(holders_.begin()->first);
 }
 
 auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, bool isFinal) -> Decision {
-  const auto network = link_.currentNetwork();
+  const auto network = homeNetwork();
   const auto own = ownSide(infraChannelOf(network));
   const auto other = sideOf(peer);
   const auto peerHash = peer.dataPathStateParameter ? peer.dataPathStateParameter->infraAddress : std::nullopt;
@@ -95,9 +99,12 @@ void RetroMode::reevaluateLater(const RegistrationKey& key, const RetroModeSide&
 void RetroMode::disconnectInfra(const RegistrationKey& key) {
   interfaceLogger.log("Entering retro mode on responder for {} from {}, disabling infrastructure Wi-Fi", key.service,
                       key.peer);
-  registration_ = key;
-  enter(State::peerPresent);
-  ++session_.infraDisconnectedByPolicyCount;
+  if (holders_.empty()) {
+    ++session_.infraDisconnectedByPolicyCount;
+    if (const auto infra = link_.components->infraInterface.lock())
+      infra->stopInfrastructureConnectivity(retroModeReason);
+  }
+  watchPeer(key);
   try {
     link_.driver().setUMITransmitPeer(
         FennelActionFrame::UnicastMasterIndicationOptions::disconnectedInfrastructureForRetroMode, key.peer);
@@ -107,24 +114,16 @@ void RetroMode::disconnectInfra(const RegistrationKey& key) {
   }
 }
 
-void RetroMode::enter(State next) {
-  const auto former = std::exchange(state_, next);
-  timeLimit_ = {};
-  if (next == State::peerPresent) watchPeer();
-  if (next == State::peerLost) timeLimit_ = {longestWaitForPeer, fennelMain(), [this] { giveUp_(registration_); }};
-
-  const auto infra = link_.components->infraInterface.lock();
-  if (!infra) return;
-  constexpr auto reason = InfrastructureDisableReason::lowLatencyRequired;
-  if (former == State::off) infra->stopInfrastructureConnectivity(reason);
-  if (next == State::off) infra->restartInfrastructureConnectivity(reason);
+/// A flood of frames can make the driver's report of a lost peer be dropped, so the network does not depend on it.
+void RetroMode::watchPeer(const RegistrationKey& key) {
+  const auto deadline = link_.peers().find(key.peer)->lastUpdated + longestWaitForPeer;
+  if (now() >= deadline) return giveUp_(key);
+  holders_[key] = {deadline - now(), fennelMain(), [this, key] { watchPeer(key); }};
 }
 
-/// A flood of frames can make the driver's report of a lost peer be dropped, so the network does not depend on it.
-void RetroMode::watchPeer() {
-  const auto deadline = link_.peers().find(registration_.peer)->lastUpdated + longestWaitForPeer;
-  if (now() >= deadline) return giveUp_(registration_);
-  timeLimit_ = {deadline - now(), fennelMain(), [this] { watchPeer(); }};
+std::optional<WiFiNetwork> RetroMode::homeNetwork() const {
+  const auto infra = link_.components->infraInterface.lock();
+  return infra ? infra->homeNetwork() : std::nullopt;
 }
 
 RetroModeSide RetroMode::ownSide(const ChannelInformation& infra) const {
@@ -133,7 +132,7 @@ RetroModeSide RetroMode::ownSide(const ChannelInformation& infra) const {
 }
 
 void RetroMode::reportStart(const RegistrationKey& key, const RetroModeSide& peer, const Decision& decision) const {
-  const auto own = ownSide(infraChannelOf(link_.currentNetwork()));
+  const auto own = ownSide(infraChannelOf(homeNetwork()));
   EventMetricsCommunicator::sendTrafficRegistrationStart({.service = key.service,
                                                           .myInfra = own.infra,
                                                           .peerInfra = peer.infra,

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "PeerFabric/Channels/WiFiNetwork.h"
 #include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/FennelTraffic/RegistrationTable.h"
 #include "peerlinkdCore/FennelTraffic/RetroModeRules.h"
@@ -16,13 +17,6 @@ struct LowLatencySession;
 /// that the network comes back.
 class RetroMode {
  public:
-  enum class State {
-    off,          ///< The infrastructure network is left alone.
-    peerPresent,  ///< The network has been left for a registration that is active. It is given up if its peer falls
-                  ///< silent.
-    peerLost,     ///< That registration is parked. It is given up if it is not recovered in time.
-  };
-
   /// `giveUp` must end the registration.
   RetroMode(FennelLink& link, LowLatencySession& session, std::function<void(const RegistrationKey&)> giveUp)
       : link_{link}, session_{session}, giveUp_{std::move(giveUp)} {}
@@ -46,9 +40,8 @@ class RetroMode {
   Decision evaluate(const RegistrationKey& key, const FennelPeer& peer, bool isFinal);
   void reevaluateLater(const RegistrationKey& key, const RetroModeSide& peer);
   void disconnectInfra(const RegistrationKey& key);
-  void enter(State next);
-  void watchPeer();
-  bool isFor(const RegistrationKey& key) const { return state_ != State::off && registration_ == key; }
+  void watchPeer(const RegistrationKey& key);
+  std::optional<WiFiNetwork> homeNetwork() const;
   RetroModeSide ownSide(const ChannelInformation& infra) const;
   void reportStart(const RegistrationKey& key, const RetroModeSide& peer, const Decision& decision) const;
 
@@ -56,9 +49,8 @@ class RetroMode {
   LowLatencySession& session_;
   const std::function<void(const RegistrationKey&)> giveUp_;
 
-  State state_ = State::off;
-  RegistrationKey registration_;  // The network was last left for this one.
-  P2PTimer timeLimit_;
+  // These registrations keep the machine off its network. Each is given up when its peer has been silent for too long.
+  std::map<RegistrationKey, P2PTimer> holders_;
   std::optional<TimePoint> lastEndedAt_;
   std::map<RegistrationKey, P2PTimer> reevaluations_;  // Only active registrations have one.
 };

@@ -11,6 +11,8 @@ class InfrastructureControls {
   virtual ~InfrastructureControls() = default;
 
   virtual std::optional<WiFiNetwork> currentNetwork() const = 0;
+  /// Also gives the network to which the machine returns when it is off it only for the links' sake.
+  virtual std::optional<WiFiNetwork> homeNetwork() const = 0;
   virtual bool power() const = 0;
   virtual WiFiAddress currentMACAddress() const = 0;
 

@@ -26,6 +26,7 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   InfrastructureWiFiDriver& driver() const { return driver_; }
 
   std::optional<WiFiNetwork> currentNetwork() const override { return driver_.currentNetwork(); }
+  std::optional<WiFiNetwork> homeNetwork() const override { return driver_.homeNetwork(); }
   bool power() const override { return driver_.power(); }
   WiFiAddress currentMACAddress() const override { return driver_.macAddress().value_or(initialMACAddress_); }
   void stopInfrastructureConnectivity(InfrastructureDisableReason reason) override;
