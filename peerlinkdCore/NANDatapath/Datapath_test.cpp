@@ -272,6 +272,15 @@ TEST_F(Datapaths, APublishWhoseCancellationIsRefusedAtFirstLeavesTheAir) {
   EXPECT_TRUE(late.found.empty());
 }
 
+TEST_F(Datapaths, TheInitiatorBringsItBackWhenTheOtherEndWasResetRightAfterTheStart) {
+  meet();
+  const auto link = connect();
+  alice.radio().reset();
+  simulation.runFor(30s);
+  EXPECT_TRUE(link->isUp());
+  EXPECT_EQ(chat->dataSessions.size(), 1U);
+}
+
 TEST_F(Datapaths, TheInitiatorBringsItBackAfterAResetAndAfterTheLossOfItsInterface) {
   meet();
   const auto link = connect();

@@ -459,6 +459,7 @@ TEST_F(ResponderTest, ANeighborThatKeepsAskingDoesNotHoldOffTheKeepAlives) {
   offer();
   ask(requestOf(1));
   establish(1);
+  driver->outOfBandFrames.clear();  // The first keep-alive does not wait.
   for (int requests = 0; requests < 3; ++requests) {
     simulation.runFor(2500ms);
     ask(requestOf(2), Assist::qosNotSatisfied);

@@ -61,7 +61,19 @@ void sendSOS(NANLink& link, const WiFiAddress& address) {
 }  // namespace
 
 void NANKeepAliveExchange::sendKeepAlivesIfDue() {
-  if (now() - lastSentKeepAlivesAt_ < leastKeepAliveInterval) return;
+  if (now() - lastSentKeepAlivesAt_ >= leastKeepAliveInterval) sendKeepAlives();
+}
+
+void NANKeepAliveExchange::sendFirstKeepAlives() {
+  const auto isUntold = [&peers = datapaths_.discoveryInterface().peers()](const NANDatapathInstance& datapath) {
+    if (!datapath.isEstablished() || !datapath.isSecure()) return false;
+    const auto* peer = peers.find(datapath.peerManagementAddress());
+    return peer != nullptr && !peer->assignedKeepAliveUUID;
+  };
+  if (datapaths_.count(isUntold) > 0) sendKeepAlives();
+}
+
+void NANKeepAliveExchange::sendKeepAlives() {
   lastSentKeepAlivesAt_ = now();
   std::map<WiFiAddress, KeepAlive> keepAlives;
   for (const auto& datapath : datapaths_.snapshot()) {

@@ -19,11 +19,14 @@ class NANKeepAliveExchange {
 
   /// Sends one keep-alive to each peer of an established datapath, unless the last ones went out too recently.
   void sendKeepAlivesIfDue();
+  /// Sends them at once if a peer of a secure datapath has yet to learn the UUID, because no SOS could reach it before.
+  void sendFirstKeepAlives();
   /// Sends one SOS to each peer of a secure datapath. The engine calls this before it tells the datapaths of the reset.
   void watchdogResetCompleted();
   void handle(const NANOOBActionFrameReceivedEvent& received);
 
  private:
+  void sendKeepAlives();
   void receiveKeepAlive(const NANOOBActionFrameReceivedEvent& received);
   void receiveSOS(const NANOOBActionFrameReceivedEvent& received);
 

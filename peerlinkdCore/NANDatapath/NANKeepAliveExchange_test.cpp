@@ -22,6 +22,7 @@ struct KeepAlives : testing::Test, ScriptedNAN {
     secure = establish(peer, 1, /*isSecure=*/true);
     open = establish(peer, 2, /*isSecure=*/false);
     foreign = establish(otherPeer, 3, /*isSecure=*/false);
+    EXPECT_EQ(framesAfter(0s).size(), 1U);  // The peer of the secure datapath learns the UUID at once.
   }
 
   Datapath establish(WiFiAddress address, std::uint8_t publishID, bool isSecure) {

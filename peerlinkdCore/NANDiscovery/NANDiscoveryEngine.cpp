@@ -256,6 +256,7 @@ void NANDiscoveryEngine::datapathCountDidChange() {
 }
 
 void NANDiscoveryEngine::datapathStateDidChange() {
+  keepAlives_.sendFirstKeepAlives();
   followUpTransmitter_.transmitQueuedFollowUps();
   servicesDidChange();
 }
