@@ -41,16 +41,14 @@ void FennelLink::prepareDriver() {
   neighborDiscoveryTable.removeAll();
 }
 
-bool FennelLink::createCompanion() {
+void FennelLink::createCompanion() {
   companionRetryTimer_ = {};
   try {
     addresses_.createCompanionLowLatencyInterface();
-    return true;
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to create the companion low latency interface for Fennel: {}", error);
-    if (!isTransient(error)) return true;
+    if (!isTransient(error)) return;
     companionRetryTimer_ = {busyDriverRetryDelay, fennelMain(), [this] { createCompanion(); }};
-    return false;
   }
 }
 

@@ -25,9 +25,8 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   const FennelPeerTable& peers() const { return peers_; }
   /// Gives null when the driver could not make one.
   WiFiInterface* companionLowLatencyInterface() const { return addresses_.companion(); }
-  /// Gives false if the driver is too busy to make one now. It is then asked again, because the interface may still
-  /// have the neighbour entries of a killed daemon. Any other failure is only logged.
-  bool createCompanion();
+  /// Tells whether the driver has been too busy to make one, and will be asked again.
+  bool isCompanionAwaited() const { return static_cast<bool>(companionRetryTimer_); }
   FennelActivities& activities() { return activities_; }
 
   NANState state() const { return state_; }
@@ -46,6 +45,9 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
 
   /// Sets the interface up and removes what a killed daemon has left in it. Throws `WiFiError`.
   void prepareDriver();
+  /// A busy driver is asked again even if nobody needs the companion interface, because that may still have the
+  /// neighbour entries of a killed daemon. Any other failure is only logged.
+  void createCompanion();
 
   /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
   void setState(NANState state);

@@ -224,11 +224,8 @@ void InitiatorRegistrations::restoreNeighbors() {
   });
 }
 
-/// A companion interface that the driver was too busy to make is made when a registration needs it.
 void InitiatorRegistrations::changeNeighbor(const WiFiAddress& peer, bool isPresent) {
-  if (isPresent && link_.companionLowLatencyInterface() == nullptr && !link_.createCompanion()) {
-    throw WiFiError{Morvane80211Status{platform::errors::busy}};
-  }
+  if (isPresent && link_.isCompanionAwaited()) throw WiFiError{Morvane80211Status{platform::errors::busy}};
   auto* companion = link_.companionLowLatencyInterface();
   if (companion == nullptr) return;
   const auto address = peer.ipv6LinkLocalAddress();
