@@ -44,7 +44,12 @@ struct SharedInternet : testing::Test {
   void openParent(Node& requester, Node& provider,
                   hopkit::WiFiAwareServiceType type = hopkit::WiFiAwareServiceType::lowLatency) {
     screen.emplace(screenOffer(type), requester.client.queue);
-    parent = connect(
+    parent = watchScreen(provider, type);
+  }
+
+  std::unique_ptr<DataLink> watchScreen(Node& provider,
+                                        hopkit::WiFiAwareServiceType type = hopkit::WiFiAwareServiceType::lowLatency) {
+    return connect(
         provider, "screen",
         {.serviceType = type, .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
   }
@@ -166,9 +171,7 @@ TEST_F(SharedInternet, ProvidersThatCannotShareAreAskedInTurn) {
   join(carol, 149);
   for (auto* node : {&bob, &carol}) node->radio().configure([](auto& radio) { radio.offersLeases = false; });
   openParent(alice, bob);
-  auto second = connect(carol, "screen",
-                        {.serviceType = hopkit::WiFiAwareServiceType::lowLatency,
-                         .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()});
+  auto second = watchScreen(carol);
   simulation.runFor(120s);
   std::vector<platform::MACAddress> asked;
   for (const auto& request : alice.radio().requests()) {
@@ -178,6 +181,19 @@ TEST_F(SharedInternet, ProvidersThatCannotShareAreAskedInTurn) {
   }
   EXPECT_THAT(asked, testing::SizeIs(testing::Ge(4U)));
   EXPECT_EQ(std::ranges::adjacent_find(asked), asked.end());
+  second.reset();
+  expectNothingLeft({&alice, &bob, &carol});
+}
+
+TEST_F(SharedInternet, ANewProviderIsAskedAtOnceHoweverOftenAnotherHasFailed) {
+  bob.radio().configure([](auto& radio) { radio.offersLeases = false; });
+  openParent(alice, bob);
+  simulation.runFor(3600s);
+  Node carol{simulation, "carol"};
+  join(carol, 149);
+  auto second = watchScreen(carol);
+  simulation.runFor(5s);
+  EXPECT_FALSE(alice.radio().network());
   second.reset();
   expectNothingLeft({&alice, &bob, &carol});
 }

@@ -66,7 +66,9 @@ struct LowLatencyInternetRequesterPolicy::DatapathClient final : hopkit::WiFiAwa
 void LowLatencyInternetRequesterPolicy::addProvider(const WiFiAddress& provider, const std::optional<NANPMK>& pmk,
                                                     const NANPeerServiceIdentifier& parentDatapath) {
   sharingLogger.log("Added provider {}", provider);
-  providers_[provider].addParent(engine_, parentDatapath, pmk);
+  const auto [entry, isNew] = providers_.try_emplace(provider);
+  entry->second.addParent(engine_, parentDatapath, pmk);
+  if (isNew) forgetFailures();  // They were the other providers'.
   reevaluatePolicy();
 }
 
@@ -82,8 +84,7 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
   reevaluationTimer_ = {};
   if (providers_.empty()) {
     infraInterface_.removeNetworkMonitor(std::exchange(networkMonitoringToken_, std::nullopt));
-    earliestRequest_ = {};
-    nextPause_ = {};
+    forgetFailures();
     return stopRequesting();
   }
   if (!networkMonitoringToken_) {
@@ -94,6 +95,11 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
   if (policy_) return openDatapath();
   if (now() < earliestRequest_) return reevaluateAfter(earliestRequest_ - now());
   if (const auto reason = reasonToRequest()) startRequesting(*reason);
+}
+
+void LowLatencyInternetRequesterPolicy::forgetFailures() {
+  earliestRequest_ = {};
+  nextPause_ = {};
 }
 
 void LowLatencyInternetRequesterPolicy::reevaluateAfter(TimeInterval delay) {

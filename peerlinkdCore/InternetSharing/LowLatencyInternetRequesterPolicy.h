@@ -36,6 +36,7 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
 
   std::optional<InternetSharingPolicyChannelState> reasonToRequest() const;
   void reevaluateAfter(TimeInterval delay);
+  void forgetFailures();
   void startRequesting(InternetSharingPolicyChannelState reason);
   void stopRequesting();
   void stopSubscribing();
