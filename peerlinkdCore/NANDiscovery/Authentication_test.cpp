@@ -139,6 +139,20 @@ TEST_F(PublishAuthenticationTest, TheRequestOfAnEndedSubscribeDoesNotDisplaceIts
   EXPECT_FALSE(datapathKey(6));
 }
 
+TEST_F(PublishAuthenticationTest, AResponseIsNotRepeatedOnceItsInformationHasChanged) {
+  pair();
+  for (const bool hasChanged : {false, true}) {
+    receive(5, request());
+    if (hasChanged) {
+      const auto update = [&](auto reply) { service.instance->updateServiceSpecificInfo({{"Attic"}}, reply); };
+      EXPECT_EQ(answerTo(update), PeerlinkError::success);
+    }
+    driver->followUps.clear();
+    report(NANFollowUpTransferCompleteEvent{1, 5, peer, NANTransferCompleteStatus::retriesExceeded});
+    EXPECT_EQ(sent().size(), hasChanged ? 0U : 1U);
+  }
+}
+
 TEST_F(PublishAuthenticationTest, TheNewestRequestWaitsEightSecondsForItsIdentity) {
   receive(5, forgery());
   simulation.runFor(7s);

@@ -134,8 +134,21 @@ void NANFollowUpTransmitter::handle(const NANFollowUpTransferCompleteEvent& repo
 }
 
 void NANFollowUpTransmitter::forget(std::uint8_t localInstanceID) {
-  std::erase_if(queuedFollowUps_, [&](const auto& entry) { return entry.first.localInstanceID == localInstanceID; });
-  for (auto& [key, followUp] : inTransitFollowUps_) followUp.forceExpire |= key.localInstanceID == localInstanceID;
+  forgetIf([&](const auto& key, const auto&) { return key.localInstanceID == localInstanceID; });
+}
+
+void NANFollowUpTransmitter::forgetResponses(std::uint8_t localInstanceID) {
+  forgetIf([&](const auto& key, const auto& followUp) {
+    if (key.localInstanceID != localInstanceID) return false;
+    const auto message = followUp.information.genericServiceProtocol();
+    return message && message->customAttributes().encryptedSignature;
+  });
+}
+
+void NANFollowUpTransmitter::forgetIf(
+    const std::function<bool(const FollowUpIdentifier&, const FollowUpInformation&)>& isConcerned) {
+  std::erase_if(queuedFollowUps_, [&](const auto& entry) { return isConcerned(entry.first, entry.second); });
+  for (auto& [key, followUp] : inTransitFollowUps_) followUp.forceExpire |= isConcerned(key, followUp);
   updateMonitor();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
@@ -32,6 +33,8 @@ class NANFollowUpTransmitter {
   void transmitQueuedFollowUps();
   /// The service has ended at the driver, so none of its follow-ups is sent or repeated any more.
   void forget(std::uint8_t localInstanceID);
+  /// The service has new information, so no pairing response that seals the former is sent or repeated any more.
+  void forgetResponses(std::uint8_t localInstanceID);
   void reset();
   void addNeededPeers(NANPeerNeeds& needs) const;
 
@@ -64,6 +67,7 @@ class NANFollowUpTransmitter {
 
   enum class Decision { transmit, wait, discard };
 
+  void forgetIf(const std::function<bool(const FollowUpIdentifier&, const FollowUpInformation&)>& isConcerned);
   void advance(const FollowUpIdentifier& key);
   Decision transmitDecision(const FollowUpIdentifier& key) const;
   bool hasRoomInQueue(const FollowUpIdentifier& key) const;
