@@ -66,8 +66,8 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   Handlers handlers_;
   // These are kept even when the activity failed to begin, so that the caller can still end it.
   std::set<InfrastructureDisableReason> disableReasons_;
-  std::optional<WiFiNetwork> networkBeforeDisabling_;
   bool isLinkRecoveryDisabled_ = false;
+  std::optional<WiFiNetwork> networkBeforeDisabling_;
 };
 
 }  // namespace peerlink
