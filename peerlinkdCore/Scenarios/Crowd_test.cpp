@@ -27,6 +27,9 @@ constexpr Size crowd{10, 5, 5, 60, 0.2};
 /// Here most calls concern the same few services, so that more of them cross.
 constexpr Size handful{3, 2, 1, 2, 0.4};
 
+/// Each service is a connection, and the daemon takes 64 of one user.
+constexpr std::size_t mostProgramsOnNode = 6;
+
 constexpr std::string_view pairedService = "service-0";
 
 /// The service name of every publish that there has been, by the tags that it has carried as its instance name.
@@ -127,6 +130,10 @@ class Crowd : public testing::TestWithParam<std::uint64_t> {
     for (std::size_t i = 0; i < size.programsOnNode; ++i) programs.emplace_back(node, size, truth);
   }
 
+  std::size_t programsOn(const Node& node) const {
+    return std::ranges::count_if(programs, [&](const Program& program) { return &program.node == &node; });
+  }
+
   void changeTag(Offer& offer) {
     const auto tag = std::to_string(truth.size());
     truth[tag] = offer.serviceName;
@@ -147,7 +154,7 @@ class Crowd : public testing::TestWithParam<std::uint64_t> {
         if (programs.size() > 1) programs.erase(program);
         break;
       case 12:
-        programs.emplace_back(node, size, truth);
+        if (programsOn(node) < mostProgramsOnNode) programs.emplace_back(node, size, truth);
         break;
       case 1:
         node.radio().reset();
