@@ -11,6 +11,13 @@ inline bool isTransient(const WiFiError& error) {
          error.is(Morvane80211Status{platform::errors::inputOutput});
 }
 
+/// Tells whether the request has met no interface. One that is gone answers with the second status until the daemon has
+/// learned of its removal.
+inline bool isInterfaceMissing(const WiFiError& error) {
+  return error.is(Morvane80211Status{platform::errors::deviceNotConfigured}) ||
+         error.is(Morvane80211Status{platform::kernel::noDevice});
+}
+
 /// How long the daemon waits before it asks a busy driver again.
 constexpr TimeInterval busyDriverRetryDelay = 2s;
 

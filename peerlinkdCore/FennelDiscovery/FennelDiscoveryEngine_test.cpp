@@ -208,6 +208,16 @@ TEST_F(FennelDiscovery, AcceptsAnAdvertiseWhileTheInterfaceIsAway) {
   EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
 }
 
+TEST_F(FennelDiscovery, AcceptsAnAdvertiseWhoseInterfaceHasJustGone) {
+  withEngine(alice, [&](auto& engine) {
+    alice.radio().removeInterface(Role::fennel);  // The daemon learns of this only later.
+    engine.createAdvertise(printer.ptr, printer.txt, printer.srv);
+  });
+  news();
+  alice.radio().restoreInterface(Role::fennel);
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+}
+
 TEST_F(FennelDiscovery, TakesItsServicesOffTheAirWhenTheDaemonIsTerminated) {
   advertiser.advertise(printer);
   news();

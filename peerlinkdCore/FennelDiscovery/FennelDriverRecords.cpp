@@ -63,7 +63,7 @@ void FennelDriverRecords::tellDriver(const Record& record, bool isWanted) {
   try {
     driver_.sendServiceRequest(isWanted, keyData(record), value);
   } catch (const WiFiError& error) {
-    if (error.is(Morvane80211Status{platform::errors::deviceNotConfigured})) return;
+    if (isInterfaceMissing(error)) return;
     if (error.is(PeerlinkError::invalidRequest) && !std::holds_alternative<DNSRecords::ARPA>(record)) return;
     throw;
   }

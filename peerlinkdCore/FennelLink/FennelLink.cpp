@@ -4,7 +4,6 @@
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
-#include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {
 namespace {
@@ -64,7 +63,7 @@ void FennelLink::clearServices() {
   try {
     abandonedServices_.release("an earlier daemon's services");
   } catch (const WiFiError& error) {
-    if (error.is(Morvane80211Status{platform::errors::deviceNotConfigured})) return;
+    if (isInterfaceMissing(error)) return;
     interfaceLogger.logError("Failed to clear all Fennel services because: {}", error);
   }
 }
