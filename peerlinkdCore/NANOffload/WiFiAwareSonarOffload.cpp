@@ -104,9 +104,10 @@ class PublishHandle final : public LastingHandle, public SonarOffloadDiscoveryEn
   }
 
   void updateInfoOf(NANPublish::Instance& publish) const {
-    auto result = PeerlinkError::success;
-    publish.updateServiceSpecificInfo(configuration_.serviceSpecificInfo,
-                                      [&](const auto& answer) { result = std::get<PeerlinkError>(answer); });
+    auto result = PeerlinkError::unavailable;  // There is no answer if the daemon is killed while the driver works.
+    publish.updateServiceSpecificInfo(configuration_.serviceSpecificInfo, [&](const auto& answer) {
+      if (const auto* code = std::get_if<PeerlinkError>(&answer)) result = *code;
+    });
     if (result != PeerlinkError::success) throw WiFiError{result};
   }
 

@@ -6,6 +6,7 @@
 #include "platform/drvbus/DriverCodes.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/log/Log.h"
+#include "platform/queue/EdgeFaults.h"
 #include "testing/SonarService.h"
 
 namespace peerlink {
@@ -186,6 +187,17 @@ TEST_P(Offload, AsksAgainForWhatTheLinkRefusesForTheMoment) {
     browser->resolve(printer.ptr);
     EXPECT_THAT(news(), ElementsAre(added(printer.srv), added(addressOfAlice())));
   }
+}
+
+TEST_P(Offload, EndsWithADaemonThatIsKilledWhileTheDriverWorksOnANewText) {
+  advertiser->advertise(printer);
+  news();
+  platform::EdgeFaults::current().setRate(platform::EdgeFault::driverRequestIsLate, 1);
+  advertiser->start(DNSRecords::TXT{printer.ptr, {1, 'b'}});
+  simulation.settle();
+  platform::EdgeFaults::current().setRate(platform::EdgeFault::driverRequestIsLate, 0);
+  alice.startDaemon();
+  EXPECT_TRUE(advertiser->hasEnded());
 }
 
 TEST_P(Offload, StartsServicesAgainThatRepeatedResetsHaveEnded) {
