@@ -139,6 +139,7 @@ void FennelInterface::handle(const DriverEvent& event) {
 }
 
 void FennelInterface::received(const FennelActionFrameEvent& event) {
+  followFrame();
   if (state() != NANState::enabled) return;
   // Registrations for no particular peer have the zero address. The loss of a peer with that address would park them.
   if (event.header.macAddress == WiFiAddress::zero) return;

@@ -132,6 +132,15 @@ TEST_F(Fennel, AnUnansweredQuestionDoesNotCountAsOff) {
   EXPECT_TRUE(alice.isFennelEnabled());
 }
 
+TEST_F(Fennel, HearsPeersWhileTheDriverIsTooBusyToSayThatTheLinkIsOn) {
+  ASSERT_FALSE(alice.isFennelEnabled());
+  alice.radio().refuse({.number = Request::fennelSyncEnabled});
+  switchOn();
+  hear(bob, Indication::deskspanStart);
+  EXPECT_TRUE(alice.isFennelEnabled());
+  EXPECT_EQ(alice.registrationCount(), 1);
+}
+
 TEST_F(Fennel, ARefusedWithdrawalIsRepeatedUnlessTheHoldIsTakenAgain) {
   const auto refuseOnce = [&] { alice.radio().refuse({.number = Request::fennelPeerTrafficRegistration, .times = 1}); };
   switchOn();

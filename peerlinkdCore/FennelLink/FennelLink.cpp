@@ -128,6 +128,13 @@ void FennelLink::catchUpWithDriver() {
   if (followDriver() && state_ != former) caughtUpWithDriver();
 }
 
+void FennelLink::followFrame() {
+  if (!followRetryTimer_) return;
+  followRetryTimer_ = {};
+  setState(NANState::enabled);
+  caughtUpWithDriver();
+}
+
 void FennelLink::followPower(bool isOn) {
   interfaceLogger.log("WiFi powered {}, setting link {} on {}", isOn ? "on" : "off", isOn ? "up" : "down", *this);
   if (!isOn) setState(NANState::disabled);  // This comes first, because a new address raises the link.

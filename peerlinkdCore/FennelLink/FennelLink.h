@@ -56,6 +56,9 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   bool followDriver(int retriesLeft = 5);
   /// Adopts a state of which the driver has sent no event, or none that was heard.
   void catchUpWithDriver();
+  /// A frame shows that the link is on, even if the driver has been too busy to say so. Frames must not be lost
+  /// meanwhile: a peer announces a registration only once.
+  void followFrame();
   void followPower(bool isOn);
   void handle(WatchdogResetStatus status);
   void handleMACAddressChanged() { addresses_.handleMACAddressChanged(); }
