@@ -14,21 +14,19 @@ constexpr TimeInterval firstRetryDelay = 2s;
 constexpr TimeInterval longestRetryDelay = 60s;
 
 /// A publish or subscribe that the client wants. The DNS-SD service never learns of a failure and would not ask again,
-/// so what NAN refuses or ends for the moment is requested again until it is there or no longer wanted.
+/// so what NAN refuses or ends is requested again until it is there or no longer wanted. This goes for an invalid
+/// request too, because an interface that has just gone is answered in the same way.
 ///
 /// A handle holds the instance and not its ID, which the engine gives to another service once the instance has ended.
 class LastingHandle : public virtual SonarOffloadDiscoveryEngine::Handle,
                       public std::enable_shared_from_this<LastingHandle> {
  public:
-  /// Throws `WiFiError` if a later request would fail as well.
   void start() {
     retryTimer_ = {};
     try {
       request();
       retryDelay_ = firstRetryDelay;
-    } catch (const WiFiError& error) {
-      const auto code = clientErrorCode(error);
-      if (code != PeerlinkError::unavailable && code != PeerlinkError::insufficientResources) throw;
+    } catch (const WiFiError&) {  // The engine has logged the cause.
       startLater();
     }
   }
@@ -42,17 +40,9 @@ class LastingHandle : public virtual SonarOffloadDiscoveryEngine::Handle,
  protected:
   virtual void request() = 0;
 
-  void restart() {
-    try {
-      start();
-    } catch (const WiFiError&) {
-      // The engine has logged the cause, and nobody is left to hear of it.
-    }
-  }
-
   void startLater() {
     if (!isWanted_) return;
-    retryTimer_ = {retryDelay_, nanMain(), weakly(weak_from_this(), &LastingHandle::restart)};
+    retryTimer_ = {retryDelay_, nanMain(), weakly(weak_from_this(), &LastingHandle::start)};
     retryDelay_ = std::min(retryDelay_ + retryDelay_, longestRetryDelay);
   }
 
@@ -90,7 +80,7 @@ class PublishHandle final : public LastingHandle, public SonarOffloadDiscoveryEn
 
   void update(const DNSRecords::TXT& advertisementInfo) override {
     configuration_.serviceSpecificInfo->txtRecordData = advertisementInfo.userInfo;
-    restart();
+    start();
   }
 
  private:

@@ -6,6 +6,7 @@
 #include "platform/drvbus/DriverCodes.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/log/Log.h"
+#include "platform/queue/Condition.h"
 #include "platform/queue/EdgeFaults.h"
 #include "testing/SonarService.h"
 
@@ -187,6 +188,20 @@ TEST_P(Offload, AsksAgainForWhatTheLinkRefusesForTheMoment) {
     browser->resolve(printer.ptr);
     EXPECT_THAT(news(), ElementsAre(added(printer.srv), added(addressOfAlice())));
   }
+}
+
+TEST_P(Offload, StartsAServiceWhoseRequestsWereWaitingWhenTheInterfaceWent) {
+  const auto role = isNAN() ? Role::nan : Role::fennel;
+  advertiser->start(DNSRecords::Identifier::vidcast);
+  news();
+  alice.daemon().run([this] { (isNAN() ? nanMain() : fennelMain()).async([] { platform::sleepFor(10ms); }); });
+  simulation.settle();
+  advertiser->advertise(printer);
+  simulation.settle();
+  alice.radio().removeInterface(role);
+  simulation.runFor(1s);
+  alice.radio().restoreInterface(role);
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
 }
 
 TEST_P(Offload, EndsWithADaemonThatIsKilledWhileTheDriverWorksOnANewText) {
