@@ -71,7 +71,7 @@ class FennelPeer {
   // Only the Fennel interface reads and writes these.
   bool peerPresencePosted = false;
   bool needsToRecoverTrafficRegistrations = false;
-  bool needsToRecoverResponderTrafficRegistrations = false;
+  std::optional<TimePoint> responderRecoveryRequestedAt;
 
  private:
   using Attributes = std::span<const FennelActionFrame::FennelAttribute>;

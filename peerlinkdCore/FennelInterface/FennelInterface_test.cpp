@@ -585,9 +585,12 @@ TEST_F(Fennel, LeavesItsNetworkForAsLongAsAPeersTandemLasts) {
   EXPECT_EQ(statistics["LL_STATS_INFRA_DISCONNECTED_FAILURE_COUNT"].integer<int>(), -1);
   EXPECT_EQ(statistics["LL_STATS_SAME_SSID"], false);
 
-  // The peer is lost and comes back. It is asked once to announce its registration again.
+  // The peer is lost and comes back. It is asked every ten seconds to announce its registration again.
   lose(bob);
   hear(bob);
+  hear(bob);
+  EXPECT_EQ(sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer).size(), 1);
+  simulation.runFor(10s);
   hear(bob);
   EXPECT_EQ(sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer).size(), 1);
   hear(bob, Indication::tandemStart);

@@ -9,6 +9,8 @@ namespace {
 
 constexpr TimeInterval responderExpiry = 180s;
 constexpr TimeInterval expiryCheckInterval = 10s;
+/// A request for recovery may be lost on the air, or meet a busy driver at the peer.
+constexpr TimeInterval recoveryRequestInterval = 10s;
 
 }  // namespace
 
@@ -89,11 +91,11 @@ std::size_t ResponderRegistrations::park(const WiFiAddress& peer) {
   return parked.size();
 }
 
-void ResponderRegistrations::peerHeard(FennelPeer& peer, bool isNew) {
+void ResponderRegistrations::peerHeard(FennelPeer& peer) {
   if (now() - expiryLastChecked_ >= expiryCheckInterval) expireParked(peer.macAddress);
-  auto& needsToRecover = peer.needsToRecoverResponderTrafficRegistrations;
-  if ((!isNew && !needsToRecover) || link_.isRecoveringFromWatchdogReset()) return;
-  needsToRecover = !requestRecovery(peer.macAddress);
+  auto& requestedAt = peer.responderRecoveryRequestedAt;
+  if ((requestedAt && now() - *requestedAt < recoveryRequestInterval) || link_.isRecoveringFromWatchdogReset()) return;
+  if (requestRecovery(peer.macAddress)) requestedAt = now();
 }
 
 void ResponderRegistrations::expireParked(const WiFiAddress& spared) {
@@ -107,12 +109,11 @@ void ResponderRegistrations::expireParked(const WiFiAddress& spared) {
   }
 }
 
-/// One indication stands for all registrations of the peer. Gives false if one is needed and could not be sent.
+/// One indication stands for all registrations of the peer. Gives false if none is needed or could be sent.
 bool ResponderRegistrations::requestRecovery(const WiFiAddress& peer) {
-  bool isNeeded = false, isSent = false;
+  bool isSent = false;
   for (const auto& entry : table_.withPeer(peer)) {
     if (!entry.isParked()) continue;
-    isNeeded = true;
     const auto& service = entry.configuration.uniqueIdentifier;
     interfaceLogger.log("Attempting to recover responder traffic registration for {} from {} (in recovery for {})",
                         service, peer, entry.timeParked());
@@ -126,7 +127,7 @@ bool ResponderRegistrations::requestRecovery(const WiFiAddress& peer) {
                                peer, error);
     }
   }
-  return isSent || !isNeeded;
+  return isSent;
 }
 
 }  // namespace peerlink

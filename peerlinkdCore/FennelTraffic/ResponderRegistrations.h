@@ -24,9 +24,9 @@ class ResponderRegistrations {
 
   /// Gives the number of registrations that were active.
   std::size_t park(const WiFiAddress& peer);
-  /// Asks a peer that has returned to announce its parked registrations again, and ends those of others that have been
-  /// parked for too long.
-  void peerHeard(FennelPeer& peer, bool isNew);
+  /// Asks a peer that has returned to announce its parked registrations again, until it does. Ends those of others that
+  /// have been parked for too long.
+  void peerHeard(FennelPeer& peer);
   void linkDisabled() { retroMode_.linkDisabled(); }
 
  private:

@@ -131,7 +131,7 @@ void TrafficRegistrations::peerHeard(FennelPeer& peer, bool isNew,
                                      std::optional<UnicastMasterIndicationOptions> indication) {
   change([&] {
     initiator_.peerHeard(peer, isNew);
-    responder_.peerHeard(peer, isNew);
+    responder_.peerHeard(peer);
     if (indication) handleIndication(*indication, peer);
   });
 }
