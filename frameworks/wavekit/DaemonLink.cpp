@@ -6,6 +6,8 @@ namespace wavekit {
 
 using platform::msgport::Connection, platform::msgport::ExportedObject, platform::msgport::Failure;
 
+constexpr std::chrono::seconds reconnectionDelay{1};
+
 std::shared_ptr<DaemonLink> DaemonLink::open(std::string_view serviceName, const platform::SerialQueue& queue,
                                              ExportedObject delegate, platform::Task lost) {
   std::shared_ptr<DaemonLink> link{new DaemonLink{serviceName, queue, std::move(delegate), std::move(lost)}};
@@ -24,6 +26,7 @@ DaemonLink::DaemonLink(std::string_view serviceName, platform::SerialQueue queue
 Connection& DaemonLink::connection() {
   if (state_ == State::closed) {
     state_ = State::open;
+    nextAttempt_ = {};
     connection_ = Connection::open(endpoint_, queue_, delegate_);
     connection_->setInvalidationHandler(platform::weakly(weak_from_this(), &DaemonLink::ended));
     connection_->resume();
@@ -35,6 +38,7 @@ void DaemonLink::invalidate() {
   connection().invalidate();
   state_ = State::invalidated;
   starts_ = {};
+  nextAttempt_ = {};
   delegate_ = {};
 }
 
@@ -45,12 +49,13 @@ void DaemonLink::daemonStarted() {
 
 void DaemonLink::ended(Failure reason) {
   if (state_ == State::invalidated) return;
-  // A daemon that still runs posts no notice after either side has hung up.
-  const bool triesAgain = state_ == State::outdated || reason == Failure::peerGone || reason == Failure::overrun ||
-                          reason == Failure::unresponsive;
+  // A daemon that still runs posts no notice after either side has hung up, or when it has room again.
+  const bool triesAtOnce = state_ == State::outdated || reason == Failure::peerGone || reason == Failure::overrun;
+  const bool triesLater = reason == Failure::busy || reason == Failure::unresponsive;
   state_ = State::closed;
   lost_();
-  if (triesAgain) connection();
+  if (triesAtOnce) connection();
+  if (triesLater) nextAttempt_ = {reconnectionDelay, queue_, [this] { connection(); }};
 }
 
 }  // namespace wavekit

@@ -2,10 +2,12 @@
 
 #include "platform/msgport/Connection.h"
 #include "platform/notices/Notices.h"
+#include "platform/queue/Timer.h"
 
 namespace wavekit {
 
-/// A connection to a service of the radio daemon that is made again whenever the daemon starts. Use it on its queue.
+/// A connection to a service of the radio daemon that is made again whenever the daemon starts or may have room again.
+/// Use it on its queue.
 class DaemonLink : public std::enable_shared_from_this<DaemonLink> {
  public:
   /// `lost` runs whenever a connection has ended, and whenever none could be made.
@@ -37,6 +39,7 @@ class DaemonLink : public std::enable_shared_from_this<DaemonLink> {
   const platform::Task lost_;
   platform::NoticeObserver starts_;
   State state_ = State::closed;
+  platform::Timer nextAttempt_;
   std::shared_ptr<platform::msgport::Connection> connection_;
 };
 

@@ -508,6 +508,23 @@ TEST_F(Radiantd, CountsAsGoneIfItHangs) {
   EXPECT_EQ(join("Attic"), 0);
 }
 
+TEST_F(Radiantd, LetsAClientInAsSoonAsThereIsRoom) {
+  Process crowd{machine, {"/usr/bin/crowd", guest, guest}};
+  crowd.run([] {
+    const SerialQueue queue{"crowd"};
+    for (std::size_t count = 0; count < msgport::Listener::mostConnectionsOfOneUser; ++count) {
+      Process::current().keep(msgport::Connection::open({std::string{daemonServiceName}}, queue));
+    }
+  });
+  simulation.settle();
+  Program visitor{machine, guest};
+  simulation.runFor(1min);
+  EXPECT_FALSE(visitor.wifi.interface().isDeviceAttached);
+  crowd.kill();
+  simulation.runFor(2s);
+  EXPECT_TRUE(visitor.wifi.interface().isDeviceAttached);
+}
+
 TEST_F(Radiantd, ChecksRightsItself) {
   using authorization::denied;
   Program visitor{machine, guest};
