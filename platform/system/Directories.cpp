@@ -3,11 +3,14 @@
 #include <dlfcn.h>
 
 #include "platform/base/Fatal.h"
+#include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
 #include "platform/system/Users.h"
 
 namespace platform {
 namespace {
+
+constexpr LogHandle logger{"morvanesys.platform", "directories"};
 
 Path belowRoot(const Path& directory) {
   const auto root = Process::current().environment("MORVANE_ROOT").value_or("");
@@ -48,7 +51,11 @@ Path runtimeDirectory() { return belowRoot("run/morvanesys"); }
 
 void useUserDirectories() {
   usesUserDirectories() = true;
-  Files::current().makeDirectories(stateDirectory(), Files::privateDirectory);
+  try {
+    Files::current().makeDirectories(stateDirectory(), Files::privateDirectory);
+  } catch (const FileError& error) {
+    logger.logError("Cannot make the directory for this user's state: {}", error.what());
+  }
 }
 
 Path machineStateDirectory() { return belowRoot("var/lib/morvanesys"); }

@@ -12,7 +12,7 @@ Path runtimeDirectory();        ///< /run/morvanesys: sockets, locks, notices.
 
 /// A program that runs once for each user calls this first. Its `stateDirectory()` is then the user's,
 /// $XDG_STATE_HOME/morvanesys, and with it its settings, credentials and spools. The other directories stay the
-/// machine's. Throws `FileError` if the directory cannot be made.
+/// machine's. A program whose directory cannot be made runs without storing anything.
 void useUserDirectories();
 Path machineStateDirectory();  ///< /var/lib/morvanesys, also after `useUserDirectories()`.
 Path lockDirectory();          ///< The runtime directory of the machine, or after `useUserDirectories()` of the user.

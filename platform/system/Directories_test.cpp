@@ -28,6 +28,18 @@ TEST(UserDirectories, FollowTheVariablesOfXDGUnlessTheyAreRelative) {
   EXPECT_EQ(Files::current().status(host.root / "state/morvanesys")->mode, 0700);
 }
 
+TEST(UserDirectories, DoNotStopAProgramThatCannotMakeThem) {
+  TestMachine host{false};
+  auto identity = host.identityOf("/bin/agent");
+  identity.environment = {{"XDG_STATE_HOME", "/dev/null"}};
+  Process{host.machine, identity}.run([] {
+    useUserDirectories();
+    UserDefaults defaults{"agent"};
+    defaults.set("key", true);
+    EXPECT_EQ(defaults.get("key"), Value{true});
+  });
+}
+
 struct TwoUsers : InBothWorlds {
   Process::Identity agentOf(std::uint32_t userID) const {
     auto identity = identityOf("/bin/agent");
