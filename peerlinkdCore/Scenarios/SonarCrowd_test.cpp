@@ -3,7 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "platform/errors/ErrorNumber.h"
+#include "platform/queue/EdgeFaults.h"
 #include "standins/radio/Air/Air.h"
+#include "testing/AwaitResult.h"
 #include "testing/FennelNode.h"
 #include "testing/Seeds.h"
 #include "testing/SonarService.h"
@@ -98,10 +100,9 @@ struct Machine {
     }
   }
 
-  DNSRecords::AAAA address() {
-    const auto role = link == SonarService::Link::fennel ? Role::fennel : Role::nan;
-    return DNSRecords::AAAA::forPeer(host, {node.radio().address(role)});
-  }
+  Role role() const { return link == SonarService::Link::fennel ? Role::fennel : Role::nan; }
+
+  DNSRecords::AAAA address() { return DNSRecords::AAAA::forPeer(host, {node.radio().address(role())}); }
 
   const std::string host;
   const SonarService::Link link;
@@ -128,17 +129,20 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
     const auto question = SonarInstance{"any"}.ptr.identifier;
     machine.isBrowsing = !machine.isBrowsing;
     if (machine.isBrowsing) return machine.sonar->start(question);
-    machine.sonar->stop(question);
-    simulation.settle();
+    platform::awaitResult<std::optional<hopkit::Error>>(simulation, [&](auto done) {
+      machine.sonar->discovery.stop({keyData(question), valueData(question)}, done);
+    });
     machine.takeNews();
     if (machine.sonar->hasEnded()) return;
     for (const auto* name : printerNames) EXPECT_THAT(machine.known("TXT", name), testing::IsEmpty()) << machine.host;
     if (machine.offers.empty()) machine.records.clear();
   }
 
-  void reconnectServices() {
+  /// A daemon gives up when the driver is too busy for it at its start.
+  void restartWhatHasEnded() {
     simulation.settle();
     for (auto& machine : machines) {
+      if (machine.node.daemon().hasEnded()) machine.node.startDaemon();
       if (machine.sonar->hasEnded()) machine.restartService();
     }
   }
@@ -146,11 +150,10 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
   void causeTrouble() {
     auto& machine = anyOf(machines);
     const std::string name = anyOf(printerNames);
-    switch (randomBelow(27)) {
+    switch (randomBelow(30)) {
       case 0:
         return machine.restartService();
       case 1:
-        machine.node.radio().stopRefusing();  // A daemon that cannot start would have to be started again.
         machine.node.startDaemon();
         return machine.restartService();
       case 2:
@@ -178,6 +181,11 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
         return machine.restartOffers();
       case 17:
         return machine.setInRange(randomBelow(2) == 0);
+      case 18:
+        return machine.node.radio().removeInterface(machine.role());
+      case 19:
+      case 20:
+        return machine.node.radio().restoreInterface(machine.role());
       default:
         return machine.changeOffer(name);
     }
@@ -224,17 +232,21 @@ INSTANTIATE_TEST_SUITE_P(Seeds, SonarCrowd, seeds(4));
 
 TEST_P(SonarCrowd, BrowsersBelieveWhatIsOffered) {
   SimulatedAir::current().loss = 0.1 * static_cast<double>(GetParam() / 2 % 3);
+  platform::EdgeFaults::current().setRate(platform::EdgeFault::driverRequestIsLate, 20);
   for (int step = 0; step < 60; ++step) {
     causeTrouble();
     if (randomBelow(2) == 0) simulation.runFor(1ms * randomBelow(3000));
-    if (randomBelow(4) == 0) reconnectServices();
+    if (randomBelow(4) == 0) restartWhatHasEnded();
   }
   SimulatedAir::current().loss = 0;
+  platform::EdgeFaults::current().setRate(platform::EdgeFault::driverRequestIsLate, 0);
   for (auto& machine : machines) {
+    machine.node.radio().restoreInterface(machine.role());
     machine.node.radio().stopRefusing();
     machine.setInRange(true);
   }
-  reconnectServices();
+  simulation.runFor(30s);  // A daemon may still wait for late answers before it offers its service.
+  restartWhatHasEnded();
   simulation.runFor(180s);
   for (auto& machine : machines) {
     if (!machine.isBrowsing) continue;
