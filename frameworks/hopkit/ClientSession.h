@@ -31,6 +31,13 @@ class ClientSession : public std::enable_shared_from_this<ClientSession> {
     connection_->call<method>(std::move(argument)...);
   }
 
+  /// Asks the daemon to end its side, which it reports by a call of its own.
+  template <auto method>
+  void cancel() {
+    notify<method>();
+    connection_->ping();
+  }
+
   /// Makes a call whose result is a code.
   template <auto method, class... Argument>
   void request(Completion completion, Argument... argument) {

@@ -140,6 +140,16 @@ TEST_F(Client, ADaemonThatWaitsForItsDriverIsNotGivenUp) {
   EXPECT_THAT(settle(), ElementsAre("call"));
 }
 
+TEST_F(Client, ACancelIsReportedEvenIfTheDaemonHangs) {
+  daemon->start();
+  const auto datapath = open();
+  EXPECT_THAT(settle(), ElementsAre("confirmed"));
+  daemon->queue.async([] { platform::sleepFor(std::chrono::minutes{5}); });
+  datapath.cancel();
+  simulation.runFor(std::chrono::minutes{1});
+  EXPECT_THAT(settle(), ElementsAre("ended: unresponsive"));
+}
+
 TEST_F(Client, AQueryGivesItsValueOrTheCode) {
   daemon->start();
   const auto datapath = open();

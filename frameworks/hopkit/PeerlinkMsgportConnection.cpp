@@ -67,6 +67,8 @@ void PeerlinkMsgportConnection::whenConnected(Work work) const {
   state_->queue.async([state = state_, work = std::move(work)]() mutable { state->perform(std::move(work)); });
 }
 
+void PeerlinkMsgportConnection::ping() const { whenConnected(&Connection::ping); }
+
 void PeerlinkMsgportConnection::invalidate() const { whenConnected(&Connection::invalidate); }
 
 bool PeerlinkMsgportConnection::supportsPeerlink() {

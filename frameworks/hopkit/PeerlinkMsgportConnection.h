@@ -21,6 +21,8 @@ class PeerlinkMsgportConnection {
     });
   }
 
+  /// Ends the connection if the daemon hangs. Only calls that await an answer do this by themselves.
+  void ping() const;
   void invalidate() const;
 
   /// Tells whether this process is entitled to use the daemon, which need not be running.

@@ -63,6 +63,6 @@ void WiFiAwareDatapath::generateCurrentNetworkRecord(ResultHandler<platform::Dic
   session_->query<&RemoteDatapath::generateCurrentNetworkRecord>(std::move(handler));
 }
 
-void WiFiAwareDatapath::cancel() const { session_->notify<&RemoteDatapath::cancel>(); }
+void WiFiAwareDatapath::cancel() const { session_->cancel<&RemoteDatapath::cancel>(); }
 
 }  // namespace hopkit

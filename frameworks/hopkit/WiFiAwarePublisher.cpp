@@ -73,6 +73,6 @@ void WiFiAwarePublisher::generateStatisticsReport(const Handle& handle,
   session_->query<&RemotePublisher::generateStatisticsReport>(std::move(handler), handle);
 }
 
-void WiFiAwarePublisher::cancel() const { session_->notify<&RemotePublisher::cancel>(); }
+void WiFiAwarePublisher::cancel() const { session_->cancel<&RemotePublisher::cancel>(); }
 
 }  // namespace hopkit

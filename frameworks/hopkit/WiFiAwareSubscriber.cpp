@@ -45,6 +45,6 @@ void WiFiAwareSubscriber::sendMessage(const WiFiAwarePeer& publisher, platform::
                                                     publisher.instanceID);
 }
 
-void WiFiAwareSubscriber::cancel() const { session_->notify<&RemoteSubscriber::cancel>(); }
+void WiFiAwareSubscriber::cancel() const { session_->cancel<&RemoteSubscriber::cancel>(); }
 
 }  // namespace hopkit

@@ -109,6 +109,11 @@ void Connection::sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer
   send(frame::Return{replyID, result != nullptr ? Failure::tooLong : Failure::unanswered});
 }
 
+/// No object takes a call without a protocol, so the other end of the connection answers it at once.
+void Connection::ping() {
+  sendCall("", "", {}, [](const Answer<ByteView>&) {});
+}
+
 /// Returns false for a message that is too long. Any other failure ends the connection.
 bool Connection::send(const frame::Header& header, ByteView body) {
   if (!outbox_ || ending_.load()) return true;
@@ -148,8 +153,7 @@ void Connection::checkPeer() {
     if (end(Failure::unresponsive)) logger.logError("Closing the connection to {}: it does not answer", peer_);
     return;
   }
-  // No object takes a call without a protocol, so the other end of the connection answers it at once.
-  sendCall("", "", {}, [](const Answer<ByteView>&) {});
+  ping();
 }
 
 // Receiving

@@ -49,6 +49,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void setLongestSilence(std::chrono::seconds limit);
 
   void resume();
+  /// Awaits a sign of life. A client does this after a call without a result whose effect it waits for.
+  void ping();
   /// Nothing more is sent or delivered, but what was sent before still reaches the peer.
   void invalidate() { end(Failure::invalidated); }
 
