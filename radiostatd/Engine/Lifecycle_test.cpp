@@ -1,3 +1,5 @@
+#include <list>
+
 #include <gmock/gmock.h>
 
 #include "frameworks/radiostat/Templates.h"
@@ -102,6 +104,15 @@ TEST_F(Lifecycle, WritesThatFailKeepTheOldFileReadable) {
   EXPECT_TRUE(isStored(old));
 }
 
+TEST_F(Lifecycle, WhatAFullDiskHasRefusedIsSavedOnceThereIsRoom) {
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
+  const auto uuid = ingest();
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0);
+  simulation.runFor(1min);
+  node.startDaemon();
+  EXPECT_TRUE(isStored(uuid));
+}
+
 TEST_F(Lifecycle, ADamagedFileIsSetAsideAndTheDaemonStartsAfresh) {
   const std::function<void(ByteString&)> damages[] = {
       [](ByteString& file) { file.clear(); },
@@ -188,6 +199,17 @@ TEST_F(Lifecycle, ALateDriverHoldsUpOtherClientsAndTheEndOnlyForSeconds) {
   simulation.runFor(100ms);
   EXPECT_EQ(node.terminateDaemon(), 143);
   EXPECT_LT(now() - start, 15s);
+}
+
+TEST_F(Lifecycle, TheEndDoesNotWaitForARowOfSlowRequests) {
+  node.radio().join("Attic");
+  EdgeFaults::current().setRate(EdgeFault::driverRequestIsLate, 1);
+  std::list<AnalyticsNode::Program> crowd;
+  for (auto count = 0; count < 5; ++count) crowd.emplace_back(node).client.trigger11axPerfStudy();
+  simulation.runFor(100ms);
+  const auto start = now();
+  EXPECT_EQ(node.terminateDaemon(), 143);
+  EXPECT_LE(now() - start, 10s);
 }
 
 TEST_F(Lifecycle, ASecondDaemonEndsWithoutTouchingTheFile) {

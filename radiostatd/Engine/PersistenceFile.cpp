@@ -91,7 +91,7 @@ std::variant<PersistedState, PersistenceFile::Failure> PersistenceFile::read() {
   return failure;
 }
 
-void PersistenceFile::write(const PersistedState& state) {
+bool PersistenceFile::write(const PersistedState& state) {
   const auto nextKey = makeObscureKey();
   SecretBytes keys{nextKey.bytes()};
   keys.append(currentKey_.bytes());
@@ -101,8 +101,10 @@ void PersistenceFile::write(const PersistedState& state) {
     files.replace(path_, crypto::encryptCBC(nextKey, zeroVector, state.rootArchive()), Files::privateFile);
     currentKey_ = nextKey;
     logger.logDebug("Wrote persistence file {}", path_.string());
+    return true;
   } catch (const FileError& error) {
     logger.logError("Failed to persist! Failed to write persistence file {}", error.what());
+    return false;
   }
 }
 

@@ -68,8 +68,8 @@ class PersistenceFile {
 
   bool exists() const;
   std::variant<PersistedState, Failure> read();
-  /// A failure is logged and leaves the old file readable.
-  void write(const PersistedState& state);
+  /// A failure is logged, gives false and leaves the old file readable.
+  bool write(const PersistedState& state);
   /// Each daemon that is killed while it writes leaves a file behind.
   void removeUnfinishedWrites() const;
   /// Renames a damaged file to t.out.damaged, so that the next write does not destroy the evidence.

@@ -14,8 +14,10 @@ namespace {
 
 /// What a shell reports for a process that SIGTERM has ended.
 constexpr int terminatedStatus = 143;
+constexpr auto longestTermination = 10s;
 
 constexpr auto shortestPersistPause = 100ms;
+constexpr auto pauseAfterFailedPersist = 10s;
 constexpr auto persistTransaction = "morvanesys.radiostat.persist";
 constexpr auto networkActivityTransaction = "morvanesys.radiostat.triggerQueryForNWActivity";
 
@@ -63,10 +65,20 @@ void RSEngine::start() {
   logger.log("Starting...");
   unpersist();
   // Before this point SIGTERM must not save anything: it would replace the stored state with an empty one.
-  terminateSignal_ = {Signal::terminate, queue, [this] { terminate(); }};
+  terminateSignal_ = {Signal::terminate, signalQueue_, [this] { terminateWithinLimit(); }};
   workReport_.emplace(queue, usage, [this] { return usageSnapshot(); });
   startMetricStream();
   listener_->resume();
+}
+
+/// With a late driver, the requests that have been read already could take half a minute. Whatever clients have been
+/// told is saved by then, so only usage counters are lost at the limit.
+void RSEngine::terminateWithinLimit() {
+  queue.async([this] { terminate(); });
+  Timer::scheduleOneShot(longestTermination, signalQueue_, [] {
+    logger.logError("Exiting without a last save, because the driver answers late");
+    Process::current().exit(terminatedStatus);
+  });
 }
 
 void RSEngine::terminate() {
@@ -101,7 +113,9 @@ void RSEngine::persist() {
     state.put(persisted::infraInterface, names.interface);
   }
   state.put(persisted::chipSet, names.chipSet);
-  persistenceFile.write(state);
+  const bool isWritten = persistenceFile.write(state);
+  // What clients have been told would otherwise be lost with the process, long after the disk has room again.
+  nextAttempt_ = isWritten ? Timer{} : Timer{pauseAfterFailedPersist, queue, [this] { persist(); }};
   logger.log("Ending transaction {}", persistTransaction);
   isPersistDue_ = false;
   nextPersist_ = now() + shortestPersistPause;

@@ -69,6 +69,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
 
  private:
   void start();
+  void terminateWithinLimit();
   PersistedState readPersistedState();
   void unpersist();
   void setStudyInProgress(bool isInProgress);
@@ -76,12 +77,14 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   void sampleForMetricStream(const DatapathMetricStream::SampleHandler& handler);
 
   std::unique_ptr<msgport::Listener> listener_;
+  const SerialQueue signalQueue_{"morvanesys.wifi.analytics.signalQ"};  ///< Never waits for the driver.
   SignalSource terminateSignal_;
   std::optional<WorkReport> workReport_;
   std::shared_ptr<DatapathMetricStream> metricStream_;
   std::vector<Task> awaitingPersist_;
   bool isPersistDue_ = false;
   TimePoint nextPersist_;      ///< `persistSoon` waits until then.
+  Timer nextAttempt_;          ///< Runs after a write that has failed.
   Dictionary populatorUsage_;  ///< The latest counters that the populator has given.
   bool hasQueriedNetworkActivity_ = false;
   bool isStudyInProgress_ = false;
