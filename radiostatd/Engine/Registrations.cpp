@@ -88,7 +88,10 @@ bool Registrations::tellConfiguration(const std::string& token, GroupType group)
 }
 
 void Registrations::clientDidConnect(const std::string& token) const {
-  if (const auto* holder = find(token, GroupType::metricsService)) holder->queryable->newConnection();
+  const auto* holder = find(token, GroupType::metricsService);
+  if (!holder) return;
+  tellConfiguration(token, GroupType::metricsService);  // It may have changed while the client was away.
+  holder->queryable->newConnection();
 }
 
 void Registrations::save(PersistedState& state) const {

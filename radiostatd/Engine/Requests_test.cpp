@@ -195,6 +195,19 @@ TEST_F(Requests, TheLatestConnectionOfATokenHearsOfTheConfiguration) {
   EXPECT_THAT(heard, testing::ElementsAre(8));
 }
 
+TEST_F(Requests, AClientThatComesBackHearsWhatHasBeenConfiguredMeanwhile) {
+  Client::MetricIDs heard;
+  Program manager{
+      node, Program::ordinary, {"manager", [&](const auto&, const auto& interested) { heard = interested; }}};
+  registerGroups(manager, {GroupType::metricsService});
+  node.startDaemon();
+  node.administer([&] { metricsService.configure({.configured = {7, 8}, .interested = {8}}); });
+  simulation.settle();
+  manager.ask(&Client::getDpsStats);
+  simulation.settle();
+  EXPECT_THAT(heard, testing::ElementsAre(8));
+}
+
 TEST_F(Requests, ARestartedDaemonWakesTheClientThatOwesAQueriedMetric) {
   const auto metric = makeMessage("MWFS");
   Program manager{node, Program::ordinary, {.token = "manager", .metricQueried = [&](std::uint32_t metricID) {
