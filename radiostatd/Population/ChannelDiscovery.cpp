@@ -15,6 +15,7 @@ constexpr CacheFile notYetFoundFile{"unavail.out", Value::Kind::array, {Value::K
 
 /// A busy driver holds each query for seconds, so a search gives up after so many failures in a row.
 constexpr int mostFailuresInARow = 3;
+constexpr auto pauseAfterRetry = 5min;
 constexpr std::size_t longestChannelList = 16'384;
 
 std::optional<drvbus::Service> findLogPipe() {
@@ -122,9 +123,10 @@ bool ChannelDiscovery::scan(Search search) {
 }
 
 void ChannelDiscovery::retryFailedQueries() {
-  if (!hasFailedQueries_) return;
-  // A query that fails again is left to the rescans, unless the driver has stopped answering altogether.
-  hasFailedQueries_ = !scan(Search::unfound);
+  if (!hasFailedQueries_ || now() < nextRetry_) return;
+  hasFailedQueries_ = false;
+  // A query that the driver always refuses must not cost every sample a search.
+  if (scan(Search::unfound)) nextRetry_ = now() + pauseAfterRetry;
 }
 
 bool ChannelDiscovery::runLegendTest() {
@@ -152,6 +154,7 @@ void ChannelDiscovery::free() {
   known_.clear();
   mostChannels_ = 0;
   isAvailable_ = hasFailedQueries_ = false;
+  nextRetry_ = {};
 }
 
 void ChannelDiscovery::clear() {

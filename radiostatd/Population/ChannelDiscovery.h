@@ -30,7 +30,7 @@ class ChannelDiscovery {
   void build();
   /// Adds the channels of some predicates, or of all while the list is empty. False when the driver stopped answering.
   bool scan(Search search);
-  /// Asks once more for what is missing, if a query of the last search has failed.
+  /// Asks again for what is missing, if a query of the last search has failed: first at once, then after a pause.
   void retryFailedQueries();
   /// Repeats one query many times, for those who measure the driver. False when it finds nothing.
   bool runLegendTest();
@@ -61,6 +61,7 @@ class ChannelDiscovery {
   std::uint32_t mostChannels_;
   bool isAvailable_ = false;
   bool hasFailedQueries_ = false;
+  TimePoint nextRetry_;
   bool hasSearched_ = false;
   bool isCacheOutdated_ = false;
 };

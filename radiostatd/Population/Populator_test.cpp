@@ -22,7 +22,7 @@ struct ScriptedLegend final : StatisticsDriver {
   std::uint32_t statisticsService() override { return radio.service ? radio.service->id() : 0; }
 
   std::optional<Array> queryLegend(const LegendQuery& query) override {
-    if (isRefused(queries++)) return std::nullopt;
+    if (isRefused(queries++) || query.subgroup.contains == refusedSubgroup) return std::nullopt;
     Array items;
     for (const auto& [id, entry] : radio.entries) {
       if (matches(query.group, entry.channel.group) && matches(query.subgroup, entry.channel.subgroup)) {
@@ -36,6 +36,7 @@ struct ScriptedLegend final : StatisticsDriver {
   std::uint32_t mode = 16;
   std::size_t queries = 0;
   std::function<bool(std::size_t query)> isRefused = [](std::size_t) { return false; };
+  std::optional<std::string> refusedSubgroup;
 };
 
 class PopulatorTest : public ::testing::Test {
@@ -146,6 +147,18 @@ TEST_F(PopulatorTest, ABusyDriverEndsTheSearchEarlyAndNothingStaysLost) {
   const auto queries = driver->queries;
   EXPECT_EQ(readGrants(), 5);
   EXPECT_EQ(driver->queries, queries);
+}
+
+TEST_F(PopulatorTest, AQueryThatFailsTwiceIsRepeatedAfterAPause) {
+  addLateChannel();
+  driver->refusedSubgroup = "LQM";
+  EXPECT_FALSE(findsLateChannel());
+  driver->refusedSubgroup.reset();
+  driver->queries = 0;
+  EXPECT_FALSE(findsLateChannel());
+  EXPECT_EQ(driver->queries, 0U);
+  simulation.runFor(5min);
+  EXPECT_TRUE(findsLateChannel());
 }
 
 TEST_F(PopulatorTest, TheNextProcessTakesChannelsAndCountersFromTheFiles) {
