@@ -8,6 +8,7 @@
 #include "platform/notices/Notices.h"
 #include "platform/queue/EdgeFaults.h"
 #include "platform/sinks/Sink.h"
+#include "radiostatd/Recovery/Verdicts.h"
 #include "radiostatd/Submission/TelemSubmitter.h"
 #include "testing/AnalyticsNode.h"
 #include "testing/Seeds.h"
@@ -100,7 +101,7 @@ class AnalyticsCrowd : public testing::TestWithParam<std::uint64_t> {
   }
 
   void act(Customer& customer) {
-    switch (randomBelow(7)) {
+    switch (randomBelow(8)) {
       case 0:
         return registerGroup(customer);
       case 1:
@@ -112,12 +113,16 @@ class AnalyticsCrowd : public testing::TestWithParam<std::uint64_t> {
         auto notice = makeMessage("DPSN");
         notice.set("DPSN_timestamp", getTelemTimestamp());
         notice.set("DPSN_problemAC", 0b1111);
+        notice.set("DPSN_symptom", randomBelow(2) == 0 ? StallSymptom::datapathStall : StallSymptom::dnsSymptoms);
         call(customer, &Client::triggerDatapathDiagnostics, notice, ReplyStyle::atOnce);
         return;
       }
       case 4:
         metrics.emplace_back(metrics.size() + 1);
         metrics.back().ingestion = call(customer, &Client::ingestMessage, metrics.back().message);
+        return;
+      case 5:
+        call(customer, &Client::trigger11axPerfStudy);
         return;
       default:
         if (metrics.empty()) return;
@@ -127,10 +132,16 @@ class AnalyticsCrowd : public testing::TestWithParam<std::uint64_t> {
     }
   }
 
+  void terminateDaemon() {
+    const auto start = now();
+    EXPECT_EQ(node.terminateDaemon(), 143);
+    EXPECT_LE(now() - start, 10s);
+  }
+
   void causeTrouble() {
     switch (randomBelow(20)) {
       case 0:
-        EXPECT_EQ(node.terminateDaemon(), 143);
+        terminateDaemon();
         return node.startDaemon();
       case 1:
         simulation.runUntil([&, before = resets.size()] { return resets.size() > before; }, 3s);
@@ -173,7 +184,7 @@ INSTANTIATE_TEST_SUITE_P(Seeds, AnalyticsCrowd, seeds(4));
 
 TEST_P(AnalyticsCrowd, NothingIsLostOrCountedTwiceAndNoBudgetIsExceeded) {
   EdgeFaults::current().setRate(EdgeFault::driverRequestIsRefused, GetParam() % 3 * 10);
-  EdgeFaults::current().setRate(EdgeFault::driverRequestIsLate, GetParam() % 2 * 50);
+  EdgeFaults::current().setRate(EdgeFault::driverRequestIsLate, std::array{0, 1, 0, 50}[GetParam() % 4]);
   for (const auto calm = now() + 1min; now() < calm;) {
     causeTrouble();
     if (randomBelow(4) > 0) {
@@ -208,13 +219,14 @@ TEST_P(AnalyticsCrowd, NothingIsLostOrCountedTwiceAndNoBudgetIsExceeded) {
   }
   EXPECT_LE(countResets("TrapOnQuickDPS"), 2) << "one for each state of the screen";
   EXPECT_LE(countResets("TrapOnSlowDPS"), 1);
+  EXPECT_LE(countResets("TrapOnDNSSymptoms"), 1);
 
   const auto answers = countRecords("metricID", queried.metricID());
   query();
   simulation.runFor(3min);
   EXPECT_EQ(countRecords("metricID", queried.metricID()), answers + 1);
 
-  node.terminateDaemon();
+  terminateDaemon();
   customers.clear();
   EXPECT_EQ(simulation.pendingAlarms(), 0);
 }
