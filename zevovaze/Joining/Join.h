@@ -18,6 +18,7 @@ struct JoinDetails {
   bool isPossiblyHidden = false;
   bool allowsUI = true;
   bool mayUseStoredSecrets = true;
+  bool isAskedByDaemon = false;           ///< The radio daemon has asked the user for this network.
   std::shared_ptr<const UIClient> owner;  ///< The client that shows the dialogs. Without it the agent shows them.
   UUID uuid;                              ///< It names the join to its owner.
   double timestamp = 0;                   ///< When the join was asked for, in seconds since 2001-01-01 UTC.

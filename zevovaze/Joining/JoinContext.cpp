@@ -41,7 +41,9 @@ std::shared_ptr<Join> JoinContext::begin(JoinDetails details, Completion done) {
 }
 
 void JoinContext::cancel() {
-  if (pending_) pending_->cancel();
+  if (!pending_) return;
+  // The radio daemon takes a cancellation for the user's answer, and would not ask again.
+  pending_->finish(posixError(pending_->details.isAskedByDaemon ? errors::busy : errors::cancelled));
 }
 
 void logJoinPath(const std::string& processName) {

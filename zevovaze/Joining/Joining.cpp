@@ -104,6 +104,7 @@ void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, 
   const auto join = members_->joins.begin({.scanResult = RdDisplayedScanResult::of(network),
                                            .remember = context_.wifi.interface().rememberJoinedNetworks(),
                                            .isPossiblyHidden = true,
+                                           .isAskedByDaemon = true,
                                            .timestamp = timestamp},
                                           std::move(reply));
   members_->paths.joinFoundNetwork(*join);

@@ -53,6 +53,24 @@ TEST_F(DaemonJoins, APresenterThatComesLateShowsWhatNobodyCouldBeAsked) {
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
 }
 
+TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
+  const auto den = put({.ssid = "Den", .password = "password"});
+  know("Attic");
+  startAutoJoin();
+  const std::pair<std::function<void()>, std::function<void()>> interruptions[] = {
+      {[&] { node.desktop().sleep(); }, [&] { node.desktop().wake(); }},
+      {[&] { node.radio().setPower(false); }, [&] { node.radio().setPower(true); }},
+      {[&] { node.client.join(rowOf(den)); }, [&] { presenter.perform({}); }},
+  };
+  for (const auto& [begin, end] : interruptions) {
+    EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+    begin();
+    simulation.runFor(1s);
+    end();
+  }
+  EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+}
+
 TEST_F(DaemonJoins, ANamesakeReplacesNoPasswordThroughItsWPSButton) {
   know("Attic");
   storeUserPassword("Attic", atticPassword);
