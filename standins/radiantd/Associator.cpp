@@ -147,14 +147,16 @@ void Associator::leave(Done done) {
   worker_.run([this] { return disassociate(); }, std::move(done));
 }
 
-/// A driver that refuses this once would otherwise keep a link that a client has been told is gone.
+/// A driver that is busy for a moment would otherwise keep a link that a client has been told is gone, and automatic
+/// joining would leave it alone as another program's.
 std::int32_t Associator::disassociate() {
-  constexpr int mostTries = 3;
+  constexpr TimeInterval longestPause = 1s;
   linkOwner_.reset();
-  for (int tries = 1;; ++tries, sleepFor(interruptionInterval)) {
+  for (TimeInterval pause = interruptionInterval;; pause = pause + pause) {
     handle_.follow();
     const auto status = Morvane80211Disassociate(handle_.get());
-    if (status == 0 || tries == mostTries) return status;
+    if (status == 0 || !handle_.isBound() || pause > longestPause) return status;
+    sleepFor(pause);
   }
 }
 

@@ -431,6 +431,13 @@ TEST_F(Radiantd, OutlastsADriverThatRefusesRequests) {
   EXPECT_EQ(joinedAfter(1min), "Attic");
 }
 
+TEST_F(Radiantd, LeavesANetworkAlsoIfTheDriverIsBusyForAMoment) {
+  ASSERT_EQ(join("Attic"), 0);
+  radio.refuse({.status = errors::busy, .number = drvbus::Request::disassociate, .times = 6});
+  user.ask(&RdWiFiClient::disassociate);
+  EXPECT_EQ(joinedAfter(1s), "");
+}
+
 TEST_F(Radiantd, KnowsWhatTheRadioCanDoWhicheverQuestionIsRefused) {
   for (std::size_t question = 1; question <= 4; ++question) {
     radio.refuse({.number = drvbus::Request::cardCapabilities, .every = question, .times = 1});
