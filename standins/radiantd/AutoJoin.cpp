@@ -228,7 +228,8 @@ void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
     const auto failure = outcomeOf(answer);
     // The user is busy with another join, whose end the agent will report.
     if (failure == posixError(errors::busy)) return;
-    if (failure) askedAbout_.insert(ssid);
+    // A user who logs out has not answered, and the next one can be asked.
+    if (failure && std::holds_alternative<Outcome>(answer)) askedAbout_.insert(ssid);
     userIsDone();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);

@@ -71,6 +71,16 @@ TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
 }
 
+TEST_F(DaemonJoins, TheNextUserIsAskedWhenOneLogsOutWithoutAnAnswer) {
+  know("Attic");
+  node.startAgent(otherUser);
+  wavepanes::ScriptedPresenter otherPresenter{simulation, node.machine, otherUser};
+  startAutoJoin();
+  otherPresenter.awaitDialog<RdJoinDialog>();
+  node.agent(otherUser).kill();
+  EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+}
+
 TEST_F(DaemonJoins, ANamesakeReplacesNoPasswordThroughItsWPSButton) {
   know("Attic");
   storeUserPassword("Attic", atticPassword);
