@@ -27,8 +27,9 @@ void LimitedNetwork::joinDidComplete(bool isAutoJoin) {
   const auto& interface = context_.wifi.interface();
   // A join that has failed during 802.1X or WPS leaves its link up for a moment, and must not count as the first.
   const auto current = interface.isAuthenticating8021X ? std::nullopt : interface.network;
-  if (const auto join = joins_.pending(); current && !isAutoJoin && join && join->isAssociating()) {
-    // The event has overtaken the outcome of the agent's own join, which the option's dialog must not cancel.
+  if (current && !isAutoJoin && joins_.pending()) {
+    // The event has overtaken the outcome of the agent's own join, or another program has joined while the user fills
+    // in a dialog. The option's dialog must cancel neither.
     return joins_.afterSuccess([this] { joinDidComplete(/*isAutoJoin=*/false); });
   }
   const bool isStandalone = currentNetworkIsStandalone();

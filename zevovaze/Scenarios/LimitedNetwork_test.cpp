@@ -78,15 +78,17 @@ TEST_F(LimitedNetworkOption, CountsAsDeclinedWhenNobodyPresentsIt) {
   EXPECT_EQ(events("morvanesys.wifi.6eNotification").size(), 1U);
 }
 
-TEST_F(LimitedNetworkOption, CancelsTheJoinWhoseDialogItReplaces) {
+TEST_F(LimitedNetworkOption, ReplacesNoDialogOfAPendingJoin) {
   const auto network = node.client.find("Six").network.value();
   const auto join = node.client.join(rowOf(attic()));
   node.presenter.awaitDialog<wavepanes::RdJoinDialog>();
   withDaemon([&](RdWiFiClient& wifi) {
     wifi.associate({.network = network, .authentication = authentication::Personal{passwordOf("password")}}, {});
   });
-  node.presenter.awaitDialog<RdLimitedNetworkOptionDialog>();
-  EXPECT_EQ(codeOf(node.client.await(join)), errors::cancelled);
+  simulation.runFor(20s);
+  EXPECT_EQ(node.joinedSSID(), "Six");
+  node.presenter.perform(accept(typed(atticPassword)));
+  EXPECT_EQ(node.client.await(join), std::nullopt);
 }
 
 struct LimitedNetworkInSetup : LimitedNetworkOption {
