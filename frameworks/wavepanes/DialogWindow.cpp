@@ -156,11 +156,13 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
 
   void remove(const ConnectionRef& presenter) {
     std::erase(presenters_, presenter);
-    std::vector<PaneID> open;
-    if (displayed) open.push_back(displayed->pane.id);
-    for (const auto& [id, asked] : questions) open.push_back(id);
-    // Only the panes of this presenter take its action.
-    for (const auto id : open) perform(presenter, id, {.kind = Action::Kind::cancel});
+    std::vector<PaneID> drawn;
+    if (displayed && displayed->pane.presenter == presenter) drawn.push_back(displayed->pane.id);
+    for (const auto& [id, asked] : questions) {
+      if (asked.pane.presenter == presenter) drawn.push_back(id);
+    }
+    for (const auto id : drawn) perform(presenter, id, {.kind = Action::Kind::cancel});
+    if (!drawn.empty() && !presenters_.empty()) presenterArrived_();
   }
 
   const platform::SerialQueue queue_;

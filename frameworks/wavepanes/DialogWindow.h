@@ -18,8 +18,8 @@ class DialogWindow {
   /// Releasing it withdraws the question, whose handler then never runs.
   using PendingQuestion = std::shared_ptr<void>;
 
-  /// `presenterArrived` runs when a presenter comes and there was none. Throws `std::system_error` if another agent of
-  /// this user is running.
+  /// `presenterArrived` runs when a presenter comes and there was none, and when one is left that can show what another
+  /// had open as it went. Throws `std::system_error` if another agent of this user is running.
   explicit DialogWindow(
       const platform::SerialQueue& queue, std::function<void()> presenterArrived = [] {});
 

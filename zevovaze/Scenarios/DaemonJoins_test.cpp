@@ -53,6 +53,15 @@ TEST_F(DaemonJoins, APresenterThatComesLateShowsWhatNobodyCouldBeAsked) {
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
 }
 
+TEST_F(DaemonJoins, APresenterTakesOverTheQuestionOfOneThatGoes) {
+  know("Attic");
+  startAutoJoin();
+  presenter.awaitDialog<RdJoinDialog>();
+  wavepanes::ScriptedPresenter next{simulation, node.machine, agentUser};
+  presenter.disconnect();
+  EXPECT_EQ(next.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+}
+
 TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
   const auto den = put({.ssid = "Den", .password = "password"});
   know("Attic");
