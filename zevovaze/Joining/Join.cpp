@@ -36,6 +36,9 @@ void Join::finish(Outcome outcome) {
 
 void Join::cancel() { finish(posixError(errors::cancelled)); }
 
+/// The radio daemon takes a cancellation for the user's answer, and would not ask again.
+void Join::interrupt() { finish(posixError(details.isAskedByDaemon ? errors::busy : errors::cancelled)); }
+
 bool isCancellation(const Outcome& outcome) {
   return outcome && outcome->domain == posixErrorDomain && outcome->code == errors::cancelled;
 }

@@ -50,9 +50,10 @@ class Join : public std::enable_shared_from_this<Join> {
 
   /// Stops the association that is under way, withdraws the question, and voids all handlers from `then`.
   void abandonWork();
-  /// Only the first call of these two counts. It may destroy the join.
+  /// Only the first call of these three counts. It may destroy the join.
   void finish(Outcome outcome);
-  void cancel();
+  void cancel();     ///< The user has cancelled it.
+  void interrupt();  ///< Something else has, such as a newer join.
 
  private:
   bool hasEnded() const { return !onEnd_; }

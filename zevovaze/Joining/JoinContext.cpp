@@ -41,9 +41,7 @@ std::shared_ptr<Join> JoinContext::begin(JoinDetails details, Completion done) {
 }
 
 void JoinContext::cancel() {
-  if (!pending_) return;
-  // The radio daemon takes a cancellation for the user's answer, and would not ask again.
-  pending_->finish(posixError(pending_->details.isAskedByDaemon ? errors::busy : errors::cancelled));
+  if (pending_) pending_->interrupt();
 }
 
 void logJoinPath(const std::string& processName) {

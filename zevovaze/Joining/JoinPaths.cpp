@@ -180,7 +180,8 @@ void JoinPaths::tryAttempts(Join& join, const Path& path, std::size_t index, Out
   }
   auto onOutcome = [this, &join, &path, index, error = std::move(error)](Outcome outcome) {
     // The user, or another program's association, has cancelled this one. A further attempt would work against them.
-    if (!outcome || isCancellation(outcome)) return join.finish(std::move(outcome));
+    if (isCancellation(outcome)) return join.interrupt();
+    if (!outcome) return join.finish({});
     // An attempt that had nothing to try must not hide why the one before it has failed.
     tryAttempts(join, path, index + 1, error && lacksCredentials(*outcome) ? error : outcome);
   };

@@ -70,6 +70,12 @@ TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
       {[&] { node.desktop().sleep(); }, [&] { node.desktop().wake(); }},
       {[&] { node.radio().setPower(false); }, [&] { node.radio().setPower(true); }},
       {[&] { node.client.join(rowOf(den)); }, [&] { presenter.perform({}); }},
+      {[&] {
+         presenter.perform(accept(typed(atticPassword)));
+         simulation.runUntil([&] { return isDaemonAssociating; });
+         withDaemon([&](RdWiFiClient& wifi) { wifi.associate({.network = {.ssidData = ssidOf("Nowhere")}}, {}); });
+       },
+       [] {}},
   };
   for (const auto& [begin, end] : interruptions) {
     EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
