@@ -21,23 +21,24 @@ struct RequesterPolicy final : InternetSharingAutomaticRequesterPolicy {
 };
 
 TEST(ClientBridging, InternetSharingMustFitItsSideExactly) {
-  const std::shared_ptr<InternetSharingAutomaticRequesterPolicy> policy = std::make_shared<RequesterPolicy>();
+  const auto policy = std::make_shared<RequesterPolicy>();
   const struct {
     ClientSharing client;
+    std::shared_ptr<RequesterPolicy> policy;
     std::optional<NANPublish::InternetSharingConfiguration> publish;
     std::optional<NANDatapath::InternetSharingConfiguration> datapath;
   } cases[] = {
-      {ClientSharing::provideInternetToInitiators("eth0"), NANPublish::InternetProvider{"eth0"}, {}},
-      {ClientSharing::requestInternetFromResponder(), {}, NANDatapath::InternetRequester{}},
-      {{.automatic = true, .policy = policy}, NANPublish::AutomaticInternetRequester{policy}, {}},
+      {ClientSharing::provideInternetToInitiators("eth0"), {}, NANPublish::InternetProvider{"eth0"}, {}},
+      {ClientSharing::requestInternetFromResponder(), {}, {}, NANDatapath::InternetRequester{}},
+      {{.automatic = true}, policy, NANPublish::AutomaticInternetRequester{policy}, {}},
       {{.automatic = true}},
-      {{.automatic = true, .provider = true, .policy = policy}},
-      {{.interfaceName = "eth0", .automatic = true, .policy = policy}},
+      {{.automatic = true, .provider = true}, policy},
+      {{.interfaceName = "eth0", .automatic = true}, policy},
       {{.interfaceName = "eth0"}},
   };
-  for (const auto& [client, publish, datapath] : cases) {
-    EXPECT_TRUE(NANPublish::internetSharingFromClient(client) == publish) << textOf(client);
-    EXPECT_TRUE(NANDatapath::internetSharingFromClient(client) == datapath) << textOf(client);
+  for (const auto& [client, policy, publish, datapath] : cases) {
+    EXPECT_TRUE(NANPublish::internetSharingFromClient(client, policy) == publish) << textOf(client);
+    EXPECT_TRUE(NANDatapath::internetSharingFromClient(client, nullptr) == datapath) << textOf(client);
   }
 }
 

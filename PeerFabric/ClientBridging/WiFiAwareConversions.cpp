@@ -6,12 +6,6 @@ namespace {
 using ClientSharing = hopkit::WiFiAwareInternetSharingConfiguration;
 using hopkit::WiFiAwareFurtherServiceDiscovery;
 
-template <class Policy>
-std::shared_ptr<Policy> policyOf(const ClientSharing& client) {
-  const auto* policy = std::any_cast<std::shared_ptr<Policy>>(&client.policy);
-  return policy != nullptr ? *policy : nullptr;
-}
-
 WiFiAwareFurtherServiceDiscovery clientDiscoveryFunction(NANServiceDescriptorExtensionControl control) {
   const auto function = furtherServiceDiscoveryFunction(control);
   if (!function) return WiFiAwareFurtherServiceDiscovery::none;
@@ -22,9 +16,8 @@ WiFiAwareFurtherServiceDiscovery clientDiscoveryFunction(NANServiceDescriptorExt
 }  // namespace
 
 std::optional<NANPublish::InternetSharingConfiguration> NANPublish::internetSharingFromClient(
-    const ClientSharing& client) {
+    const ClientSharing& client, const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy) {
   if (client.interfaceName && !client.automatic && client.provider) return InternetProvider{*client.interfaceName};
-  const auto policy = policyOf<InternetSharingAutomaticRequesterPolicy>(client);
   if (!client.interfaceName && client.automatic && !client.provider && policy)
     return AutomaticInternetRequester{policy};
   return std::nullopt;
@@ -46,10 +39,9 @@ NANPeerServiceIdentifier NANDatapath::identifierFromClient(const hopkit::WiFiAwa
 }
 
 std::optional<NANDatapath::InternetSharingConfiguration> NANDatapath::internetSharingFromClient(
-    const ClientSharing& client) {
+    const ClientSharing& client, const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy) {
   if (client.interfaceName) return std::nullopt;
   if (!client.automatic && !client.provider) return InternetRequester{};
-  const auto policy = policyOf<InternetSharingAutomaticProviderPolicy>(client);
   if (client.automatic && client.provider && policy) return AutomaticInternetProvider{policy};
   return std::nullopt;
 }

@@ -16,9 +16,10 @@ inline constexpr std::uint8_t unassignedInstanceID = 0;
 
 namespace NANPublish {
 
-/// For an automatic requester, `policy` must hold a `std::shared_ptr<InternetSharingAutomaticRequesterPolicy>`.
+/// An automatic requester needs a policy.
 std::optional<InternetSharingConfiguration> internetSharingFromClient(
-    const hopkit::WiFiAwareInternetSharingConfiguration& client);
+    const hopkit::WiFiAwareInternetSharingConfiguration& client,
+    const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy);
 
 std::optional<FurtherServiceDiscoveryFunction> serviceDiscoveryMessageMode(
     const hopkit::WiFiAwarePublishConfiguration& client);
@@ -30,9 +31,10 @@ namespace NANDatapath {
 hopkit::WiFiAwarePublisherDataSessionHandle clientIdentifier(const NANPeerServiceIdentifier& datapath);
 NANPeerServiceIdentifier identifierFromClient(const hopkit::WiFiAwarePublisherDataSessionHandle& handle);
 
-/// For an automatic provider, `policy` must hold a `std::shared_ptr<InternetSharingAutomaticProviderPolicy>`.
+/// An automatic provider needs a policy.
 std::optional<InternetSharingConfiguration> internetSharingFromClient(
-    const hopkit::WiFiAwareInternetSharingConfiguration& client);
+    const hopkit::WiFiAwareInternetSharingConfiguration& client,
+    const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy);
 
 }  // namespace NANDatapath
 

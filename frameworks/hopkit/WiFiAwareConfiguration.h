@@ -1,7 +1,5 @@
 #pragma once
 
-#include <any>
-
 #include "frameworks/hopkit/WiFiAwareDiscoveryResult.h"
 #include "platform/crypto/SecretBytes.h"
 
@@ -30,8 +28,6 @@ struct WiFiAwareInternetSharingConfiguration {
   std::optional<std::string> interfaceName;
   bool automatic = false;
   bool provider = false;
-  /// The policy that decides about automatic sharing. The daemon fills it in; it is not sent over a connection.
-  std::any policy;
 
   /// These two configurations are for a publish.
   static WiFiAwareInternetSharingConfiguration provideInternetToInitiators(std::string fromInterface) {

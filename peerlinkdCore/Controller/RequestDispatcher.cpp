@@ -94,25 +94,23 @@ void RequestDispatcher::createSubscribe(hopkit::WiFiAwareSubscribeConfiguration 
 
 void RequestDispatcher::createPublish(hopkit::WiFiAwarePublishConfiguration configuration, Reply<PeerlinkError> reply) {
   reply(usingNANInterface([&](NANInterface& nan) {
-    auto& sharing = configuration.internetSharingConfiguration;
+    const auto& sharing = configuration.internetSharingConfiguration;
     const auto& datapath = configuration.datapathConfiguration;
-    if (sharing && sharing->automatic && !sharing->provider && datapath &&
-        datapath->serviceType == WiFiAwareServiceType::lowLatency) {
-      sharing->policy = controller_.lowLatencyInternetRequesterPolicy();
-    }
-    nan.discoveryEngine().createPublish(session_, configuration);
+    const bool needsPolicy = sharing && sharing->automatic && !sharing->provider && datapath &&
+                             datapath->serviceType == WiFiAwareServiceType::lowLatency;
+    nan.discoveryEngine().createPublish(session_, configuration,
+                                        needsPolicy ? controller_.lowLatencyInternetRequesterPolicy() : nullptr);
   }));
 }
 
 void RequestDispatcher::createDatapath(hopkit::WiFiAwareDatapathConfiguration configuration,
                                        Reply<PeerlinkError> reply) {
   reply(usingNANInterface([&](NANInterface& nan) {
-    auto& sharing = configuration.internetSharingConfiguration;
-    if (sharing && sharing->automatic && sharing->provider &&
-        configuration.serviceType == WiFiAwareServiceType::lowLatency) {
-      sharing->policy = controller_.lowLatencyInternetProviderPolicy();
-    }
-    nan.discoveryEngine().createDatapath(session_, configuration);
+    const auto& sharing = configuration.internetSharingConfiguration;
+    const bool needsPolicy = sharing && sharing->automatic && sharing->provider &&
+                             configuration.serviceType == WiFiAwareServiceType::lowLatency;
+    nan.discoveryEngine().createDatapath(session_, configuration,
+                                         needsPolicy ? controller_.lowLatencyInternetProviderPolicy() : nullptr);
   }));
 }
 

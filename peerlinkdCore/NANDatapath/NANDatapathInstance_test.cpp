@@ -66,8 +66,9 @@ struct InitiatorTest : ScriptedDatapaths {
     wish.discoveryResult.publisherAddress = peer.macAddressObject();
   }
 
-  std::shared_ptr<InitiatorInstance> request() {
-    return onQueue([&] { return engine().createDatapath(client, wish); });
+  std::shared_ptr<InitiatorInstance> request(
+      const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy = nullptr) {
+    return onQueue([&] { return engine().createDatapath(client, wish, policy); });
   }
 
   WiFiAddress own() const { return *driver->address; }
@@ -297,8 +298,7 @@ TEST_F(InitiatorTest, AProviderPolicyKnowsThePeerUntilItsLastDatapathEnds) {
   const auto policy = std::make_shared<Policy>();
   discover();
   wish.internetSharingConfiguration = {.automatic = true, .provider = true};
-  wish.internetSharingConfiguration->policy = std::shared_ptr<InternetSharingAutomaticProviderPolicy>{policy};
-  const auto first = request(), second = request(), neverEstablished = request();
+  const auto first = request(policy), second = request(policy), neverEstablished = request(policy);
   establish(1);
   simulation.runFor(3s);
   establish(2);

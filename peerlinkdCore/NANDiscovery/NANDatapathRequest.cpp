@@ -131,9 +131,10 @@ NANDatapath::InitiatorInfo initiatorInfo(const hopkit::WiFiAwareDatapathConfigur
 
 }  // namespace
 
-NANDatapath::Configuration configurationFromClient(const hopkit::WiFiAwareDatapathConfiguration& request,
-                                                   const NANServiceName& name, const NANSubscribe::Instance& subscribe,
-                                                   NANLink& link) {
+NANDatapath::Configuration configurationFromClient(
+    const hopkit::WiFiAwareDatapathConfiguration& request, const NANServiceName& name,
+    const NANSubscribe::Instance& subscribe, NANLink& link,
+    const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy) {
   const auto& result = request.discoveryResult;
   const NANPeerServiceIdentifier publisher{result.publishID, WiFiAddress::fromMacAddress(result.publisherAddress)};
   if (subscribe.configuration().serviceName != name) {
@@ -155,7 +156,7 @@ NANDatapath::Configuration configurationFromClient(const hopkit::WiFiAwareDatapa
       .responderPublicKey = publicKeyOf(publisher, subscribe),
       .serviceType = NANDatapath::serviceTypeFromClient(rawValue(request.serviceType))};
   if (const auto& sharing = request.internetSharingConfiguration) {
-    configuration.internetSharingConfiguration = NANDatapath::internetSharingFromClient(*sharing);
+    configuration.internetSharingConfiguration = NANDatapath::internetSharingFromClient(*sharing, policy);
   }
   const auto ndiKind = ndiKindOf(configuration);
   configuration.securityConfiguration =

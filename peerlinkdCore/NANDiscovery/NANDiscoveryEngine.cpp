@@ -79,16 +79,18 @@ std::shared_ptr<NANSubscribe::Instance> NANDiscoveryEngine::createSubscribe(
 
 std::shared_ptr<NANPublish::Instance> NANDiscoveryEngine::createPublish(
     const ClientReference<hopkit::WiFiAwarePublisherMsgportDelegate>& client,
-    const hopkit::WiFiAwarePublishConfiguration& request) {
+    const hopkit::WiFiAwarePublishConfiguration& request,
+    const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy) {
   auto name = admitService(NANPublish::Instance::kind, request.serviceName, publishes_.size(),
                            discoveryInterface_.nanCapabilities.maximumPublisherCount);
-  auto configuration = configurationFromClient(request, std::move(name), discoveryInterface_);
+  auto configuration = configurationFromClient(request, std::move(name), discoveryInterface_, policy);
   discoveryInterface_.secondaryInterfaces().ensureNDI(NANPublish::ndiKindOf(configuration));
   return create(publishes_, client, std::move(configuration));
 }
 
 std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapath(
-    const NANDatapathTable::Client& client, const hopkit::WiFiAwareDatapathConfiguration& request) {
+    const NANDatapathTable::Client& client, const hopkit::WiFiAwareDatapathConfiguration& request,
+    const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy) {
   nanMain().assertCurrent();
   const auto& result = request.discoveryResult;
   const auto name = serviceNameFromClient(result.serviceName);
@@ -107,7 +109,7 @@ std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapa
     throw WiFiError{PeerlinkError::invalidHandle};
   }
 
-  auto configuration = configurationFromClient(request, name, *subscribe, discoveryInterface_);
+  auto configuration = configurationFromClient(request, name, *subscribe, discoveryInterface_, policy);
   if (auto joined = datapaths_.join(client, configuration)) return joined;
   auto initiator = datapaths_.createInitiator(client, std::move(configuration));
   initiator->tellSubscribe = weakly(std::weak_ptr{subscribe},

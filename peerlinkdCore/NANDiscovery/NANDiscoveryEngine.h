@@ -19,6 +19,8 @@ struct WiFiAwareSubscriberMsgportDelegate;
 
 namespace peerlink {
 
+class InternetSharingAutomaticProviderPolicy;
+class InternetSharingAutomaticRequesterPolicy;
 class NANDiscoveryInstance;
 namespace NANPublish {
 class Instance;
@@ -38,12 +40,15 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
   std::shared_ptr<NANSubscribe::Instance> createSubscribe(
       const ClientReference<hopkit::WiFiAwareSubscriberMsgportDelegate>& client,
       const hopkit::WiFiAwareSubscribeConfiguration& request);
+  /// The policy decides about internet sharing if the request leaves that to the daemon.
   std::shared_ptr<NANPublish::Instance> createPublish(
       const ClientReference<hopkit::WiFiAwarePublisherMsgportDelegate>& client,
-      const hopkit::WiFiAwarePublishConfiguration& request);
+      const hopkit::WiFiAwarePublishConfiguration& request,
+      const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy = nullptr);
   /// The client may be attached to a datapath that is already established.
-  std::shared_ptr<NANDatapath::InitiatorInstance> createDatapath(const NANDatapathTable::Client& client,
-                                                                 const hopkit::WiFiAwareDatapathConfiguration& request);
+  std::shared_ptr<NANDatapath::InitiatorInstance> createDatapath(
+      const NANDatapathTable::Client& client, const hopkit::WiFiAwareDatapathConfiguration& request,
+      const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy = nullptr);
 
   /// A publish or subscribe that ends calls this to leave the engine.
   void terminated(const NANDiscoveryInstance& service);

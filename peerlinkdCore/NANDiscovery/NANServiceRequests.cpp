@@ -70,7 +70,8 @@ NANPublish::DatapathConfiguration datapathFromClient(const hopkit::WiFiAwarePubl
 }
 
 NANPublish::Settings settingsFromClient(const hopkit::WiFiAwarePublishConfiguration& request, NANServiceName name,
-                                        const NANLink& link) {
+                                        const NANLink& link,
+                                        const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy) {
   const auto& preferences = link.components->preferences;
   NANPublish::Settings settings{.instanceID = unassignedInstanceID,
                                 .serviceName = std::move(name),
@@ -82,7 +83,7 @@ NANPublish::Settings settingsFromClient(const hopkit::WiFiAwarePublishConfigurat
                          link.nanCapabilities.supportedCipherSuites,
                          settings.authenticationType || preferences.automaticallyUseEncryption.get());
   if (const auto& sharing = request.internetSharingConfiguration) {
-    settings.internetSharingConfiguration = NANPublish::internetSharingFromClient(*sharing);
+    settings.internetSharingConfiguration = NANPublish::internetSharingFromClient(*sharing, policy);
   }
   return settings;
 }
@@ -103,9 +104,10 @@ NANSubscribe::Configuration configurationFromClient(const hopkit::WiFiAwareSubsc
           .authenticationType = authentication};
 }
 
-NANPublish::Configuration configurationFromClient(const hopkit::WiFiAwarePublishConfiguration& request,
-                                                  NANServiceName name, const NANLink& link) {
-  auto settings = settingsFromClient(request, std::move(name), link);
+NANPublish::Configuration configurationFromClient(
+    const hopkit::WiFiAwarePublishConfiguration& request, NANServiceName name, const NANLink& link,
+    const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy) {
+  auto settings = settingsFromClient(request, std::move(name), link, policy);
   const auto given = request.serviceSpecificInfo.value_or(hopkit::WiFiAwarePublishServiceSpecificInfo{});
   auto info = admitInfo({.instanceName = given.instanceName, .textInfo = given.txtRecordData, .blob = given.blob}, link,
                         settings.authenticationType.has_value());

@@ -19,8 +19,9 @@ NANServiceName serviceNameFromClient(std::string_view text);
 /// The engine fills in the instance ID, and a publish fills in its addresses when it starts.
 NANSubscribe::Configuration configurationFromClient(const hopkit::WiFiAwareSubscribeConfiguration& request,
                                                     NANServiceName name, const NANLink& link);
-NANPublish::Configuration configurationFromClient(const hopkit::WiFiAwarePublishConfiguration& request,
-                                                  NANServiceName name, const NANLink& link);
+NANPublish::Configuration configurationFromClient(
+    const hopkit::WiFiAwarePublishConfiguration& request, NANServiceName name, const NANLink& link,
+    const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy);
 
 /// Tells whether the driver takes the instance name, text and blob of `info` in one request. Longer information would
 /// be accepted from the client and never sent. A service that uses pairing sends its information sealed, together
