@@ -38,7 +38,6 @@ struct WiFiAddress {
 
   /// The address as clients get it. Without `linkLocal` the object has the EUI-64 link-local address of this one.
   hopkit::WiFiMACAddress macAddressObject(const std::optional<IPv6Address>& linkLocal = std::nullopt) const;
-  static hopkit::WiFiMACAddress randomMacAddressObject() { return randomLocallyAdministered().macAddressObject(); }
   static std::string linkLocalAddressText(const hopkit::WiFiMACAddress& object);
 
   auto operator<=>(const WiFiAddress&) const = default;

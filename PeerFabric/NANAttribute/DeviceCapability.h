@@ -32,9 +32,6 @@ struct DeviceCapability {
       return {static_cast<std::uint8_t>(setBits<0, 4, std::uint8_t>(transmit) | setBits<4, 4, std::uint8_t>(receive))};
     }
 
-    std::uint8_t transmitAntennas() const { return bits<0, 4>(rawValue); }
-    std::uint8_t receiveAntennas() const { return bits<4, 4>(rawValue); }
-
     bool operator==(const AnntenaCount&) const = default;
   };
 

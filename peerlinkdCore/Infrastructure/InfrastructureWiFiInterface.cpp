@@ -56,7 +56,6 @@ void InfrastructureWiFiInterface::updateDisableLinkRecovery(bool disable) {
 
 void InfrastructureWiFiInterface::setVidcastingOverInfrastructure(bool isVidcasting) {
   p2pMain().assertCurrent();
-  isVidcastingOverInfrastructure_ = isVidcasting;
   driver_.setVidcastingOverInfrastructure(isVidcasting);
   updateDisableLinkRecovery(isVidcasting);
 }

@@ -39,7 +39,6 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
 
   /// Link recovery is off while vidcasting lasts. The calls are counted for that, so the caller must pass only changes.
   void setVidcastingOverInfrastructure(bool isVidcasting);
-  bool isVidcastingOverInfrastructure() const { return isVidcastingOverInfrastructure_; }
 
   std::function<void(bool isOn)> powerChangeHandler;
 
@@ -54,7 +53,6 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   InfrastructureWiFiDriver& driver_;
   const WiFiAddress initialMACAddress_ = macAddress.get();  // Other queues may read this copy.
   std::size_t disableLinkRecoveryCount_ = 0;
-  bool isVidcastingOverInfrastructure_ = false;
 
   std::mutex monitorsMutex_;  // It also keeps the driver's handler in step with the map.
   std::map<MonitorToken, NetworkMonitor> monitors_;

@@ -68,7 +68,6 @@ inline std::size_t copyPrefix(MutableBytes to, ByteView from) {
 /// Bit `n` of a bitmap is bit `n % 8` of byte `n / 8`.
 inline bool isBitSetInBytes(ByteView bytes, std::size_t n) { return (bytes[n / 8] >> n % 8 & 1) != 0; }
 inline void setBitInBytes(MutableBytes bytes, std::size_t n) { bytes[n / 8] |= 1U << n % 8; }
-inline void clearBitInBytes(MutableBytes bytes, std::size_t n) { bytes[n / 8] &= ~(1U << n % 8); }
 
 std::string hexString(ByteView bytes);       ///< "0A1BFF"
 std::string colonHexString(ByteView bytes);  ///< "0A:1B:FF"
