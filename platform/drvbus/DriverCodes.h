@@ -4,7 +4,8 @@
 
 namespace platform::drvbus {
 
-/// The numbered requests of the driver. Many can be both read and written, with a different record each way.
+/// The numbered requests of the driver. Many can be both read and written, with a different record each way. A number
+/// that is missing here may still be taken: `WlanCtl/WlanCtlAPI/Status/RequestNames.cpp` names all of them.
 enum class Request : std::int32_t {
   cardSpecific = -1,
   ssid = 1,
@@ -110,7 +111,8 @@ enum class Request : std::int32_t {
   legendQuery = 421,
 };
 
-/// The events that the driver reports without being asked.
+/// The events that the driver reports without being asked. `WlanCtl/WlanCtlAPI/Status/EventNames.cpp` names all
+/// numbers.
 enum class Event : std::int32_t {
   powerChanged = 1,
   ssidChanged = 2,

@@ -12,6 +12,7 @@
 #include "platform/drvbus/GASRecords.h"
 #include "platform/drvbus/InfrastructureRecords.h"
 #include "platform/drvbus/InterfaceRecords.h"
+#include "platform/drvbus/LinkRecords.h"
 #include "platform/drvbus/NANEventRecords.h"
 #include "platform/drvbus/NANRequestRecords.h"
 #include "platform/drvbus/NANStatisticsRecord.h"

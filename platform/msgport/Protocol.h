@@ -51,10 +51,14 @@ using ResultOf = boost::mp11::mp_front<boost::mp11::mp_back<typename SignatureOf
 
 template <auto method>
 consteval std::string_view nameOf() {
-  const char* name = nullptr;  // For a method that is not described it stays null, which does not compile.
-  boost::mp11::mp_for_each<MethodsOf<typename SignatureOf<method>::Owner>>([&](auto known) {
-    if (std::is_same_v<MethodTag<decltype(known)::pointer>, MethodTag<method>>) name = known.name;
-  });
+  constexpr auto name = [] {
+    std::string_view found;
+    boost::mp11::mp_for_each<MethodsOf<typename SignatureOf<method>::Owner>>([&](auto known) {
+      if (std::is_same_v<MethodTag<decltype(known)::pointer>, MethodTag<method>>) found = known.name;
+    });
+    return found;
+  }();
+  static_assert(!name.empty(), "BOOST_DESCRIBE_STRUCT of the protocol does not list this method");
   return name;
 }
 
