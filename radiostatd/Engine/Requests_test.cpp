@@ -33,7 +33,7 @@ class Requests : public testing::Test {
 
     /// A call that fails gives the error that `Client` would report.
     template <auto method>
-    WireResponse call(auto... argument) {
+    WireResponse call(auto... argument) const {
       const auto answer = awaitResult<msgport::Answer<WireResponse>>(
           simulation, [&](auto done) { connection->call<method>(argument..., done); });
       const auto* failure = std::get_if<Failure>(&answer);
@@ -81,6 +81,21 @@ TEST_F(Requests, NeedTheirEntitlementsAndAreNotCountedWithoutThem) {
   }
   EXPECT_THAT(counted, testing::ElementsAre("Client: Establish Connection", "Client: Get Usage Stats",
                                             "Client: Register Message Group"));
+}
+
+/// A new request that skips its rule would join this list.
+TEST_F(Requests, OnlyAFewAreServedWithoutAGroupOrARight) {
+  Program ordinary{node, Program::ordinary};
+  const RawClient client{*this, ordinary};
+  std::vector<std::string> served;
+  boost::mp11::mp_for_each<msgport::detail::MethodsOf<Daemon>>([&](auto request) {
+    typename msgport::detail::SignatureOf<decltype(request)::pointer>::Values values;
+    const auto response =
+        std::apply([&](auto... value) { return client.call<decltype(request)::pointer>(value...); }, values);
+    if (!response.error) served.emplace_back(request.name);
+  });
+  EXPECT_THAT(served,
+              testing::ElementsAre("establishConnection", "triggerQueryForNWActivity", "getDpsStats", "getUsageStats"));
 }
 
 TEST_F(Requests, NeedTheirGroup) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
+#include "testing/Arbitrary.h"
 #include "testing/ScriptedDaemon.h"
 #include "zevovaze/Agent/UIRequests.h"
 #include "zevovaze/Agent/UIService.h"
@@ -43,6 +44,16 @@ TEST_F(ClientRequests, AnAdministratorsRequestsGoByTheClientsUser) {
   auto root = node.makeClient({.program = "", .userID = rootUserID});
   EXPECT_THAT(administratorsRequests(root), testing::Each(testing::Ne(authorization::denied)));
   EXPECT_FALSE(std::get<1>(root.ask<&Requests::queryIsSkyshelfRunning>()));
+}
+
+TEST_F(ClientRequests, EachIsCheckedAgainstItsRow) {
+  const LogCapture log;
+  std::size_t requestCount = 0;
+  boost::mp11::mp_for_each<msgport::detail::MethodsOf<Requests>>([&](auto request) {
+    Arbitrary{{}}.call<decltype(request)::pointer>(*node.client.connection);
+    simulation.settle();
+    EXPECT_EQ(log.count("request received from pid"), ++requestCount) << request.name << " is served without a check";
+  });
 }
 
 TEST_F(ClientRequests, ARefusedJoinLeavesThePendingOneWithItsOwner) {
