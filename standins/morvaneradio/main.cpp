@@ -3,6 +3,7 @@
 #include "platform/queue/SignalSource.h"
 #include "platform/sandbox/Sandbox.h"
 #include "platform/sandbox/UserDirectories.h"
+#include "platform/system/Usage.h"
 #include "standins/radio/Base/Log.h"
 #include "standins/radio/Server/RadioServer.h"
 
@@ -17,7 +18,8 @@ static void confine() {
   if (failure) throw std::runtime_error{"it failed to enter its sandbox: " + *failure};
 }
 
-int main() {
+int main(int count, char** arguments) {
+  answerUsageQuestion(count, arguments, "the virtual radio that all programs of a machine share.");
   try {
     confine();
     const SerialQueue signals{"radio.signals"};

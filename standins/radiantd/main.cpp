@@ -1,7 +1,9 @@
 #include "platform/queue/Process.h"
+#include "platform/system/Usage.h"
 #include "standins/radiantd/Launch.h"
 
-int main() {
+int main(int count, char** arguments) {
+  platform::answerUsageQuestion(count, arguments, "the daemon that remembers networks and joins them.");
   standins::radiantd::launch();
   platform::Process::serve();
 }
