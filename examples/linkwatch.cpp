@@ -71,6 +71,7 @@ class LinkWatch {
   /// A daemon that is just coming up gets a few seconds.
   void retry(const ErrorObject& error) {
     if (now() > patienceEnd_) fail(error);
+    if (!std::exchange(isWaiting_, true)) tell("waits for radiostatd: " + error.description);
     Timer::scheduleOneShot(50ms, queue_, [this] { query(); });
   }
 
@@ -87,6 +88,7 @@ class LinkWatch {
   const SerialQueue queue_{"linkwatch"};
   const Client client_{queue_, {.token = "linkwatch"}};
   const TimePoint patienceEnd_ = now() + 30s;
+  bool isWaiting_ = false;
   std::optional<TimePoint> noticeSent_;
   int healthyReadings_ = 0;
 };

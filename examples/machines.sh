@@ -16,7 +16,7 @@ showLogsOnFailure=true
 
 cleanUp() {
   local status=$? running
-  running=$(jobs -p)
+  running=$(jobs -p | tac) # A client goes before its daemon, and so does not complain.
   [[ -z $running ]] || { kill -KILL $running; wait $running; } 2>/dev/null || true
   if ((status != 0)) && $showLogsOnFailure; then tail -v -n 30 "$stage"/*.log >&2 || true; fi
   rm -rf "$stage"
