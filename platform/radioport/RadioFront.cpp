@@ -84,6 +84,8 @@ void RadioFront::removeWhatHasGone(const InterfaceTable& table) {
     if (std::ranges::count(table.interfaces, interface.service.entryID(), &InterfaceEntry::entryID) > 0) continue;
     interface.userClients->interfaceRemoved();
     stack_.detach(interfaceName(role));
+    // The driver can no longer end its scan, and whoever waits for that would wait in vain.
+    if (role == Role::infrastructure) event(role, drvbus::Event::scanDone, {});
     registry_.terminate(interface.service);
     interfaces_.erase(role);
   }

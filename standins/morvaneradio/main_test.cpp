@@ -4,6 +4,7 @@
 
 #include "platform/drvbus/Registry.h"
 #include "platform/errors/ErrorNumber.h"
+#include "platform/net/EventSocket.h"
 #include "platform/radioport/RadioPort.h"
 #include "platform/system/ConfigurationFile.h"
 #include "testing/BothWorlds.h"
@@ -50,7 +51,11 @@ TEST_F(Morvaneradio, IsFoundWhenItComesLateHangsOrDies) {
   EXPECT_TRUE(eventually([&] { return entryID() == first; }));
   EXPECT_TRUE(net::Stack::current().isUp("fennel0"));
 
+  net::EventSocket events;
   radio.reset();
+  const auto event = loadPrefix<drvbus::KernelEventHeader>(events.read(now() + 10s).value_or(ByteString{}));
+  ASSERT_TRUE(event) << "whoever waits for a scan hears that there will be none";
+  EXPECT_EQ(static_cast<drvbus::Event>(event->code), drvbus::Event::scanDone);
   EXPECT_TRUE(eventually([] { return drvbus::Registry::current().matchingServices({}).empty(); }));
   radio.emplace("morvaneradio", root);
   ASSERT_TRUE(eventually(entryID));

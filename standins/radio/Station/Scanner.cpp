@@ -97,8 +97,7 @@ std::int32_t Scanner::answerWithNextResult(Call& call) {
   return status;
 }
 
-// Whoever waits for a scan hears at once that it has been cut short.
-
+/// Whoever waits for a scan hears at once that it has been cut short.
 void Scanner::conditionsChanged() {
   if (end_ && !chip_.isPowered()) finish();
 }
@@ -106,7 +105,7 @@ void Scanner::conditionsChanged() {
 void Scanner::interfaceRemoved(Role role) {
   if (role != Role::infrastructure) return;
   results_.clear();
-  if (end_) finish();
+  end_ = {};
 }
 
 }  // namespace standins::radio
