@@ -30,6 +30,7 @@ namespace {
 using drvbus::Capability, drvbus::ScanType;
 
 constexpr TimeInterval scanTimeout = 20s;
+constexpr TimeInterval longestBusyWait = 1s;
 constexpr std::size_t mostResults = 9999;
 
 std::int32_t prepare(const Handle* handle, MorvaneValueRef parameters, Scan& scan) {
@@ -85,12 +86,16 @@ std::int32_t readResults(const Handle& handle, const RecordHandler& take) {
   return kM11UnknownErr;
 }
 
-/// A busy driver means that the event ended another client's scan, and ours is still running.
+/// A busy driver is asked again. As a rule the event has ended another client's scan, and that of ours is still to
+/// come. But the driver may also be busy for a moment after ours, and then no further event comes.
 std::int32_t awaitResults(const Handle& handle, platform::net::EventSocket& socket, std::string_view interfaceName,
                           const RecordHandler& take) {
-  for (const auto deadline = now() + scanTimeout;;) {
-    if (const auto status = waitUntilDone(socket, interfaceName, deadline)) return status;
-    if (const auto status = readResults(handle, take); status != errors::busy) return status;
+  const auto deadline = now() + scanTimeout;
+  if (const auto status = waitUntilDone(socket, interfaceName, deadline)) return status;
+  for (;;) {
+    const auto status = readResults(handle, take);
+    if (status != errors::busy || now() >= deadline) return status;
+    waitUntilDone(socket, interfaceName, std::min(deadline, now() + longestBusyWait));
   }
 }
 

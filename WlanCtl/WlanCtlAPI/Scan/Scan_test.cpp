@@ -248,6 +248,14 @@ TEST(Scan, WaitsOnWhenAnotherClientsScanEnds) {
   EXPECT_THAT(each(radio.scan()), ElementsAre("Home", "Cafe"));
 }
 
+TEST(Scan, AsksADriverAgainThatIsBusyAfterItsOwnEvent) {
+  Radio radio;
+  radio.radio.refuse({.status = errors::busy, .number = Request::scanResult, .times = 1});
+  const auto start = now();
+  EXPECT_THAT(each(radio.scan()), ElementsAre("Home", "Cafe"));
+  EXPECT_LT(now() - start, TimeInterval{5s});
+}
+
 TEST(Scan, EndsWhenItsHandleIsClosed) {
   const Radio radio;
   const auto openHandle = [] {
