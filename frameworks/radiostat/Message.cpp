@@ -25,19 +25,17 @@ std::uint64_t cutTo(FieldType type, std::uint64_t bits) {
   }
 }
 
+// The two tables below are never destroyed, because other threads may still use messages while the program ends.
+
 /// One empty message for each record of the schema.
 const Messages& emptyMessages() {
-  static const Messages messages = [] {
-    Messages all;
-    for (const auto& record : schema::records) all.emplace_back(record);
-    return all;
-  }();
+  static const auto& messages = *new Messages(std::begin(schema::records), std::end(schema::records));
   return messages;
 }
 
 /// Gives the empty message of a field's sub-record, from a table so that no write searches the schema.
 const Message& emptySubMessage(FieldKey key) {
-  static const auto table = [] {
+  static const auto& table = *new auto{[] {
     std::vector<std::vector<const Message*>> rows;
     for (const auto& record : schema::records) {
       auto& row = rows.emplace_back();
@@ -47,7 +45,7 @@ const Message& emptySubMessage(FieldKey key) {
       }
     }
     return rows;
-  }();
+  }()};
   return *table[key.record - schema::records][key.index];
 }
 
