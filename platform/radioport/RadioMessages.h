@@ -22,8 +22,9 @@ struct RequestCall {
   std::int32_t value = 0;
   crypto::SecretBytes input;  ///< Some records hold keys.
   std::uint32_t outputCapacity = 0;
+  std::uint32_t userClient = 0;  ///< Tells the user clients of a process apart. It is 0 for an ioctl.
 };
-BOOST_DESCRIBE_STRUCT(RequestCall, (), (role, number, direction, value, input, outputCapacity))
+BOOST_DESCRIBE_STRUCT(RequestCall, (), (role, number, direction, value, input, outputCapacity, userClient))
 
 struct RequestResult {
   std::int32_t status = 0;

@@ -58,7 +58,7 @@ void RadioPort::open() {
 }
 
 RadioPort::Outcome RadioPort::request(Role role, drvbus::Request number, Direction direction, std::int32_t value,
-                                      ByteView input, MutableBytes output) {
+                                      ByteView input, MutableBytes output, std::uint32_t userClient) {
   if (EdgeFaults::strikes(EdgeFault::driverRequestIsLate)) {
     sleepFor(1ms * (randomInFullRange<std::uint32_t>() % RadioConnection::answerLimit.milliseconds()));
   }
@@ -68,8 +68,8 @@ RadioPort::Outcome RadioPort::request(Role role, drvbus::Request number, Directi
   // A caller's buffer may be larger than any record.
   input = input.first(std::min(input.size(), largestRequest));
   const auto capacity = static_cast<std::uint32_t>(std::min(output.size(), largestRequest));
-  const auto result =
-      ask<&RadioProtocol::request>(RequestCall{role, number, direction, value, crypto::SecretBytes{input}, capacity});
+  const auto result = ask<&RadioProtocol::request>(
+      RequestCall{role, number, direction, value, crypto::SecretBytes{input}, capacity, userClient});
   if (!result) return {.status = errors::deviceNotConfigured, .value = value};
   return {result->status, result->value, copyPrefix(output, result->output)};
 }

@@ -36,9 +36,9 @@ class RadioPort final : public net::InterfaceOwner, public std::enable_shared_fr
     std::int32_t value = 0;
     std::size_t outputSize = 0;
   };
-  /// `output` may be the memory of `input`.
+  /// `output` may be the memory of `input`. A request of a user client gives that one's number.
   Outcome request(Role role, drvbus::Request number, Direction direction, std::int32_t value, ByteView input,
-                  MutableBytes output);
+                  MutableBytes output, std::uint32_t userClient = 0);
 
   std::int32_t control(std::uint32_t code, ByteView argument) override;
   std::int32_t changeNeighbor(const net::NeighborMessage& message) override;

@@ -102,7 +102,7 @@ class DeviceRing {
 };
 
 template <class Block>
-CallResult performBlock(RadioPort& port, Role role, ByteView block, MutableBytes output) {
+CallResult performBlock(RadioPort& port, Role role, std::uint32_t userClient, ByteView block, MutableBytes output) {
   if (block.size() != sizeof(Block)) return {kernel::badArgument};
   const auto command = *loadPrefix<std::uint32_t>(block);
   const auto length = *loadPrefix<std::uint32_t>(block.subspan(offsetof(Block, length)));
@@ -113,7 +113,7 @@ CallResult performBlock(RadioPort& port, Role role, ByteView block, MutableBytes
   const bool wantsValue = isGet && length == 0 && output.size() == sizeof record.value;
   const auto [status, value, outputSize] =
       port.request(role, drvbus::Request{record.type}, isGet ? Direction::get : Direction::set, record.value,
-                   block.subspan(offsetof(Block, data), length), wantsValue ? MutableBytes{} : output);
+                   block.subspan(offsetof(Block, data), length), wantsValue ? MutableBytes{} : output, userClient);
   return {status, wantsValue && status == 0 ? copyPrefix(output, bytesOf(value)) : outputSize};
 }
 
@@ -130,7 +130,9 @@ std::int32_t UserClients::locked(F work) {
 class UserClients::Client : public drvbus::UserClient {
  public:
   explicit Client(UserClients& owner)
-      : drops{"events of " + std::string{interfaceName(owner.role_)}}, owner_{owner.shared_from_this()} {
+      : drops{"events of " + std::string{interfaceName(owner.role_)}},
+        owner_{owner.shared_from_this()},
+        number_{++owner.lastClientNumber_} {
     owner.clients_.push_back(this);
   }
 
@@ -147,6 +149,7 @@ class UserClients::Client : public drvbus::UserClient {
   }
 
   const std::shared_ptr<UserClients> owner_;
+  const std::uint32_t number_;
 };
 
 class UserClients::RequestClient final : public Client {
@@ -208,7 +211,7 @@ class UserClients::RequestClient final : public Client {
   CallResult request(ByteView block, MutableBytes output) const {
     const auto port = owner_->port_.lock();
     if (!port || owner_->locked([] { return 0; }) != 0) return {kernel::noDevice};
-    return performBlock<Block>(*port, owner_->role_, block, output);
+    return performBlock<Block>(*port, owner_->role_, number_, block, output);
   }
 
   EventPipe pipe_;

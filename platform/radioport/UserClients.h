@@ -40,6 +40,7 @@ class UserClients : public std::enable_shared_from_this<UserClients> {
   UserClientSettings settings_;
   bool isRemoved_ = false;
   std::vector<Client*> clients_;
+  std::uint32_t lastClientNumber_ = 0;
 };
 
 }  // namespace platform::radioport

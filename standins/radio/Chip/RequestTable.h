@@ -24,6 +24,7 @@ struct Call {
   MutableBytes output;         ///< It starts as a copy of `input`, filled up with zeros.
   std::size_t outputSize = 0;  ///< This many bytes of `output` go back to the caller.
   ClientID client = 0;
+  std::uint32_t userClient = 0;  ///< Tells the user clients of `client` apart. It is 0 for an ioctl.
 
   /// Sets the output and returns the status of the call, which is a failure if the caller's buffer is too small.
   std::int32_t answer(ByteView bytes);

@@ -34,7 +34,8 @@ void ClientSession::request(const radioport::RequestCall& call, Reply<radioport:
                 .value = call.value,
                 .input = call.input.bytes(),
                 .output = output.mutableBytes(),
-                .client = id_};
+                .client = id_,
+                .userClient = call.userClient};
   const auto status = chip_.locked([&] { return chip_.perform(answered); });
   reply({status, answered.value, copyOf(output.bytes().first(std::min(answered.outputSize, output.size())))});
 }

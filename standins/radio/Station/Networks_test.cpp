@@ -269,7 +269,7 @@ TEST(Scans, EndAtOnceWhenTheRadioGoesOff) {
   }
 }
 
-TEST(Scans, KeepTheirResultsWhenAnotherProgramScans) {
+TEST(Scans, KeepTheirResultsWhenAnotherHandleScans) {
   Surroundings world;
   for (const std::string ssid : {"A", "B", "C"}) world.change(R"("Channel": 6)", ssid);
   struct Other {
@@ -278,12 +278,14 @@ TEST(Scans, KeepTheirResultsWhenAnotherProgramScans) {
   } other;
   const auto scanElsewhere = [](std::int32_t, Morvane80211Ref, MorvaneValueRef, void* context) {
     auto& [program, scans] = *static_cast<Other*>(context);
-    program.run([] {
+    const auto scan = [] {
       const wlanctl::LibraryHandle handle{"en0"};
       MorvaneValueRef results = nullptr;
       EXPECT_EQ(Morvane80211Scan(handle, &results, nullptr), 0);
       EXPECT_EQ(adoptRef(results).as<Array>().value().size(), 3U);
-    });
+    };
+    scan();
+    program.run(scan);
     ++scans;
   };
   Value parameters = Dictionary{{"SCAN_CHANNELS", Array{Dictionary{{"CHANNEL", 6}, {"CHANNEL_FLAGS", 0xA}}}}};

@@ -10,6 +10,7 @@ using namespace drvbus;
 namespace {
 
 constexpr auto timePerChannel = 20ms;
+constexpr std::size_t mostReaders = 64;  // Nobody tells when a reader goes without its results.
 
 bool isOn(const Network& network, const morvane80211_channel& channel) {
   return channel.channel == network.channel && hasFlag(channel.flags, ChannelFlag::band6GHz) == network.is6GHz;
@@ -47,11 +48,11 @@ template <class Record>
 void Scanner::answer(Request number, Filter (*filterOf)(const Record&)) {
   chip_.requests.on(number, Direction::set, Role::infrastructure, [this, filterOf](Call& call) {
     const auto record = loadPrefix<Record>(call.input);
-    return record ? start(call.client, record->plan, filterOf(*record)) : errors::invalidArgument;
+    return record ? start({call.client, call.userClient}, record->plan, filterOf(*record)) : errors::invalidArgument;
   });
 }
 
-std::int32_t Scanner::start(ClientID client, const morvane80211_scan_plan& plan, const Filter& filter) {
+std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& plan, const Filter& filter) {
   if (!chip_.isPowered()) return errors::poweredOff;
   if (plan.num_channels > plan.channels.size()) return errors::invalidArgument;
   if (end_) return errors::busy;
@@ -62,9 +63,10 @@ std::int32_t Scanner::start(ClientID client, const morvane80211_scan_plan& plan,
   };
   const bool isCached = plan.scan_type == ScanType::cached;
   const bool isProbing = !filter.ssids.empty() && plan.scan_type != ScanType::passive;
-  scanningClient_ = client;
-  auto& results = results_[client];
-  results.clear();
+  scanningReader_ = reader;
+  std::erase_if(results_, [&](const Results& results) { return results.reader == reader; });
+  if (results_.size() == mostReaders) results_.pop_front();
+  auto& results = results_.emplace_back(reader).left;
   for (const auto& network : isCached ? station_.networksInRange() : station_.scan()) {
     const auto heardName = isProbing || !network.isClosed ? std::string_view{network.ssid} : "";
     if (admits(filter.ssids, heardName) && admits(filter.bssids, network.bssid) &&
@@ -89,11 +91,12 @@ void Scanner::finish() {
 
 std::int32_t Scanner::answerWithNextResult(Call& call) {
   if (!chip_.isPowered()) return errors::poweredOff;
-  if (end_ && scanningClient_ == call.client) return errors::busy;
-  auto& results = results_[call.client];
-  if (results.empty()) return errors::inputOutput;
-  const auto status = call.answer(bytesOf(results.front()));
-  if (status == 0) results.pop_front();
+  const Reader reader{call.client, call.userClient};
+  if (end_ && scanningReader_ == reader) return errors::busy;
+  const auto results = std::ranges::find(results_, reader, &Results::reader);
+  if (results == results_.end() || results->left.empty()) return errors::inputOutput;
+  const auto status = call.answer(bytesOf(results->left.front()));
+  if (status == 0) results->left.pop_front();
   return status;
 }
 

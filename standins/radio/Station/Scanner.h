@@ -8,16 +8,25 @@
 namespace standins::radio {
 
 /// Answers the scan requests with the networks of the configuration. One scan runs at a time. Its results are handed
-/// out one by one to the client that has asked for it, after it has ended.
+/// out one by one to the reader that has asked for it, after it has ended.
 class Scanner final : public Subject {
  public:
   Scanner(Chip& chip, Station& station);
 
   void conditionsChanged() override;
   void interfaceRemoved(Role role) override;
-  void clientRemoved(ClientID client) override { results_.erase(client); }
+  void clientRemoved(ClientID client) override {
+    std::erase_if(results_, [&](const Results& results) { return results.reader.first == client; });
+  }
 
  private:
+  /// A client and the number of its user client. All ioctls of a client are one reader.
+  using Reader = std::pair<ClientID, std::uint32_t>;
+  struct Results {
+    Reader reader;
+    std::deque<drvbus::morvane80211_scan_result> left;
+  };
+
   /// An empty list matches everything.
   struct Filter {
     std::vector<std::string> ssids;
@@ -26,15 +35,15 @@ class Scanner final : public Subject {
 
   template <class Record>
   void answer(drvbus::Request number, Filter (*filterOf)(const Record&));
-  std::int32_t start(ClientID client, const drvbus::morvane80211_scan_plan& plan, const Filter& filter);
+  std::int32_t start(const Reader& reader, const drvbus::morvane80211_scan_plan& plan, const Filter& filter);
   void finish();
   std::int32_t answerWithNextResult(Call& call);
 
   Chip& chip_;
   Station& station_;
   Chip::Job end_;  ///< It is set while a scan runs.
-  ClientID scanningClient_ = 0;
-  std::map<ClientID, std::deque<drvbus::morvane80211_scan_result>> results_;
+  Reader scanningReader_;
+  std::deque<Results> results_;  ///< The latest scan of each reader, oldest first.
 };
 
 }  // namespace standins::radio
