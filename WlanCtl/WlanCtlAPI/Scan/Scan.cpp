@@ -14,6 +14,7 @@ namespace wlanctl {
 struct Scan {
   enum class Manner { blocking, asynchronous };
 
+  std::shared_ptr<const Binding> binding{};  ///< Only the user client that has asked for a scan gets its results.
   ScanParameters parameters;
   Manner manner = Manner::blocking;
   bool usesMultipleRecord = false;
@@ -35,8 +36,9 @@ constexpr std::size_t mostResults = 9999;
 
 std::int32_t prepare(const Handle* handle, MorvaneValueRef parameters, Scan& scan) {
   if (!isBound(handle)) return kM11ParamErr;
+  scan.binding = handle->binding();
   if (parameters == nullptr) return 0;
-  const auto capabilities = handle->binding()->capabilities;
+  const auto& capabilities = scan.binding->capabilities;
   const auto* dictionary = platform::payloadOf<Dictionary>(parameters);
   auto checked = dictionary != nullptr ? ScanParameters::fromDictionary(*dictionary, capabilities) : std::nullopt;
   if (!checked) return kM11ParamErr;
@@ -76,10 +78,13 @@ std::int32_t waitUntilDone(platform::net::EventSocket& socket, std::string_view 
 
 using RecordHandler = std::function<void(const ScanRecord&)>;
 
-std::int32_t readResults(const Handle& handle, const RecordHandler& take) {
+/// The scan ends with a failure once its handle has been closed or bound again.
+std::int32_t readResults(const Handle& handle, const Scan& scan, const RecordHandler& take) {
   for (std::size_t count = 0; count < mostResults; ++count) {
+    if (handle.binding() != scan.binding) return kM11NotBoundErr;
     ScanRecord record{.version = 1, .ie_len = ScanRecord::elementRoom};
-    const auto reply = transact(handle, Direction::get, Request::scanResult, platform::mutableBytesOf(record));
+    const auto reply =
+        transact(handle, *scan.binding, Direction::get, Request::scanResult, platform::mutableBytesOf(record));
     if (reply.status != 0) return reply.error == errors::inputOutput ? 0 : reply.error;
     take(record);
   }
@@ -88,12 +93,13 @@ std::int32_t readResults(const Handle& handle, const RecordHandler& take) {
 
 /// A busy driver is asked again. As a rule the event has ended another client's scan, and that of ours is still to
 /// come. But the driver may also be busy for a moment after ours, and then no further event comes.
-std::int32_t awaitResults(const Handle& handle, platform::net::EventSocket& socket, std::string_view interfaceName,
+std::int32_t awaitResults(const Handle& handle, const Scan& scan, platform::net::EventSocket& socket,
                           const RecordHandler& take) {
+  const auto& interfaceName = scan.binding->interfaceName;
   const auto deadline = now() + scanTimeout;
   if (const auto status = waitUntilDone(socket, interfaceName, deadline)) return status;
   for (;;) {
-    const auto status = readResults(handle, take);
+    const auto status = readResults(handle, scan, take);
     if (status != errors::busy || now() >= deadline) return status;
     waitUntilDone(socket, interfaceName, std::min(deadline, now() + longestBusyWait));
   }
@@ -104,19 +110,18 @@ std::int32_t runPasses(Handle& handle, const Scan& scan, const RecordHandler& ta
     // The socket is opened before the request so that the event cannot be missed, and anew for each pass so that no old
     // event is mistaken for it.
     platform::net::EventSocket socket;
-    const auto interfaceName = handle.binding()->interfaceName;
     auto status = start(handle, scan);
     if (status == 0) {
-      status = scan.parameters.plan.scan_type == ScanType::cached ? readResults(handle, take)
-                                                                  : awaitResults(handle, socket, interfaceName, take);
+      status = scan.parameters.plan.scan_type == ScanType::cached ? readResults(handle, scan, take)
+                                                                  : awaitResults(handle, scan, socket, take);
     }
     if (status != 0) return status;
   }
   return 0;
 }
 
-ScanResultList emptyList(const Handle& handle, const Scan& scan) {
-  return {scan.parameters, ScanFeatures::fromCapabilities(handle.binding()->capabilities), scan.isDirected()};
+ScanResultList emptyList(const Scan& scan) {
+  return {scan.parameters, ScanFeatures::fromCapabilities(scan.binding->capabilities), scan.isDirected()};
 }
 
 Array finish(ScanResultList& list) {
@@ -126,7 +131,7 @@ Array finish(ScanResultList& list) {
 
 /// `report` is called each time that the list has grown longer than ever before.
 std::int32_t scanChannelByChannel(Handle& handle, const Scan& scan, const std::function<void(Value&)>& report) {
-  auto list = emptyList(handle, scan);
+  auto list = emptyList(scan);
   std::size_t reports = 0;
   const auto take = [&](const ScanRecord& record) {
     list.add(record);
@@ -154,8 +159,8 @@ void dispatchScanDone(const Event& event) {
   if (!scan) return;
   if (scan->manner == Scan::Manner::blocking) return event.deliverPayload();
 
-  auto list = emptyList(event.handle, *scan);
-  const auto status = readResults(event.handle, [&](const ScanRecord& record) { list.add(record); });
+  auto list = emptyList(*scan);
+  const auto status = readResults(event.handle, *scan, [&](const ScanRecord& record) { list.add(record); });
   // A busy driver means that the event ended another client's scan, and ours is still running.
   if (status == errors::busy) return pending.replace(nullptr, scan);
   event.deliver(status, status == 0 ? std::optional<Value>{finish(list)} : std::nullopt);
@@ -171,7 +176,7 @@ int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, Morva
     *results = nullptr;
     Scan scan;
     if (const auto status = prepare(handle, parameters, scan)) return status;
-    auto list = emptyList(*handle, scan);
+    auto list = emptyList(scan);
     const auto status = runPasses(*handle, scan, [&](const ScanRecord& record) { list.add(record); });
     if (status == 0) *results = platform::ownedRef(finish(list));
     return status;

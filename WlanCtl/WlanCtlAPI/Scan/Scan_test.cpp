@@ -256,7 +256,7 @@ TEST(Scan, AsksADriverAgainThatIsBusyAfterItsOwnEvent) {
   EXPECT_LT(now() - start, TimeInterval{5s});
 }
 
-TEST(Scan, EndsWhenItsHandleIsClosed) {
+TEST(Scan, EndsWhenItsHandleIsClosedOrBoundAgain) {
   const Radio radio;
   const auto openHandle = [] {
     Morvane80211Ref handle = nullptr;
@@ -269,6 +269,10 @@ TEST(Scan, EndsWhenItsHandleIsClosed) {
   MorvaneValueRef results = nullptr;
   EXPECT_NE(Morvane80211Scan(handle, &results, nullptr), 0);
   EXPECT_EQ(results, nullptr);
+
+  const platform::Timer binding{10ms, platform::SerialQueue{"other"},
+                                [&] { Morvane80211BindToInterface(radio.handle, "en0"); }};
+  EXPECT_EQ(Morvane80211Scan(radio.handle, &results, nullptr), kM11NotBoundErr);
 
   int reports = 0;
   const auto closeAtOnce = [](std::int32_t, Morvane80211Ref closed, MorvaneValueRef, void* count) {
