@@ -59,8 +59,7 @@ void NANLink::ensureEnabled() const {
 
 void NANLink::setState(NANState state) {
   nanMain().assertCurrent();
-  const bool isRepetition = std::exchange(switchOffRetryTimer_, {}) && state == NANState::disabled;
-  if (state == state_ && !isRepetition) return;
+  if (state == state_) return;
   if (state == NANState::enabled) {
     const auto address = components->preferences.nanMACAddress.get().value_or(WiFiAddress::random());
     assignAddress(*this, address.locallyAdministered());
@@ -116,7 +115,14 @@ void NANLink::switchDriver() {
   enter(isOn == true ? NANState::enabled : NANState::disabled);
   const bool mayBeOn = isOn.value_or(isThere);  // The driver may just be too busy to tell.
   if (!mayBeOn || hasServices()) return;
-  switchOffRetryTimer_ = {switchOffRetryInterval, nanMain(), [this] { setState(NANState::disabled); }};
+  switchOffRetryTimer_ = {switchOffRetryInterval, nanMain(), [this] { switchOffAgain(); }};
+}
+
+void NANLink::switchOffAgain() {
+  switchOffRetryTimer_ = {};
+  if (hasServices()) return;
+  enter(NANState::disabled);
+  if (!isWatchdogResetInProgress()) updateDriverState();
 }
 
 void NANLink::updateLinks() {
@@ -156,7 +162,6 @@ void NANLink::restoreAfterReset() {
 }
 
 void NANLink::giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) {
-  switchOffRetryTimer_ = {};
   endServices(reason);
   enter(NANState::disabled);
   updateDriverState();

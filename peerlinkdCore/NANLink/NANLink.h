@@ -86,6 +86,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   void enter(NANState state);
   bool driverAgrees() const;
   void switchDriver();
+  void switchOffAgain();
   void updateLinks();
   void clearNeighbors();
 
