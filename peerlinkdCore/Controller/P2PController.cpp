@@ -88,10 +88,10 @@ void P2PController::endAbandonedNANServices() {
   if (!hasData && !hasDiscovery) return;
   if (!components_->preferences.nan.get()) return;
   const auto driver = createDriver(WiFiInterfaceRole::nanManagement);
-  const bool isOn = driver && driver->isNANEnabled() == true;
+  const bool mayBeOn = !driver || driver->isNANEnabled() != false;  // The driver may be too busy to tell.
   // An earlier daemon may have been killed after it had switched NAN off, but before it could adopt these.
   const bool hasSecondary = hasData || radioHasVirtualInterface(roles::lowLatency);
-  if (isOn || hasSecondary) adoptSecondaryInterfaces(adoptionRetries);
+  if (mayBeOn || hasSecondary) adoptSecondaryInterfaces(adoptionRetries);
 }
 
 /// Adopting a secondary interface takes its link down and removes the neighbour entries of the old datapaths.

@@ -47,6 +47,8 @@ TEST_F(Daemon, EndsThePublishThatAKilledDaemonLeftInTheRadio) {
   const Publication chat{{"chat"}, alice.client.queue};
   simulation.runFor(1s);
   ASSERT_TRUE(chat.isRunning());
+  // The radio is too busy to tell the new daemon at once whether NAN is on.
+  alice.radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::nanEnable, .times = 1});
   alice.startDaemon();
   const Subscription search{{"chat"}, bob.client.queue};
   simulation.runFor(10s);
