@@ -146,6 +146,21 @@ TEST_F(Discovery, APublishLeavesTheAirHoweverLongTheRadioIsTooBusyToEndIt) {
   EXPECT_EQ(search.lost.size(), 1U);
 }
 
+/// A daemon that was held up may learn of a reset only after the chip has taken the service again.
+TEST_F(Discovery, APublishLeavesTheAirThoughItEndsUponTheLateNewsOfAReset) {
+  const Publication chat{{"chat"}, alice.client.queue};
+  const Publication game{{"game"}, alice.client.queue};  // It keeps NAN on.
+  const Subscription search{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(simulation.runUntil([&] { return !search.found.empty(); }));
+  const platform::drvbus::morvane80211_chip_reset notice{};
+  alice.radio().injectEvent(Role::nan, platform::drvbus::Event::resetInterface, platform::bytesOf(notice));
+  simulation.settle();
+  chat.publisher.cancel();
+  simulation.runFor(60s);
+  EXPECT_TRUE(chat.ending);
+  EXPECT_EQ(search.lost.size(), 1U);
+}
+
 TEST_F(Discovery, NANGoesOffHoweverLongTheRadioIsTooBusyToSwitchItOff) {
   std::optional<Publication> chat{std::in_place, hopkit::WiFiAwarePublishConfiguration{"chat"}, alice.client.queue};
   simulation.runFor(1s);

@@ -73,7 +73,6 @@ void NANDiscoveryInstance::stop() {
 void NANDiscoveryInstance::requestCancellation() {
   enter(State::stopping);
   try {
-    discoveryInterface_.ensureEnabled();
     cancelAtDriver();
   } catch (const WiFiError& error) {
     logger.logError("{} was unable to stop because of error {}", description_, error);

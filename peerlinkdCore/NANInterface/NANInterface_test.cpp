@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "PeerFabric/NAN/NANTimeouts.h"
 #include "platform/log/Log.h"
 #include "platform/sinks/EventSink.h"
 #include "testing/Failures.h"
@@ -138,6 +139,7 @@ TEST_F(NANInterfaceTest, ResetsLeaveNoHoldBehind) {
   driver->isOn = false;
   onQueue([&] { service.instance->cancel(); });
   report(complete);
+  simulation.runFor(terminationTimeout);  // The chip has forgotten the service, and so does not report its end.
   EXPECT_THAT(service.client->news(), ElementsAre("started 1", "User Requested"));
   expectOn(false);
 }
