@@ -11,10 +11,11 @@ inline bool isTransient(const WiFiError& error) {
          error.is(Morvane80211Status{platform::errors::inputOutput});
 }
 
-/// Tells whether the request has met no interface. One that is gone answers with the second status until the daemon has
+/// Tells whether the request has met no interface. One that is gone answers with the last status until the daemon has
 /// learned of its removal.
 inline bool isInterfaceMissing(const WiFiError& error) {
-  return error.is(Morvane80211Status{platform::errors::deviceNotConfigured}) ||
+  return error.is(PeerlinkError::invalidRequest) ||
+         error.is(Morvane80211Status{platform::errors::deviceNotConfigured}) ||
          error.is(Morvane80211Status{platform::kernel::noDevice});
 }
 

@@ -11,7 +11,7 @@ namespace peerlink {
 
 /// What the driver has of something that it is to hold.
 enum class HoldState {
-  absent,       ///< The driver does not have it. If somebody wants it, `restore` asks the driver to take it.
+  absent,       ///< The driver does not have it, or its interface was missing. `restore` puts this right.
   requested,    ///< The driver was too busy to take it, and will be asked again.
   held,         ///< The driver has it.
   withdrawing,  ///< Nobody wants it any more, but the driver was too busy to let go of it, and will be asked again.
@@ -75,14 +75,17 @@ class DriverHeld {
     }
   }
 
-  /// Asks the driver for all that is wanted and absent. `refused` is called for each holder of what it refuses.
+  /// Asks the driver for all that is wanted and absent. `refused` is called for each holder of what it refuses. What
+  /// was given up while the interface was missing is withdrawn, because the new one may have got that before this call.
   void restore(const RefusalHandler& refused) {
-    for (auto& [key, entry] : entries_) {
+    for (auto next = entries_.begin(); next != entries_.end();) {
+      auto& [key, entry] = *next++;
       if (entry.state != HoldState::absent) continue;
+      const auto holders = entry.holders;  // The entry itself is erased if there are none.
       try {
         send(key, entry);
       } catch (const WiFiError& error) {
-        for (const auto& [holder, value] : entry.holders) refused(key, holder, error);
+        for (const auto& [holder, value] : holders) refused(key, holder, error);
       }
     }
   }
@@ -112,7 +115,7 @@ class DriverHeld {
     } catch (const WiFiError& error) {
       if (isTransient(error)) {
         enter(isWanted ? HoldState::requested : HoldState::withdrawing, key, entry);
-      } else if (isWanted) {
+      } else if (isWanted || isInterfaceMissing(error)) {
         enter(HoldState::absent, key, entry);
       } else {
         entries_.erase(key);

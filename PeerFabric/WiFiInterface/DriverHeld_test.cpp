@@ -115,5 +115,16 @@ TEST_F(DriverHeldTest, ADriverThatHasForgottenGetsWhatIsStillWanted) {
   EXPECT_EQ(requests, 1);
 }
 
+TEST_F(DriverHeldTest, ANewInterfaceLosesWhatWasGivenUpWhileItWasMissing) {
+  call([&] {
+    for (const auto key : {1, 2}) held.take(key, "alice", "tea");
+    refuse(1, Morvane80211Status{platform::kernel::noDevice});
+    EXPECT_ANY_THROW(held.release(1, "alice", "tea"));
+    held.driverForgot();  // By now the new interface has got both.
+    held.restore({});
+  });
+  EXPECT_THAT(driver, ElementsAre(Pair(2, "tea")));
+}
+
 }  // namespace
 }  // namespace peerlink

@@ -7,22 +7,30 @@ namespace {
 
 constexpr auto recordLogger = loggerFor(LogCategory::discoveryEngine);
 
-void toleratingBusyDriver(std::invocable auto change) {
+/// A busy driver is asked again, and a missing interface gets all records when it is back.
+void toleratingDelay(const DNSRecords::DNSRecord& record, std::invocable auto change) {
   try {
     change();
   } catch (const WiFiError& error) {
-    if (!isTransient(error)) throw;
+    const bool mustBeLogged =
+        std::holds_alternative<DNSRecords::ARPA>(record) && error.is(PeerlinkError::invalidRequest);
+    if (mustBeLogged || !(isTransient(error) || isInterfaceMissing(error))) throw;
   }
 }
 
 }  // namespace
 
+FennelDriverRecords::FennelDriverRecords(FennelWiFiDriver& driver)
+    : held_{[&driver](const Slot&, const Record& record, bool isWanted) {
+        driver.sendServiceRequest(isWanted, keyData(record), valueData(record));
+      }} {}
+
 void FennelDriverRecords::add(Service service, const Record& record) {
-  toleratingBusyDriver([&] { held_.want(slotOf(record), service, record); });
+  toleratingDelay(record, [&] { held_.want(slotOf(record), service, record); });
 }
 
 void FennelDriverRecords::remove(Service service, const Record& record) {
-  toleratingBusyDriver([&] { held_.release(slotOf(record), service, record); });
+  toleratingDelay(record, [&] { held_.release(slotOf(record), service, record); });
 }
 
 void FennelDriverRecords::addAll(Service service, std::span<const Record> records) {
@@ -45,7 +53,7 @@ auto FennelDriverRecords::restore() -> std::vector<Service> {
   std::vector<Service> refused;
   held_.driverForgot();
   held_.restore([&](const Slot& slot, Service service, const WiFiError& error) {
-    if (isTransient(error)) return;
+    if (isTransient(error) || isInterfaceMissing(error)) return;
     recordLogger.logInfo("The record {} was not registered again because {}", textOf(slot), error);
     refused.push_back(service);
   });
@@ -55,18 +63,6 @@ auto FennelDriverRecords::restore() -> std::vector<Service> {
 auto FennelDriverRecords::slotOf(const Record& record) -> Slot {
   const bool sharesKey = std::holds_alternative<DNSRecords::PTR>(record);
   return {keyData(record), sharesKey ? valueData(record) : std::nullopt};
-}
-
-/// An interface that is missing is no failure, because all records are sent again when it is back.
-void FennelDriverRecords::tellDriver(const Record& record, bool isWanted) {
-  const auto value = valueData(record);
-  try {
-    driver_.sendServiceRequest(isWanted, keyData(record), value);
-  } catch (const WiFiError& error) {
-    if (isInterfaceMissing(error)) return;
-    if (error.is(PeerlinkError::invalidRequest) && !std::holds_alternative<DNSRecords::ARPA>(record)) return;
-    throw;
-  }
 }
 
 }  // namespace peerlink

@@ -16,7 +16,7 @@ class FennelDriverRecords {
   using Record = DNSRecords::DNSRecord;
   using Service = const SonarOffloadDiscoveryEngine::Handle*;
 
-  explicit FennelDriverRecords(FennelWiFiDriver& driver) : driver_{driver} {}
+  explicit FennelDriverRecords(FennelWiFiDriver& driver);
 
   /// The service counts as a user of the record even if the driver refuses.
   void add(Service service, const Record& record);
@@ -33,11 +33,8 @@ class FennelDriverRecords {
   using Slot = std::pair<ByteString, std::optional<ByteString>>;
 
   static Slot slotOf(const Record& record);
-  void tellDriver(const Record& record, bool isWanted);
 
-  FennelWiFiDriver& driver_;
-  DriverHeld<Slot, Service, Record> held_{
-      [this](const Slot&, const Record& record, bool isWanted) { tellDriver(record, isWanted); }};
+  DriverHeld<Slot, Service, Record> held_;
 };
 
 }  // namespace peerlink
