@@ -663,13 +663,11 @@ TEST_F(Fennel, TheNetworkComesBackHoweverRetroModeEnds) {
       {[&] { lose(bob); }, 180s},
       {[] {}, 180s},  // The peer falls silent, and the driver's report of that is dropped.
       {[&] { clear(traffic("Tandem", bob)); }, 0s},
-      {[&] { call(&FennelInterface::updatedPowerState, false); }, 0s},
       {[&] { alice.startDaemon(); }, 0s},
       {[&] { alice.radio().removeInterface(Role::fennel); }, 180s},
   };
   for (const auto& ending : endings) {
     SCOPED_TRACE(&ending - endings);
-    call(&FennelInterface::updatedPowerState, true);
     switchOn();
     hear(bob, Indication::tandemStart);
     ASSERT_FALSE(alice.isOnNetwork());
@@ -681,6 +679,25 @@ TEST_F(Fennel, TheNetworkComesBackHoweverRetroModeEnds) {
     ASSERT_TRUE(alice.isOnNetwork());
     EXPECT_EQ(alice.registrationCount(), 0);
   }
+}
+
+TEST_F(Fennel, APeersTandemOutlivesAMomentWithoutPower) {
+  switchOn();
+  hear(bob, Indication::tandemStart);
+  call(&FennelInterface::updatedPowerState, false);
+  simulation.runFor(2s);
+  EXPECT_TRUE(alice.isOnNetwork());
+
+  call(&FennelInterface::updatedPowerState, true);
+  alice.radio().recordRequests();
+  hear(bob);  // It has noticed nothing, and announces its registration again only when asked.
+  const auto asked = sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer);
+  ASSERT_EQ(asked.size(), 1);
+  EXPECT_EQ(Indication{asked[0].umiOption}, Indication::recovery);
+  hear(bob, Indication::tandemStart);
+  EXPECT_FALSE(alice.isOnNetwork());
+  hear(bob, Indication::tandemStop);
+  EXPECT_TRUE(alice.isOnNetwork());
 }
 
 TEST_F(Fennel, NeighborsCannotFillTheTableOfRegistrationsForGood) {

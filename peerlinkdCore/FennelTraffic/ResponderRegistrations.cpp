@@ -38,7 +38,7 @@ void ResponderRegistrations::start(const hopkit::FennelTrafficRegistrationConfig
   table_.put({configuration});
   if (key.isLowLatency()) session_.begin();
   if (parked) {
-    retroMode_.recovered(key);
+    retroMode_.recovered(key, peer);
     interfaceLogger.log("Successfully recovered traffic registration for {} from {} (in recovery for {})", key.service,
                         key.peer, parked->timeParked());
   } else {

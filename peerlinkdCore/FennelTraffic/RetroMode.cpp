@@ -43,8 +43,9 @@ void RetroMode::parked(const RegistrationKey& key) {
   holder->second = {longestWaitForPeer, fennelMain(), [this, key] { giveUp_(key); }};
 }
 
-void RetroMode::recovered(const RegistrationKey& key) {
-  if (holders_.contains(key)) watchPeer(key);
+void RetroMode::recovered(const RegistrationKey& key, const FennelPeer& peer) {
+  if (holders_.contains(key)) return watchPeer(key);
+  if (key.service == hopkit::services::tandem) evaluate(key, peer, /*isFinal=*/false);
 }
 
 void RetroMode::ended(const RegistrationKey& key) {
@@ -58,7 +59,7 @@ void RetroMode::ended(const RegistrationKey& key) {
 }
 
 void RetroMode::linkDisabled() {
-  while (!holders_.empty()) giveUp_(holders_.begin()->first);
+  while (!holders_.empty()) ended(RegistrationKey{holders_.begin()->first});
 }
 
 auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, bool isFinal) -> Decision {

@@ -25,10 +25,11 @@ class RetroMode {
   // These report the life of each responder registration. The start also goes to analytics, with what was decided.
   void started(const RegistrationKey& key, const FennelPeer& peer);
   void parked(const RegistrationKey& key);
-  void recovered(const RegistrationKey& key);
+  void recovered(const RegistrationKey& key, const FennelPeer& peer);
   void ended(const RegistrationKey& key);
 
-  /// No peer can return to a disabled link, so the network comes back at once.
+  /// No peer can return to a disabled link, so the network comes back at once. A registration that recovers later is
+  /// judged again.
   void linkDisabled();
 
  private:
