@@ -9,8 +9,8 @@ namespace peerlink {
 class FennelWiFiDriver;
 
 /// The questions and records that Fennel's services have given to the driver. One service's stop does not end another's
-/// browse or advertise. The DNS-SD service never learns of a refusal, so a busy driver is no failure here: it is asked
-/// again. Any other refusal is thrown as a `WiFiError`.
+/// browse or advertise. The DNS-SD service never learns of a refusal, so a busy driver is no failure here, and neither
+/// is a missing interface: they get the request later. Any other refusal is thrown as a `WiFiError`.
 class FennelDriverRecords {
  public:
   using Record = DNSRecords::DNSRecord;
