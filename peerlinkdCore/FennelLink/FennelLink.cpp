@@ -16,6 +16,11 @@ WiFiInterfaceLinkState linkStateFor(bool isPoweredOn) {
   return isPoweredOn ? WiFiInterfaceLinkState::linkUp : WiFiInterfaceLinkState::linkDown;
 }
 
+void removeNeighbors(FennelLink& link) {
+  link.neighborDiscoveryTable.removeAll();
+  if (auto* companion = link.companionLowLatencyInterface()) companion->neighborDiscoveryTable.removeAll();
+}
+
 }  // namespace
 
 FennelLink::FennelLink(const std::shared_ptr<FennelWiFiDriver>& driver, std::shared_ptr<Components> components)
@@ -93,10 +98,7 @@ void FennelLink::enter(NANState state) {
 /// A disabled link must be left without neighbour entries. The retries come after 1, 2 and 3 seconds.
 void FennelLink::finishStateChange(int retries) {
   try {
-    if (state_ == NANState::disabled) {
-      neighborDiscoveryTable.removeAll();
-      if (auto* companion = addresses_.companion()) companion->neighborDiscoveryTable.removeAll();
-    }
+    if (state_ == NANState::disabled) removeNeighbors(*this);
     interfaceLogger.log("{} {} Fennel after {}", *this, state_, retriesDescription(retries));
   } catch (const WiFiError& error) {
     if (retries == mostCleanUpRetries) {
@@ -197,7 +199,7 @@ void FennelLink::restoreInterface() {
   restoreServices();
   activities_.restore();
   try {
-    neighborDiscoveryTable.removeAll();
+    removeNeighbors(*this);  // The end of a suspension may have switched the link on and brought some back.
     peers_.resetPeerPresencePosted();
   } catch (const WiFiError&) {
     interfaceLogger.logError("Failed to clear all previous peer presence after interface recovery");
