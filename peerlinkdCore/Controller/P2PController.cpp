@@ -74,7 +74,7 @@ FennelInterface* P2PController::fennelForClient() {
 void P2PController::endAbandonedFennelServices() {
   fennelMain().assertCurrent();
   const auto driver = radioHasVirtualInterface(roles::fennel) ? createDriver(WiFiInterfaceRole::fennel) : nullptr;
-  if (driver && (driver->isSyncEnabled() == true || driver->operatingMode() == FennelWiFiDriver::suspendedMode)) {
+  if (driver && (driver->isSyncEnabled() != false || driver->operatingMode() == FennelWiFiDriver::suspendedMode)) {
     fennelInterface();
   }
 }
