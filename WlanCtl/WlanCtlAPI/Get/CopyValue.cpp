@@ -165,7 +165,7 @@ Copy copyInfo(const Handle& handle) {
 std::int32_t handOut(Handle* handle, MorvaneValueRef* out, auto make) {
   if (out != nullptr) *out = nullptr;
   return exported(handle, [&]() -> std::int32_t {
-    if (out == nullptr || !isBound(handle)) return kM11ParamErr;
+    if (handle == nullptr || out == nullptr || !isBound(handle)) return kM11ParamErr;
     auto copy = make();
     if (copy.status == 0) *out = platform::ownedRef(std::move(copy.value));
     return copy.status;
