@@ -92,7 +92,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
     count(requests::registerForQueryableMessage);
     auto error = engine_.registrations.addQueryable(token_, group, identifier);
     if (error == RSError{ErrorCode::queryableMetricsAlreadyRegisteredForProcess}) error.reset();
-    confirm(std::move(reply), std::move(error));
+    confirm(std::move(reply), error);
   }
 
   void clientConfigChangeDelegateSet(GroupType group, Reply reply) override {
@@ -327,7 +327,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
 
   /// Answers a request that changes what outlives the daemon, as soon as the change does.
   void confirm(Reply reply, std::optional<RSError> error = {}) {
-    engine_.whenPersisted([reply = std::move(reply), error = std::move(error)]() mutable { reply(response(error)); });
+    engine_.whenPersisted([reply = std::move(reply), error]() mutable { reply(response(error)); });
   }
 
   void count(const RequestRule& rule) { engine_.usage.count(rule.counter); }

@@ -17,9 +17,6 @@
 namespace radiostatd {
 namespace {
 
-constexpr std::pair<GroupType, Sink> sinkOfGroup[] = {{GroupType::metricsService, sinks::telem},
-                                                      {GroupType::locationReporter, sinks::placefinder}};
-
 /// What a client knows of one of its requests. A lost connection tells it nothing.
 struct Call {
   bool hasSucceeded() const { return answers == 1 && !error; }
@@ -159,7 +156,7 @@ class AnalyticsCrowd : public testing::TestWithParam<std::uint64_t> {
   /// Counts what the sinks have got with that value, be it in the record or in its metric.
   std::size_t countRecords(std::string_view key, const Value& value) {
     std::size_t count = 0;
-    for (const auto& [group, sink] : sinkOfGroup) {
+    for (const auto& sink : {sinks::telem, sinks::placefinder}) {
       for (const Value record : node.administer([&] { return sink.records("radiostatd"); })) {
         count += record[key] == value || record["metric"][key] == value ? 1 : 0;
       }
