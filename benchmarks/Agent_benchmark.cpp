@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 #include "frameworks/wavekit/UIProxyMsgport.h"
 #include "platform/msgport/Connection.h"
 #include "platform/msgport/Entitlements.h"

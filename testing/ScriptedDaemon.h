@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 #include "platform/msgport/Listener.h"
 #include "platform/notices/Notices.h"
 #include "testing/AgentNode.h"

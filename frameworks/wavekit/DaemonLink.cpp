@@ -1,6 +1,6 @@
 #include "frameworks/wavekit/DaemonLink.h"
 
-#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 
 namespace wavekit {
 

@@ -1,7 +1,7 @@
 #include "frameworks/wavekit/RdWiFiClient.h"
 
 #include "frameworks/wavekit/DaemonLink.h"
-#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 #include "frameworks/wavekit/StateEvents.h"
 #include "platform/errors/ErrorNumber.h"
 

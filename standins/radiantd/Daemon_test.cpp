@@ -2,8 +2,8 @@
 
 #include "WlanCtl/Morvane80211Radiant.h"
 #include "WlanCtl/Morvane80211Status.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 #include "frameworks/wavekit/Functions.h"
-#include "frameworks/wavekit/RadiantdMsgport.h"
 #include "frameworks/wavekit/RdWiFiClient.h"
 #include "frameworks/wavekit/UserAgent.h"
 #include "platform/desktop/Authorization.h"

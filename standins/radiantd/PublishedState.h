@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 #include "platform/msgport/Connection.h"
 #include "standins/radiantd/Base.h"
 

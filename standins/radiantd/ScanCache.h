@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 #include "standins/radiantd/Base.h"
 
 namespace standins::radiantd {

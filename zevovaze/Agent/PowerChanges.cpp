@@ -24,12 +24,12 @@ std::string namesOf(PowerCapabilities capabilities) {
 }  // namespace
 
 PowerChanges::PowerChanges(Subjects& subjects)
-    : agent_{subjects},
+    : subjects_{subjects},
       events_{subjects.context.queue,
               {.capabilitiesChanged = [this](auto capabilities, const auto&) { capabilitiesChanged(capabilities); },
                .displayWillSleep = [this] { displayWillSleep(); },
                .displayDidWake = [] { logger.log("Display did wake"); }}} {
-  agent_.joining.setDisplayAsleep(!events_.capabilities().has(PowerCapabilities::graphics));
+  subjects_.joining.setDisplayAsleep(!events_.capabilities().has(PowerCapabilities::graphics));
 }
 
 void PowerChanges::capabilitiesChanged(PowerCapabilities capabilities) {
@@ -38,25 +38,25 @@ void PowerChanges::capabilitiesChanged(PowerCapabilities capabilities) {
 
   const bool isDisplayOn = capabilities.has(PowerCapabilities::graphics);
   powerLogger.log("Display {}", isDisplayOn ? "ON" : "OFF");
-  agent_.joining.setDisplayAsleep(!isDisplayOn);
+  subjects_.joining.setDisplayAsleep(!isDisplayOn);
   if (!isDisplayOn) return;
-  agent_.scanning.postDisplayedScanResults();
-  agent_.health.runWiFiDiagnostics();
+  subjects_.scanning.postDisplayedScanResults();
+  subjects_.health.runWiFiDiagnostics();
 }
 
 void PowerChanges::systemWillSleep() {
   powerLogger.log("Sleeping");
-  agent_.colocatedBanner.withdraw();
-  agent_.recommendationBanner.withdraw();
-  agent_.autoHotspotNotifications.systemWillSleep();
-  agent_.joining.cancelAndCloseDialog();
-  agent_.uiState.update();
-  agent_.scanning.update();
+  subjects_.colocatedBanner.withdraw();
+  subjects_.recommendationBanner.withdraw();
+  subjects_.autoHotspotNotifications.systemWillSleep();
+  subjects_.joining.cancelAndCloseDialog();
+  subjects_.uiState.update();
+  subjects_.scanning.update();
 }
 
 void PowerChanges::displayWillSleep() {
   logger.log("Display will sleep");
-  agent_.wifi.performAutoJoin(displaySleepAutoJoinTrigger);
+  subjects_.wifi.performAutoJoin(displaySleepAutoJoinTrigger);
 }
 
 }  // namespace zevovaze

@@ -16,7 +16,7 @@ class PowerChanges {
   void systemWillSleep();
   void displayWillSleep();
 
-  Subjects& agent_;
+  Subjects& subjects_;
   const platform::PowerEvents events_;
 };
 

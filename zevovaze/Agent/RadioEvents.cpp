@@ -5,11 +5,11 @@
 namespace zevovaze {
 
 void RadioEvents::handle(const Event& event) {
-  if (!std::exchange(hasHeardFromDaemon_, true) && !agent_.wifi.interface().isDeviceAttached) {
+  if (!std::exchange(hasHeardFromDaemon_, true) && !subjects_.wifi.interface().isDeviceAttached) {
     systemLog.logError("No Wi-Fi hardware detected");
   }
   updateNetworkPath();
-  if (agent_.cloudSyncEngine) agent_.cloudSyncEngine->radioDidChange();
+  if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->radioDidChange();
   switch (event.type) {
     case EventType::supplicantState:
     case EventType::reachability:
@@ -17,27 +17,27 @@ void RadioEvents::handle(const Event& event) {
     case EventType::virtualInterfaceState:
     case EventType::autoJoinDidStart:
     case EventType::joinDidStart:
-      return agent_.uiState.update();
+      return subjects_.uiState.update();
     case EventType::deviceAvailability:
     case EventType::interfaceAdded:
     case EventType::interfaceRemoved:
       return updateUIStateAndScanning();
     case EventType::networkService:
-      logger.log("<{}> Updated network service state to {}", agent_.wifi.interface().name,
-                 int{agent_.wifi.interface().isServiceActive});
+      logger.log("<{}> Updated network service state to {}", subjects_.wifi.interface().name,
+                 int{subjects_.wifi.interface().isServiceActive});
       return updateUIStateAndScanning();
     case EventType::connectionLost:
-      agent_.scanning.setShouldBrowseForRemoteHotspots(false);
+      subjects_.scanning.setShouldBrowseForRemoteHotspots(false);
       // The next daemon counts its associations anew.
-      agent_.userMode8021X.stop();
+      subjects_.userMode8021X.stop();
       // The daemon will never report the end of a join that it was making.
-      return agent_.uiState.setJoinViaAutoHotspotInProgress(false);
+      return subjects_.uiState.setJoinViaAutoHotspotInProgress(false);
     case EventType::ipStatus:
-      agent_.uiState.update();
-      return agent_.health.runWiFiDiagnostics();
+      subjects_.uiState.update();
+      return subjects_.health.runWiFiDiagnostics();
     case EventType::autoJoinDidComplete:
-      agent_.uiState.update();
-      return agent_.colocatedBanner.checkForColocatedNetworks();
+      subjects_.uiState.update();
+      return subjects_.colocatedBanner.checkForColocatedNetworks();
     case EventType::power:
       return powerStateDidChange();
     case EventType::ssid:
@@ -45,11 +45,11 @@ void RadioEvents::handle(const Event& event) {
     case EventType::bssid:
       return bssidDidChange();
     case EventType::linkQuality:
-      return agent_.uiState.addTransmitRateSample();
+      return subjects_.uiState.addTransmitRateSample();
     case EventType::mode:
       return modeDidChange();
     case EventType::scanCacheUpdated:
-      return agent_.scanning.scanCacheUpdated();
+      return subjects_.scanning.scanCacheUpdated();
     case EventType::joinDidComplete:
       return joinDidComplete(event.isAutoJoin);
     case EventType::realTimeModeDidStart:
@@ -62,65 +62,65 @@ void RadioEvents::handle(const Event& event) {
 }
 
 void RadioEvents::updateUIStateAndScanning() {
-  agent_.uiState.update();
-  agent_.scanning.update();
+  subjects_.uiState.update();
+  subjects_.scanning.update();
 }
 
 void RadioEvents::powerStateDidChange() {
-  if (!agent_.wifi.interface().isPowerOn) agent_.joining.cancelAndCloseDialog();
+  if (!subjects_.wifi.interface().isPowerOn) subjects_.joining.cancelAndCloseDialog();
   updateUIStateAndScanning();
-  agent_.autoHotspotNotifications.powerStateDidChange();
+  subjects_.autoHotspotNotifications.powerStateDidChange();
 }
 
 void RadioEvents::ssidDidChange() {
-  agent_.uiState.restartTransmitRateSamples();
-  agent_.recommendationBanner.ssidDidChange();
-  agent_.colocatedBanner.ssidDidChange();
-  agent_.health.runWiFiDiagnostics();
-  if (!agent_.wifi.interface().network) return;
-  agent_.joining.closeAskToJoinDialog();
-  agent_.scanning.postDisplayedScanResults();
+  subjects_.uiState.restartTransmitRateSamples();
+  subjects_.recommendationBanner.ssidDidChange();
+  subjects_.colocatedBanner.ssidDidChange();
+  subjects_.health.runWiFiDiagnostics();
+  if (!subjects_.wifi.interface().network) return;
+  subjects_.joining.closeAskToJoinDialog();
+  subjects_.scanning.postDisplayedScanResults();
 }
 
 void RadioEvents::bssidDidChange() {
-  agent_.uiState.restartTransmitRateSamples();
-  agent_.autoHotspotNotifications.bssidDidChange();
-  agent_.health.runWiFiDiagnostics();
+  subjects_.uiState.restartTransmitRateSamples();
+  subjects_.autoHotspotNotifications.bssidDidChange();
+  subjects_.health.runWiFiDiagnostics();
 }
 
 void RadioEvents::modeDidChange() {
   updateUIStateAndScanning();
-  agent_.colocatedBanner.withdraw();
-  agent_.recommendationBanner.withdraw();
-  agent_.health.runWiFiDiagnostics();
+  subjects_.colocatedBanner.withdraw();
+  subjects_.recommendationBanner.withdraw();
+  subjects_.health.runWiFiDiagnostics();
 }
 
 void RadioEvents::joinDidComplete(bool isAutoJoin) {
-  agent_.uiState.setJoinViaAutoHotspotInProgress(false);
-  agent_.colocatedBanner.checkForColocatedNetworks();
-  agent_.joining.joinDidComplete(isAutoJoin);
+  subjects_.uiState.setJoinViaAutoHotspotInProgress(false);
+  subjects_.colocatedBanner.checkForColocatedNetworks();
+  subjects_.joining.joinDidComplete(isAutoJoin);
 }
 
 void RadioEvents::realTimeModeDidChange(bool isInProgress) {
   updateUIStateAndScanning();
-  agent_.joining.setFennelRealTimeMode(isInProgress);
-  if (isInProgress) agent_.colocatedBanner.checkForColocatedNetworks();
+  subjects_.joining.setFennelRealTimeMode(isInProgress);
+  if (isInProgress) subjects_.colocatedBanner.checkForColocatedNetworks();
 }
 
 void RadioEvents::preferencesDidChange() {
-  if (const auto& configuration = agent_.wifi.interface().configuration) {
-    agent_.clients.broadcast<&UIProxyEvents::updatedWiFiConfiguration>(*configuration);
+  if (const auto& configuration = subjects_.wifi.interface().configuration) {
+    subjects_.clients.broadcast<&UIProxyEvents::updatedWiFiConfiguration>(*configuration);
   }
 }
 
 // The machine's only way to the internet is its Wi-Fi link, so the network path follows from the interface's state.
 void RadioEvents::updateNetworkPath() {
-  const auto& interface = agent_.wifi.interface();
+  const auto& interface = subjects_.wifi.interface();
   const bool isAvailable =
       interface.network && interface.hasDNS && (interface.ipv4.isRoutable || interface.ipv6.isRoutable);
   if (std::exchange(isNetworkPathAvailable_, isAvailable) || !isAvailable) return;
   logger.log("Network path is now available [{}]", interface.name);
-  agent_.autoHotspotNotifications.networkPathIsNowAvailable();
+  subjects_.autoHotspotNotifications.networkPathIsNowAvailable();
 }
 
 }  // namespace zevovaze

@@ -9,7 +9,7 @@ struct Subjects;
 /// Tells the subjects of each event of the radio daemon that concerns them.
 class RadioEvents {
  public:
-  explicit RadioEvents(Subjects& subjects) : agent_{subjects} {}
+  explicit RadioEvents(Subjects& subjects) : subjects_{subjects} {}
 
   void handle(const wavekit::Event& event);
 
@@ -24,7 +24,7 @@ class RadioEvents {
   void preferencesDidChange();
   void updateNetworkPath();
 
-  Subjects& agent_;
+  Subjects& subjects_;
   bool hasHeardFromDaemon_ = false;
   bool isNetworkPathAvailable_ = false;
 };

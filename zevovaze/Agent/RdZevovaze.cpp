@@ -2,13 +2,13 @@
 
 #include "platform/desktop/Authorization.h"
 #include "platform/system/Users.h"
-#include "zevovaze/Agent/DaemonRequests.h"
+#include "zevovaze/Agent/UserAgentRequests.h"
 
 namespace zevovaze {
 
 RdZevovaze::RdZevovaze(const SerialQueue& queue, bool isRescueimage)
     : subjects_{queue, isRescueimage, [this](const Event& event) { radioEvents_.handle(event); },
-                std::make_shared<DaemonRequests>(subjects_)} {
+                std::make_shared<UserAgentRequests>(subjects_)} {
   logger.log("zevovaze initialized successfully!");
 }
 

@@ -9,7 +9,7 @@
 namespace zevovaze {
 
 UIRequests::UIRequests(Subjects& subjects, std::shared_ptr<UIClient> client)
-    : agent_{subjects},
+    : subjects_{subjects},
       client_{std::move(client)},
       credstore_{std::make_shared<CredstoreRequests>(subjects.context, subjects.window, client_->connection->peer())} {}
 
@@ -44,7 +44,7 @@ Outcome UIRequests::refusalOf(const request::Row& row) const {
     return posixError(errors::notPermitted);
   }
   if (row.right == Right::administrator ||
-      (row.right == Right::association && agent_.wifi.interface().requiresAdministrator())) {
+      (row.right == Right::association && subjects_.wifi.interface().requiresAdministrator())) {
     if (const auto status = authorization::authorize(peer); status != authorization::granted) {
       logger.log("Failed authorization {}", row.purpose);
       return statusError(status);
@@ -64,13 +64,13 @@ void UIRequests::stopScanning(Reply<> reply) {
 
 void UIRequests::setScanning(bool isScanning, Reply<> reply) {
   client_->isScanning = isScanning;
-  agent_.scanning.update();
+  subjects_.scanning.update();
   reply(std::nullopt);
 }
 
 void UIRequests::queryCachedScanResults(Reply<DisplayedScanResults> reply) {
   if (!admit(request::queryCachedScanResults, reply)) return;
-  reply({std::nullopt, agent_.scanning.cachedScanResults(client_->isBlockedFromBSSIDs())});
+  reply({std::nullopt, subjects_.scanning.cachedScanResults(client_->isBlockedFromBSSIDs())});
 }
 
 void UIRequests::startMonitoringEvents(Reply<> reply) {
@@ -81,19 +81,19 @@ void UIRequests::startMonitoringEvents(Reply<> reply) {
 
 void UIRequests::stopMonitoringEvents(Reply<> reply) {
   if (!admit(request::stopMonitoring, reply)) return;
-  if (std::exchange(client_->isMonitoring, false)) agent_.joining.clientDidLeave(*client_);
+  if (std::exchange(client_->isMonitoring, false)) subjects_.joining.clientDidLeave(*client_);
   reply(std::nullopt);
 }
 
 void UIRequests::queryWiFiUIState(Reply<UIStateBits> reply) {
-  if (admit(request::queryUIState, reply)) reply({std::nullopt, agent_.uiState.published()});
+  if (admit(request::queryUIState, reply)) reply({std::nullopt, subjects_.uiState.published()});
 }
 
 void UIRequests::joinScanResult(std::optional<RdDisplayedScanResult> scanResult, JoinConfiguration configuration,
                                 Reply<> reply) {
   if (!admit(request::join, reply)) return;
   if (configuration.isDelegated && !mayDelegateJoins()) return reply(posixError(errors::notPermitted));
-  agent_.joining.join(
+  subjects_.joining.join(
       {.scanResult = std::move(scanResult), .configuration = std::move(configuration), .client = client_},
       std::move(reply));
 }
@@ -106,41 +106,42 @@ bool UIRequests::mayDelegateJoins() const {
 
 void UIRequests::userDidJoin(JoinConfiguration configuration, UUID uuid, Reply<> reply) {
   if (!admit(request::userDidJoin, reply)) return;
-  reply(agent_.joining.userDidJoin(*client_, uuid, std::move(configuration)));
+  reply(subjects_.joining.userDidJoin(*client_, uuid, std::move(configuration)));
 }
 
 void UIRequests::userDidConfirmJoin(bool isConfirmed, UUID uuid, Reply<> reply) {
-  if (admit(request::userDidConfirmJoin, reply)) reply(agent_.joining.userDidConfirmJoin(*client_, uuid, isConfirmed));
+  if (admit(request::userDidConfirmJoin, reply))
+    reply(subjects_.joining.userDidConfirmJoin(*client_, uuid, isConfirmed));
 }
 
 void UIRequests::userDidDismissJoinUI(UUID uuid, Reply<> reply) {
-  if (admit(request::userDidDismissJoin, reply)) reply(agent_.joining.userDidDismissJoinUI(*client_, uuid));
+  if (admit(request::userDidDismissJoin, reply)) reply(subjects_.joining.userDidDismissJoinUI(*client_, uuid));
 }
 
 void UIRequests::createIBSSNetwork(SSID networkName, std::uint8_t channel, Reply<> reply) {
   if (!admit(request::createIBSS, reply)) return;
-  agent_.joining.createIBSSNetwork(std::move(networkName), channel, std::move(reply));
+  subjects_.joining.createIBSSNetwork(std::move(networkName), channel, std::move(reply));
 }
 
 void UIRequests::queryDiagnostics(Reply<RecommendationItems> reply) {
-  if (admit(request::queryDiagnostics, reply)) reply(agent_.health.queryDiagnostics());
+  if (admit(request::queryDiagnostics, reply)) reply(subjects_.health.queryDiagnostics());
 }
 
 void UIRequests::createDiagnosticsReport(Reply<std::optional<std::string>> reply) {
-  if (admit(request::createReport, reply)) agent_.diagnostics.createReport(std::move(reply));
+  if (admit(request::createReport, reply)) subjects_.diagnostics.createReport(std::move(reply));
 }
 
 void UIRequests::queryWiFiDebugLoggingEnabled(Reply<bool> reply) {
-  if (admit(request::queryDebugLogging, reply)) agent_.diagnostics.queryDebugLogging(std::move(reply));
+  if (admit(request::queryDebugLogging, reply)) subjects_.diagnostics.queryDebugLogging(std::move(reply));
 }
 
 void UIRequests::setWiFiDebugLoggingEnabled(bool isEnabled, Reply<> reply) {
-  if (admit(request::setDebugLogging, reply)) agent_.diagnostics.setDebugLogging(isEnabled, std::move(reply));
+  if (admit(request::setDebugLogging, reply)) subjects_.diagnostics.setDebugLogging(isEnabled, std::move(reply));
 }
 
 void UIRequests::displayWiFiRecommendationUI(Reply<> reply) {
   if (!admit(request::displayRecommendations, reply)) return;
-  displayRecommendations(agent_.health.recommendationItems(), std::move(reply));
+  displayRecommendations(subjects_.health.recommendationItems(), std::move(reply));
 }
 
 void UIRequests::displayWiFiRecommendationItem(std::optional<RdRecommendationItem> item, Reply<> reply) {
@@ -149,8 +150,8 @@ void UIRequests::displayWiFiRecommendationItem(std::optional<RdRecommendationIte
 }
 
 void UIRequests::displayRecommendations(RecommendationItems items, Reply<> reply) {
-  agent_.joining.cancel();
-  if (!items.empty() && !agent_.health.isDisabled()) agent_.joining.showWiFiRecommendationsUI(std::move(items));
+  subjects_.joining.cancel();
+  if (!items.empty() && !subjects_.health.isDisabled()) subjects_.joining.showWiFiRecommendationsUI(std::move(items));
   reply(std::nullopt);
 }
 
@@ -168,7 +169,7 @@ void UIRequests::deleteUserWiFiCredstorePassword(SSID ssid, Reply<> reply) {
 
 void UIRequests::synchronizeCloudWiFiProfiles(Reply<> reply) {
   if (!admit(request::synchronizeCloud, reply)) return;
-  if (agent_.cloudSyncEngine) agent_.cloudSyncEngine->synchronize();
+  if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->synchronize();
   reply(std::nullopt);
 }
 
@@ -181,20 +182,20 @@ void UIRequests::updateCloudWiFiProfile(RdNetworkProfile profile, Reply<> reply)
 }
 
 void UIRequests::putCloudProfile(RdNetworkProfile profile, Reply<> reply) {
-  if (agent_.cloudSyncEngine) agent_.cloudSyncEngine->addProfile(std::move(profile));
+  if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->addProfile(std::move(profile));
   reply(std::nullopt);
 }
 
 void UIRequests::removeCloudWiFiProfile(SSID ssid, Reply<> reply) {
   if (!admit(request::removeCloudProfile, reply)) return;
-  if (agent_.cloudSyncEngine) agent_.cloudSyncEngine->removeProfile(ssid);
-  agent_.joining.removeNetworkNameFromLimitedNetworkFirstJoins(ssid);
+  if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->removeProfile(ssid);
+  subjects_.joining.removeNetworkNameFromLimitedNetworkFirstJoins(ssid);
   reply(std::nullopt);
 }
 
 void UIRequests::queryIsSkyshelfRunning(Reply<bool> reply) {
   if (!admit(request::queryCloudSyncRunning, reply)) return;
-  reply({std::nullopt, agent_.cloudSyncEngine && agent_.cloudSyncEngine->isRunning()});
+  reply({std::nullopt, subjects_.cloudSyncEngine && subjects_.cloudSyncEngine->isRunning()});
 }
 
 }  // namespace zevovaze

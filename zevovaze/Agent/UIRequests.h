@@ -63,7 +63,7 @@ class UIRequests final : public UIProxyRequests {
   void displayRecommendations(RecommendationItems items, Reply<> reply);
   void putCloudProfile(RdNetworkProfile profile, Reply<> reply);
 
-  Subjects& agent_;
+  Subjects& subjects_;
   const std::shared_ptr<UIClient> client_;
   const std::shared_ptr<CredstoreRequests> credstore_;
   /// A reply may outlive this object, and may be sent from another queue.

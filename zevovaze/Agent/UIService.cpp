@@ -24,7 +24,7 @@ void logConnection(std::string_view change, const UIClient& client) {
 }  // namespace
 
 UIService::UIService(Subjects& subjects)
-    : agent_{subjects},
+    : subjects_{subjects},
       listener_{msgport::Listener::ofThisUser(agentServiceName, subjects.context.queue,
                                               [this](const auto& connection) { return accept(connection); })} {
   logger.log("zevovaze MsgportListener initialized.");
@@ -37,7 +37,7 @@ void UIService::resume() {
 
 void UIService::invalidate() {
   listener_.reset();
-  for (const auto& client : std::vector{agent_.clients.all()}) client->connection->invalidate();
+  for (const auto& client : std::vector{subjects_.clients.all()}) client->connection->invalidate();
 }
 
 bool UIService::accept(const std::shared_ptr<msgport::Connection>& connection) {
@@ -51,9 +51,9 @@ bool UIService::accept(const std::shared_ptr<msgport::Connection>& connection) {
   }
 
   const auto client = std::make_shared<UIClient>(UIClient{.connection = connection, .processName = *processName});
-  agent_.clients.add(client);
+  subjects_.clients.add(client);
   connection->setExportedObject(
-      msgport::ExportedObject::as<UIProxyRequests>(std::make_shared<UIRequests>(agent_, client)));
+      msgport::ExportedObject::as<UIProxyRequests>(std::make_shared<UIRequests>(subjects_, client)));
   connection->setInvalidationHandler([this, client](msgport::Failure) { remove(*client); });
   logConnection("ADDED", *client);
   connection->resume();
@@ -62,9 +62,9 @@ bool UIService::accept(const std::shared_ptr<msgport::Connection>& connection) {
 
 void UIService::remove(const UIClient& client) {
   logConnection("INVALIDATED", client);
-  agent_.clients.remove(client);
-  agent_.joining.clientDidLeave(client);
-  agent_.scanning.update();
+  subjects_.clients.remove(client);
+  subjects_.joining.clientDidLeave(client);
+  subjects_.scanning.update();
 }
 
 }  // namespace zevovaze

@@ -22,7 +22,7 @@ class UIService {
   bool accept(const std::shared_ptr<msgport::Connection>& connection);
   void remove(const UIClient& client);
 
-  Subjects& agent_;
+  Subjects& subjects_;
   std::optional<msgport::Listener> listener_;
 };
 

@@ -2,11 +2,11 @@
 
 #include "zevovaze/Clients/UIClients.h"
 #include "zevovaze/Joining/Dialogs.h"
-#include "zevovaze/Joining/JoinContext.h"
 #include "zevovaze/Joining/JoinPaths.h"
 #include "zevovaze/Joining/LimitedNetwork.h"
 #include "zevovaze/Joining/NetworkList.h"
 #include "zevovaze/Joining/PasswordSharing.h"
+#include "zevovaze/Joining/PendingJoin.h"
 #include "zevovaze/Joining/Securities.h"
 #include "zevovaze/State/Health.h"
 
@@ -24,14 +24,14 @@ struct Joining::Members {
   Members(const Context& context, UIState& uiState, Scanning& scanning, wavepanes::DialogWindow& window)
       : sharing{context},
         dialogs{scanning, window, sharing},
-        joins{context, uiState, dialogs},
+        pendingJoin{context, uiState, dialogs},
         paths{context, dialogs, window, sharing},
-        list{context, scanning, dialogs, joins, paths},
-        limitedNetwork{context, dialogs, joins, paths} {}
+        list{context, scanning, dialogs, pendingJoin, paths},
+        limitedNetwork{context, dialogs, pendingJoin, paths} {}
 
   PasswordSharing sharing;
   Dialogs dialogs;
-  JoinContext joins;
+  PendingJoin pendingJoin;
   JoinPaths paths;
   NetworkList list;
   LimitedNetwork limitedNetwork;
@@ -51,14 +51,14 @@ void Joining::join(Request request, Reply<> reply) {
                       .uuid = UUID::random(),
                       .timestamp = referenceTime()};
   applyConfiguration(details, std::move(request.configuration), context_.wifi.interface());
-  const auto join = members_->joins.begin(std::move(details), std::move(reply));
+  const auto join = members_->pendingJoin.begin(std::move(details), std::move(reply));
   logJoinPath(request.client->processName);
   if (!request.scanResult) return members_->list.showJoinOtherDialog(*join);
   members_->paths.joinChosenNetwork(*join, SecurityMatch::openOrNot);
 }
 
 std::shared_ptr<Join> Joining::answeredJoin(const UIClient& client, const UUID& uuid) {
-  auto join = members_->joins.pending();
+  auto join = members_->pendingJoin.get();
   if (!join || join->details.owner.get() != &client || join->details.uuid != uuid) return nullptr;
   members_->dialogs.didAnswer();
   return join;
@@ -87,7 +87,7 @@ Outcome Joining::userDidDismissJoinUI(const UIClient& client, const UUID& uuid) 
 }
 
 void Joining::clientDidLeave(const UIClient& client) {
-  const auto join = members_->joins.pending();
+  const auto join = members_->pendingJoin.get();
   if (join && join->details.owner.get() == &client) join->cancel();
 }
 
@@ -100,25 +100,26 @@ void Joining::createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply) 
 }
 
 void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply) {
-  if (members_->joins.pending()) return reply(posixError(errors::busy));
-  const auto join = members_->joins.begin({.scanResult = RdDisplayedScanResult::of(network),
-                                           .remember = context_.wifi.interface().rememberJoinedNetworks(),
-                                           .isPossiblyHidden = true,
-                                           .isAskedByDaemon = true,
-                                           .timestamp = timestamp},
-                                          std::move(reply));
+  if (members_->pendingJoin.get()) return reply(posixError(errors::busy));
+  const auto join = members_->pendingJoin.begin({.scanResult = RdDisplayedScanResult::of(network),
+                                                 .remember = context_.wifi.interface().rememberJoinedNetworks(),
+                                                 .isPossiblyHidden = true,
+                                                 .isAskedByDaemon = true,
+                                                 .timestamp = timestamp},
+                                                std::move(reply));
   members_->paths.joinFoundNetwork(*join);
 }
 
 void Joining::showAvailableWiFiNetworks() { members_->list.showAvailableWiFiNetworks(); }
 
 void Joining::showInfoUnlessJoining(std::string title, std::string description) {
-  if (members_->joins.pending()) return;
+  if (members_->pendingJoin.get()) return;
   members_->dialogs.show(wavepanes::RdInfoDialog{std::move(title), std::move(description)});
 }
 
 void Joining::joinColocatedNetwork(const RdNetwork& network) {
-  const auto join = members_->joins.beginOwn({.scanResult = RdDisplayedScanResult::of(network), .remember = true});
+  const auto join =
+      members_->pendingJoin.beginOwn({.scanResult = RdDisplayedScanResult::of(network), .remember = true});
   if (!join) return;
   auto& paths = members_->paths;
   // The banner may have outlasted the network that it was shown on, and another access point's password must not be
@@ -138,7 +139,7 @@ void Joining::showWiFiRecommendationsUI(RecommendationItems items) {
   });
 }
 
-void Joining::cancel() { members_->joins.cancel(); }
+void Joining::cancel() { members_->pendingJoin.cancel(); }
 
 void Joining::cancelAndCloseDialog() {
   cancel();

@@ -4,8 +4,8 @@
 #include "platform/queue/Process.h"
 #include "platform/settings/UserDefaults.h"
 #include "zevovaze/Joining/Dialogs.h"
-#include "zevovaze/Joining/JoinContext.h"
 #include "zevovaze/Joining/JoinPaths.h"
+#include "zevovaze/Joining/PendingJoin.h"
 #include "zevovaze/Joining/RdColocatedNetworkManager.h"
 #include "zevovaze/Joining/SetupMetrics.h"
 
@@ -20,17 +20,17 @@ bool isFirstRunSetupInProgress() { return Process::current().environment("USER")
 
 }  // namespace
 
-LimitedNetwork::LimitedNetwork(const Context& context, Dialogs& dialogs, JoinContext& joins, JoinPaths& paths)
-    : context_{context}, dialogs_{dialogs}, joins_{joins}, paths_{paths} {}
+LimitedNetwork::LimitedNetwork(const Context& context, Dialogs& dialogs, PendingJoin& pendingJoin, JoinPaths& paths)
+    : context_{context}, dialogs_{dialogs}, pendingJoin_{pendingJoin}, paths_{paths} {}
 
 void LimitedNetwork::joinDidComplete(bool isAutoJoin) {
   const auto& interface = context_.wifi.interface();
   // A join that has failed during 802.1X or WPS leaves its link up for a moment, and must not count as the first.
   const auto current = interface.isAuthenticating8021X ? std::nullopt : interface.network;
-  if (current && !isAutoJoin && joins_.pending()) {
+  if (current && !isAutoJoin && pendingJoin_.get()) {
     // The event has overtaken the outcome of the agent's own join, or another program has joined while the user fills
     // in a dialog. The option's dialog must cancel neither.
-    return joins_.afterSuccess([this] { joinDidComplete(/*isAutoJoin=*/false); });
+    return pendingJoin_.afterSuccess([this] { joinDidComplete(/*isAutoJoin=*/false); });
   }
   const bool isStandalone = currentNetworkIsStandalone();
   const bool isFirst = isFirstJoin(current ? current->ssid() : std::nullopt);
@@ -109,7 +109,7 @@ void LimitedNetwork::offerOption(const RdNetwork& joined) {
 void LimitedNetwork::joinCandidates(const SSID& joined, DisplayedScanResults candidates) {
   JoinDetails details{.scanResult = candidates.front(), .remember = true};
   candidates.erase(candidates.begin());
-  const auto join = joins_.beginOwn(std::move(details), [this, joined, candidates](const Outcome& outcome) {
+  const auto join = pendingJoin_.beginOwn(std::move(details), [this, joined, candidates](const Outcome& outcome) {
     if (outcome && !isCancellation(outcome) && !candidates.empty()) joinCandidates(joined, candidates);
   });
   if (join) paths_.borrowPassword(*join, joined, [this, &join = *join] { paths_.joinAgain(join); });

@@ -5,14 +5,14 @@
 namespace zevovaze {
 
 class Dialogs;
-class JoinContext;
+class PendingJoin;
 class JoinPaths;
 
 /// A limited network has its name on 6 GHz alone, where many devices cannot see it. After the user's first join to one,
 /// this offers the networks that its access point runs on the other bands.
 class LimitedNetwork {
  public:
-  LimitedNetwork(const Context& context, Dialogs& dialogs, JoinContext& joins, JoinPaths& paths);
+  LimitedNetwork(const Context& context, Dialogs& dialogs, PendingJoin& pendingJoin, JoinPaths& paths);
 
   void joinDidComplete(bool isAutoJoin);
   /// The next join to this network counts as the first again.
@@ -28,7 +28,7 @@ class LimitedNetwork {
 
   const Context& context_;
   Dialogs& dialogs_;
-  JoinContext& joins_;
+  PendingJoin& pendingJoin_;
   JoinPaths& paths_;
 };
 

@@ -1,8 +1,8 @@
 #include "zevovaze/Joining/NetworkList.h"
 
 #include "zevovaze/Joining/Dialogs.h"
-#include "zevovaze/Joining/JoinContext.h"
 #include "zevovaze/Joining/JoinPaths.h"
+#include "zevovaze/Joining/PendingJoin.h"
 #include "zevovaze/State/Scanning.h"
 
 namespace zevovaze {
@@ -22,9 +22,9 @@ wavepanes::RdManualJoinDialog listDialog(const Scanning& scanning, const RdInter
 
 }  // namespace
 
-NetworkList::NetworkList(const Context& context, const Scanning& scanning, Dialogs& dialogs, JoinContext& joins,
+NetworkList::NetworkList(const Context& context, const Scanning& scanning, Dialogs& dialogs, PendingJoin& pendingJoin,
                          JoinPaths& paths)
-    : context_{context}, scanning_{scanning}, dialogs_{dialogs}, joins_{joins}, paths_{paths} {}
+    : context_{context}, scanning_{scanning}, dialogs_{dialogs}, pendingJoin_{pendingJoin}, paths_{paths} {}
 
 void NetworkList::showJoinOtherDialog(Join& join) {
   join.details = {.timestamp = join.details.timestamp};
@@ -34,10 +34,10 @@ void NetworkList::showJoinOtherDialog(Join& join) {
 
 void NetworkList::showAvailableWiFiNetworks() {
   const auto& interface = context_.wifi.interface();
-  if (joins_.pending() || dialogs_.isShowingAskToJoinUI() || !interface.isPowerOn || interface.network) return;
+  if (pendingJoin_.get() || dialogs_.isShowingAskToJoinUI() || !interface.isPowerOn || interface.network) return;
   dialogs_.show(listDialog(scanning_, interface, /*isPrompt=*/true), [this](const Action& action) {
     if (!isChoice(action)) return;
-    if (const auto join = joins_.beginOwn({})) joinChoice(*join, action);
+    if (const auto join = pendingJoin_.beginOwn({})) joinChoice(*join, action);
   });
 }
 

@@ -10,14 +10,15 @@ namespace zevovaze {
 
 class Dialogs;
 class Join;
-class JoinContext;
+class PendingJoin;
 class JoinPaths;
 class Scanning;
 
 /// The agent's own list of networks, in which the user picks one or names a hidden one.
 class NetworkList {
  public:
-  NetworkList(const Context& context, const Scanning& scanning, Dialogs& dialogs, JoinContext& joins, JoinPaths& paths);
+  NetworkList(const Context& context, const Scanning& scanning, Dialogs& dialogs, PendingJoin& pendingJoin,
+              JoinPaths& paths);
 
   /// Asks for the network of a join that names none. From then on the agent shows that join's dialogs itself.
   void showJoinOtherDialog(Join& join);
@@ -30,7 +31,7 @@ class NetworkList {
   const Context& context_;
   const Scanning& scanning_;
   Dialogs& dialogs_;
-  JoinContext& joins_;
+  PendingJoin& pendingJoin_;
   JoinPaths& paths_;
 };
 

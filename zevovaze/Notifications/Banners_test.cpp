@@ -7,8 +7,8 @@
 #include "platform/system/Screen.h"
 #include "testing/AgentNode.h"
 #include "testing/FennelNode.h"
-#include "zevovaze/Agent/DaemonRequests.h"
 #include "zevovaze/Agent/Subjects.h"
+#include "zevovaze/Agent/UserAgentRequests.h"
 
 namespace zevovaze {
 namespace {
@@ -146,7 +146,7 @@ class HotspotRules : public Banners {
  protected:
   /// A second user's agent, whose subjects the test can reach.
   struct Agent : Subjects {
-    Agent() : Subjects{SerialQueue{"agent"}, false, [](const Event&) {}, std::make_shared<DaemonRequests>(*this)} {}
+    Agent() : Subjects{SerialQueue{"agent"}, false, [](const Event&) {}, std::make_shared<UserAgentRequests>(*this)} {}
   };
 
   HotspotRules() {

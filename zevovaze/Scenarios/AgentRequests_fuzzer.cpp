@@ -1,4 +1,4 @@
-#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 #include "platform/base/Fatal.h"
 #include "testing/AgentNode.h"
 #include "testing/Arbitrary.h"

@@ -1,4 +1,4 @@
-#include "frameworks/wavekit/RadiantdMsgport.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 
 namespace wavekit {
 

@@ -1,4 +1,4 @@
-#include "zevovaze/Joining/JoinContext.h"
+#include "zevovaze/Joining/PendingJoin.h"
 
 #include "frameworks/wavekit/Functions.h"
 #include "platform/desktop/Authorization.h"
@@ -7,10 +7,10 @@
 
 namespace zevovaze {
 
-JoinContext::JoinContext(const Context& context, UIState& uiState, Dialogs& dialogs)
+PendingJoin::PendingJoin(const Context& context, UIState& uiState, Dialogs& dialogs)
     : context_{context}, uiState_{uiState}, dialogs_{dialogs} {}
 
-std::shared_ptr<Join> JoinContext::beginOwn(JoinDetails details, Completion done) {
+std::shared_ptr<Join> PendingJoin::beginOwn(JoinDetails details, Completion done) {
   if (context_.wifi.interface().requiresAdministrator()) {
     if (const auto status = authorization::preauthorize(); status != authorization::granted) {
       logger.log("Failed authorization for association");
@@ -22,7 +22,7 @@ std::shared_ptr<Join> JoinContext::beginOwn(JoinDetails details, Completion done
   return begin(std::move(details), std::move(done));
 }
 
-std::shared_ptr<Join> JoinContext::begin(JoinDetails details, Completion done) {
+std::shared_ptr<Join> PendingJoin::begin(JoinDetails details, Completion done) {
   cancel();
   auto onEnd = [this, done = std::move(done)](const Outcome& outcome) {
     const auto ended = std::move(pending_);
@@ -40,7 +40,7 @@ std::shared_ptr<Join> JoinContext::begin(JoinDetails details, Completion done) {
   return pending_;
 }
 
-void JoinContext::cancel() {
+void PendingJoin::cancel() {
   if (pending_) pending_->interrupt();
 }
 

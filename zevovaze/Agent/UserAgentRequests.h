@@ -8,9 +8,9 @@ namespace zevovaze {
 struct Subjects;
 
 /// Hands each request of the radio daemon to the subject that serves it.
-class DaemonRequests final : public UserAgent {
+class UserAgentRequests final : public UserAgent {
  public:
-  explicit DaemonRequests(Subjects& subjects) : agent_{subjects} {}
+  explicit UserAgentRequests(Subjects& subjects) : subjects_{subjects} {}
 
   void setWiFiPasswordForUserCredstore(Password password, SSID ssid, Reply<> reply) override;
   void startUserMode8021XWithSSID(AssociationID association, UserMode8021XRequest request, Reply<> reply) override;
@@ -33,7 +33,7 @@ class DaemonRequests final : public UserAgent {
   void updateCloudProfile(RdNetworkProfile profile) override;
 
  private:
-  Subjects& agent_;
+  Subjects& subjects_;
 };
 
 }  // namespace zevovaze

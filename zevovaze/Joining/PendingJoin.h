@@ -8,12 +8,12 @@ class Dialogs;
 class UIState;
 
 /// Holds the one pending join. A newer join cancels the older one.
-class JoinContext {
+class PendingJoin {
  public:
-  JoinContext(const Context& context, UIState& uiState, Dialogs& dialogs);
+  PendingJoin(const Context& context, UIState& uiState, Dialogs& dialogs);
 
   /// Returns null if no join is pending.
-  std::shared_ptr<Join> pending() const { return pending_; }
+  std::shared_ptr<Join> get() const { return pending_; }
 
   /// Begins the join of a UI client or of the radio daemon, whose right to join has been checked.
   std::shared_ptr<Join> begin(JoinDetails details, Completion done);
