@@ -5,7 +5,7 @@
 namespace zevovaze {
 namespace {
 
-constexpr auto longestWaitForIP = 20s;
+constexpr auto longestAddressWait = 20s;
 constexpr auto linkRecoveryWindow = 4s;
 
 constexpr UIStateBits bitIf(bool condition, UIStateBits bit) { return condition ? bit : 0; }
@@ -55,7 +55,9 @@ void UIState::restartTransmitRateSamples() {
 }
 
 void UIState::update() {
-  const auto state = interface().network ? stateWithNetwork(baseBits()) : stateWithoutNetwork(baseBits());
+  watchLink();
+  watchAddress();
+  const auto state = bits();
   if (state == published_) return;
   const auto previous = std::exchange(published_, state);
   const auto changed = state ^ previous;
@@ -64,13 +66,57 @@ void UIState::update() {
   if ((changed & uiState::noInternet) != 0) onNoInternetChanged_();
 }
 
-UIStateBits UIState::baseBits() const {
+void UIState::watchLink() {
+  const auto& radio = interface();
+  if (radio.network) {
+    const bool isWorking = hasUsableAddress(radio) && !radio.isAuthenticating8021X;
+    if (isRecovering() && !isWorking) {
+      return logger.log("waiting for auth/IP during link recovery, suppressing transient UI state");
+    }
+    if (isRecovering()) logger.log("link recovery succeeded, updating to true UI state");
+    return linkRecovery_.faultIsGone();
+  }
+
+  const auto& linkDown = radio.linkDownStatus;
+  const bool mayRecover = bitsWithoutLink() == 0 && (published_ & uiState::anyBars) != 0 &&
+                          (linkDown.isInvoluntary || linkDown.isDebounceInProgress);
+  if (!mayRecover) return linkRecovery_.faultIsGone();
+  if (linkRecovery_.isOver()) return logger.log("link recovery expired, updating to true UI state");
+  if (isRecovering()) return;
+  logger.log("link recovery started, suppressing transient UI state for {} seconds", linkRecoveryWindow.count());
+  linkRecovery_.begin(restOfRecoveryWindow(linkDown));
+}
+
+bool UIState::lacksIP() const { return interface().network && !hasUsableAddress(interface()) && !isRecovering(); }
+
+void UIState::watchAddress() {
+  if (lacksIP() && !interface().isAuthenticating8021X) return addressWait_.begin(longestAddressWait);
+  addressWait_.faultIsGone();
+}
+
+UIStateBits UIState::bits() const {
+  const auto& radio = interface();
+  if (radio.network) return bitsWithoutLink() | linkBits();
+  if (isRecovering()) return published_;
+  return bitsWithoutLink() | uiState::notAssociated |
+         bitIf(isJoinInProgress_ || isJoinViaAutoHotspotInProgress_, uiState::join) |
+         bitIf(radio.isAutoJoinBusy, uiState::autoJoin);
+}
+
+UIStateBits UIState::bitsWithoutLink() const {
   const auto& radio = interface();
   return bitIf(!radio.isDeviceAttached, uiState::noHardware) | bitIf(!radio.isServiceActive, uiState::noConfiguration) |
          bitIf(!radio.isPowerOn, uiState::off) | bitIf(radio.isMonitorMode, uiState::monitor) |
          bitIf(radio.mode == InterfaceMode::ibss, uiState::ibss | barBit()) |
          bitIf(radio.mode == InterfaceMode::hostAP, uiState::hostAP) |
          bitIf(radio.isVidcastInProgress, uiState::vidcast) | bitIf(isShowingScanUI_, uiState::scan);
+}
+
+UIStateBits UIState::linkBits() const {
+  const auto& radio = interface();
+  return barBit() | bitIf(radio.isLastJoinedPocketshare, uiState::pocketshare) | bitIf(lacksIP(), uiState::noIP) |
+         bitIf(addressWait_.isOver(), uiState::noInternet) |
+         bitIf(radio.isAuthenticating8021X && !isRecovering(), uiState::authenticating8021X);
 }
 
 UIStateBits UIState::barBit() const {
@@ -81,68 +127,5 @@ UIStateBits UIState::barBit() const {
   constexpr UIStateBits bits[] = {uiState::oneBar, uiState::twoBars, uiState::threeBars, uiState::fourBars};
   return bits[std::clamp<int>(bars, 1, std::size(bits)) - 1];
 }
-
-UIStateBits UIState::notAssociatedBits() const {
-  return uiState::notAssociated | bitIf(isJoinInProgress_ || isJoinViaAutoHotspotInProgress_, uiState::join) |
-         bitIf(interface().isAutoJoinBusy, uiState::autoJoin);
-}
-
-UIStateBits UIState::stateWithNetwork(UIStateBits base) {
-  const auto& radio = interface();
-  const bool hasAddress = hasUsableAddress(radio);
-  const bool lacksIP = !hasAddress && !isLinkRecovering();
-  auto state = base | barBit() | bitIf(radio.isLastJoinedPocketshare, uiState::pocketshare) |
-               bitIf(lacksIP, uiState::noIP) | bitIf(radio.isAuthenticating8021X, uiState::authenticating8021X);
-
-  if (lacksIP && !radio.isAuthenticating8021X) {
-    state |= bitIf(hasWaitedTooLongForIP(), uiState::noInternet);
-  } else {
-    ipWaitEnd_.reset();
-    ipWaitTimer_ = {};
-  }
-
-  if (linkRecoveryEnd_ && hasAddress && !radio.isAuthenticating8021X) {
-    logger.log("link recovery succeeded, updating to true UI state");
-    linkRecoveryEnd_.reset();
-  } else if (isLinkRecovering()) {
-    logger.log("waiting for auth/IP during link recovery, suppressing transient UI state");
-    state &= ~uiState::authenticating8021X;
-  } else {
-    linkRecoveryEnd_.reset();
-  }
-  return state;
-}
-
-UIStateBits UIState::stateWithoutNetwork(UIStateBits base) {
-  ipWaitEnd_.reset();
-  ipWaitTimer_ = {};
-
-  const auto& linkDown = interface().linkDownStatus;
-  const bool mayRecover =
-      base == 0 && (published_ & uiState::anyBars) != 0 && (linkDown.isInvoluntary || linkDown.isDebounceInProgress);
-  if (!mayRecover) {
-    linkRecoveryEnd_.reset();
-    return base | notAssociatedBits();
-  }
-  if (!linkRecoveryEnd_) {
-    logger.log("link recovery started, suppressing transient UI state for {} seconds", linkRecoveryWindow.count());
-    linkRecoveryEnd_ = now() + restOfRecoveryWindow(linkDown);
-    linkRecoveryTimer_ = {linkRecoveryWindow, context_.queue, [this] { update(); }};
-  } else if (!isLinkRecovering()) {
-    logger.log("link recovery expired, updating to true UI state");
-    return notAssociatedBits();
-  }
-  return published_;
-}
-
-bool UIState::hasWaitedTooLongForIP() {
-  if ((published_ & uiState::noInternet) != 0) return true;
-  if (ipWaitEnd_) return now() >= *ipWaitEnd_;
-  ipWaitEnd_ = now() + longestWaitForIP;
-  ipWaitTimer_ = {longestWaitForIP, context_.queue, [this] { update(); }};
-  return false;
-}
-
-bool UIState::isLinkRecovering() const { return linkRecoveryEnd_ && now() < *linkRecoveryEnd_; }
 
 }  // namespace zevovaze

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "zevovaze/Base/Base.h"
+#include "zevovaze/State/GracePeriod.h"
 #include "zevovaze/State/TransmitRateSamples.h"
 
 namespace zevovaze {
@@ -26,14 +27,16 @@ class UIState {
 
  private:
   const RdInterface& interface() const { return context_.wifi.interface(); }
-  UIStateBits baseBits() const;
+  bool isRecovering() const { return linkRecovery_.isRunning(); }
+  /// A link that is recovering need not have an address yet.
+  bool lacksIP() const;
+  void watchLink();
+  void watchAddress();
+
+  UIStateBits bits() const;
+  UIStateBits bitsWithoutLink() const;
+  UIStateBits linkBits() const;
   UIStateBits barBit() const;
-  UIStateBits notAssociatedBits() const;
-  UIStateBits stateWithNetwork(UIStateBits base);
-  UIStateBits stateWithoutNetwork(UIStateBits base);
-  /// Starts the wait for an address, and tells whether it is over.
-  bool hasWaitedTooLongForIP();
-  bool isLinkRecovering() const;
 
   const Context& context_;
   const UIClients& clients_;
@@ -45,11 +48,10 @@ class UIState {
   bool isShowingScanUI_ = false;
   TransmitRateSamples transmitRates_;
 
-  std::optional<TimePoint> ipWaitEnd_;
-  Timer ipWaitTimer_;
-  /// Until then, the loss of a link that the user did not ask for is kept from the clients.
-  std::optional<TimePoint> linkRecoveryEnd_;
-  Timer linkRecoveryTimer_;
+  /// The loss of a link that the user did not ask for.
+  GracePeriod linkRecovery_{context_.queue, [this] { update(); }};
+  /// A link without an address, which then counts as one without internet.
+  GracePeriod addressWait_{context_.queue, [this] { update(); }};
 };
 
 }  // namespace zevovaze
