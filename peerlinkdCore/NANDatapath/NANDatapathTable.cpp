@@ -43,16 +43,9 @@ std::shared_ptr<InitiatorInstance> NANDatapathTable::createInitiator(const Clien
   }
   request.instanceID = *instanceID;
   auto initiator = std::make_shared<InitiatorInstance>(*this, std::move(request));
-  datapathInitiators_.insert(initiator->identifier(), initiator, takeOver(client, initiator));
-  owner_.datapathCountDidChange();
-  initiator->msgportClientProxy = proxyFor(client);
-  try {
-    initiator->start();
-  } catch (const WiFiError& error) {
-    engineLogger.logError("Attempt to create service {} failed because of {}", *initiator, error);
-    terminated(*initiator);
-    throw;
-  }
+  insertAndStart(
+      datapathInitiators_, initiator->identifier(), initiator, client, [this] { owner_.datapathCountDidChange(); },
+      [this](const InitiatorInstance& unstarted) { terminated(unstarted); });
   owner_.datapathStateDidChange();
   return initiator;
 }

@@ -54,18 +54,9 @@ std::shared_ptr<Instance> NANDiscoveryEngine::create(Table<Instance>& table,
     throw;
   }
 
-  table.insert(*instanceID, service, takeOver(client, service));
-  tablesDidChange();  // This drops the service again if NAN cannot be switched on.
-
-  // The client is set only now, so that the creation error is all that it hears of a service that never started.
-  service->msgportClientProxy = proxyFor(client);
-  try {
-    service->start();
-  } catch (const WiFiError& error) {
-    engineLogger.logError("Attempt to create service {} failed because of {}", *service, error);
-    if (table.find(*instanceID) == service) terminated(*service);
-    throw;
-  }
+  insertAndStart(
+      table, *instanceID, service, client, [this] { tablesDidChange(); },
+      [this](const Instance& unstarted) { terminated(unstarted); });
   return service;
 }
 

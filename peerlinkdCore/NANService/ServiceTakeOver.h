@@ -3,6 +3,7 @@
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 #include "peerlinkdCore/NANService/ClientReference.h"
 #include "peerlinkdCore/NANService/NANEngineLog.h"
+#include "peerlinkdCore/NANService/ServiceTable.h"
 
 namespace peerlink {
 
@@ -26,6 +27,24 @@ std::vector<std::shared_ptr<MsgportSession>> takeOver(const ClientReference<type
     orphan.stop();
   }));
   return {*session};
+}
+
+/// Enters a new service into its table and starts it for its client. `tableDidChange` drops the service again if NAN
+/// cannot be switched on. A service that cannot start is handed to `terminated`, and the caller gets the error.
+template <class Key, class Instance>
+void insertAndStart(ServiceTable<Key, Instance>& table, const Key& key, const std::shared_ptr<Instance>& service,
+                    const ClientReference<typename Instance::Delegate>& client, auto tableDidChange, auto terminated) {
+  table.insert(key, service, takeOver(client, service));
+  tableDidChange();
+  // The client is set only now, so that the creation error is all that it hears of a service that never started.
+  service->msgportClientProxy = proxyFor(client);
+  try {
+    service->start();
+  } catch (const WiFiError& error) {
+    engineLogger.logError("Attempt to create service {} failed because of {}", *service, error);
+    if (table.find(key) == service) terminated(*service);
+    throw;
+  }
 }
 
 }  // namespace peerlink
