@@ -68,9 +68,7 @@ void RSTelemQueryableMessageRegistration::answerAllQueries() {
 Value RSTelemQueryableMessageRegistration::archived() const {
   Dictionary stored;
   for (const auto& [metricID, metric] : metrics_) {
-    stored.set(metricID,
-               Dictionary{{pendingQueriesKey, Array(metric.pendingQueries.begin(), metric.pendingQueries.end())},
-                          {promisesKey, metric.promises}});
+    stored.set(metricID, Dictionary{{pendingQueriesKey, metric.pendingQueries.size()}, {promisesKey, metric.promises}});
   }
   return stored;
 }
@@ -82,10 +80,7 @@ void RSTelemQueryableMessageRegistration::restore(const Value& stored) {
     logger.logDebug("Did reregister for queryable metric with id: {:#x} for process id: {}", metricID,
                     trimTokenForLogging(token_));
     auto& [registration, pending, promises] = metrics_[metricID];
-    for (const auto& date : entry[pendingQueriesKey].as<Array>().value_or(Array{})) {
-      if (pending.size() == mostPendingQueries) break;
-      pending.push_back(std::min(Date{referenceTime()}, date.as<Date>().value_or(Date{})));
-    }
+    pending.resize(std::min(mostPendingQueries, entry[pendingQueriesKey].integer<std::size_t>().value_or(0)), now());
     promises = std::min(pending.size(), entry[promisesKey].integer<std::size_t>().value_or(0));
   }
   if (!pendingMetrics().empty()) restoreDelay_ = Timer{delayAfterRestore, queue_, [this] { armTick(); }};
@@ -95,7 +90,7 @@ void RSTelemQueryableMessageRegistration::takeQuery(std::uint32_t metricID) {
   logger.logDebug("Handler block instance got a request for queryable metric with ID: {}", metricID);
   auto& pending = metrics_.at(metricID).pendingQueries;
   if (pending.size() == mostPendingQueries) answerOldestQuery(metricID);
-  pending.push_back({referenceTime()});
+  pending.push_back(now());
   didChange_();
   armTick();
   sendMetricQuery(metricID);
@@ -151,12 +146,9 @@ void RSTelemQueryableMessageRegistration::armTick() {
 
 void RSTelemQueryableMessageRegistration::errorHandlingTick() {
   logger.logDebug("_errorHandlingTick, pending requests: {}", pendingMetrics().size());
-  const Date today{referenceTime()};
-  for (auto& [metricID, metric] : metrics_) {
-    auto& pending = metric.pendingQueries;
-    // After the clock has been set back, a query would otherwise wait until its date comes round again.
-    for (auto& date : pending) date = std::min(date, today);
-    while (!pending.empty() && today.referenceTime - pending.front().referenceTime > queryTimeout.count()) {
+  for (const auto& [metricID, metric] : metrics_) {
+    const auto& pending = metric.pendingQueries;
+    while (!pending.empty() && now() - pending.front() > queryTimeout) {
       logger.logError("found a timedout  message id: {:#x}", metricID);
       answerOldestQuery(metricID);
       logger.logDebug(

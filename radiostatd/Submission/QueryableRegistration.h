@@ -24,7 +24,8 @@ class RSQueryableMessageDelegate {
 
 /// The metrics of one client that the metrics service asks for when it wants them. A query is pending until the client
 /// has submitted the metric. An absent client is woken every 30 s, and after 90 s the service gets an empty metric, so
-/// each query is answered once. Make it with `std::make_shared`; call and release it on its queue.
+/// each query is answered once. A restart of the daemon begins the 90 s anew. Make it with `std::make_shared`; call and
+/// release it on its queue.
 class RSTelemQueryableMessageRegistration : public std::enable_shared_from_this<RSTelemQueryableMessageRegistration> {
  public:
   static constexpr std::size_t mostMetrics = 256;
@@ -43,7 +44,7 @@ class RSTelemQueryableMessageRegistration : public std::enable_shared_from_this<
   /// The client has lost its group: the service gets an empty metric for each pending query.
   void answerAllQueries();
 
-  /// It holds dictionaries, arrays, dates and numbers.
+  /// It holds dictionaries and numbers.
   Value archived() const;
   /// Registers the metrics of `archived()` with the service again and takes over their pending queries.
   void restore(const Value& stored);
@@ -51,7 +52,7 @@ class RSTelemQueryableMessageRegistration : public std::enable_shared_from_this<
  private:
   struct Metric {
     NoticeObserver registration;
-    std::deque<Date> pendingQueries;  ///< When each has come, oldest first.
+    std::deque<TimePoint> pendingQueries;  ///< When each has come, oldest first.
     /// How many of these the client has agreed to serve. It would submit a metric twice if it were asked for it again.
     std::size_t promises = 0;
   };

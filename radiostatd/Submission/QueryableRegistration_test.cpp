@@ -89,13 +89,17 @@ TEST_F(QueryableRegistrationTest, AClientThatHangsOrLosesItsGroupLeavesNoQueryWi
   EXPECT_EQ(emptyMetrics(), (Array{1, 1, 2}));
 }
 
-TEST_F(QueryableRegistrationTest, OutlastsARestartAndAClockThatIsSetBack) {
+TEST_F(QueryableRegistrationTest, OutlastsARestartAndAClockThatJumps) {
   query(1);
   registration = make();
-  simulation->setWallClock(wallClock() - 24h);
   registration->restore(saved);
   EXPECT_EQ(enter(2), RSError{ErrorCode::queryableMetricsAlreadyRegisteredForProcess});
-  simulation->runFor(93s);
+  for (const auto jump : {24h, -48h}) {
+    simulation->setWallClock(wallClock() + jump);
+    simulation->runFor(31s);
+    EXPECT_EQ(emptyMetrics(), Array{}) << "the client still has time";
+  }
+  simulation->runFor(31s);
   EXPECT_EQ(emptyMetrics(), Array{1});
 
   isConnected = true;
