@@ -287,7 +287,7 @@ TEST_F(Datapaths, TheInitiatorBringsItBackAfterAResetAndAfterTheLossOfItsInterfa
   bob.radio().reset();
   simulation.runFor(30s);
   bob.radio().removeInterface(standins::radio::Role::nan);
-  simulation.runFor(1s);
+  EXPECT_TRUE(connect()->ending);  // There is no interface that this client could be told.
   bob.radio().restoreInterface(standins::radio::Role::nan);
   simulation.runFor(30s);
   EXPECT_TRUE(link->isUp());

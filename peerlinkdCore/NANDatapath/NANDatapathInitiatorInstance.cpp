@@ -234,8 +234,10 @@ void InitiatorInstance::timedOut(TimeInterval elapsed) {
 
 // The clients
 
+/// A datapath outlives the absence of its interface, but a further client could not be told which interface to use.
 bool InitiatorInstance::canServe(const Configuration& request) const {
-  return isEstablished() && configuration_.responderPublishID == request.responderPublishID &&
+  return isEstablished() && localDataInterface().interfaceIndex() != 0 &&
+         configuration_.responderPublishID == request.responderPublishID &&
          configuration_.serviceName == request.serviceName && configuration_.serviceType >= request.serviceType &&
          configuration_.responderManagementAddress == request.responderManagementAddress &&
          configuration_.responderPublicKey == request.responderPublicKey &&
