@@ -188,7 +188,9 @@ void OffloadedServices::answerQuestion(const PTR& instance) {
 
 /// The client never learns that a datapath has failed or ended, and would not ask again.
 void OffloadedServices::resolverHasEnded(const PTR& instance) {
-  resolvers_.erase(instance);
+  const auto ended = resolvers_.extract(instance);
+  if (!ended) return;  // The registry itself has stopped the datapath.
+  if (auto* browser = browserOf(instance)) browser->preferOthers(instance, ended.mapped().discoveryResult);
   if (!questions_.contains(instance) || retryTimer_) return;
   retryTimer_ = {retryDelay, currentMainQueue(), [this] {
                    retryTimer_ = {};

@@ -28,6 +28,8 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   /// Gives the newest result for an instance, or null. If the machine that gave `former` still offers the instance, the
   /// result is that machine's newest.
   ResultPointer discoveryResult(const DNSRecords::PTR& instance, const Result* former = nullptr) const;
+  /// Lets the other publishers of an instance come first, because this one could not be reached or has gone.
+  void preferOthers(const DNSRecords::PTR& instance, const ResultPointer& unreachable);
   void removeAllInstances();
 
   void subscribeReceivedDiscoveryResult(const Result& result) override;
@@ -42,8 +44,9 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
 
  private:
   struct Instance {
-    std::vector<std::shared_ptr<Result>> results;  ///< One for each publisher, the newest last. It is never empty.
-    std::optional<ByteString> txtRecordData;       ///< The client has this record.
+    /// One for each publisher, the newest last and those that could not be reached first. It is never empty.
+    std::vector<std::shared_ptr<Result>> results;
+    std::optional<ByteString> txtRecordData;  ///< The client has this record.
   };
 
   std::optional<DNSRecords::PTR> instanceOf(const Result& result) const;

@@ -145,6 +145,19 @@ TEST_P(Offload, AnswersAStandingQuestionAsSoonAsTheServiceCanBeReached) {
   EXPECT_THAT(news(), testing::Contains(added(moved)));
 }
 
+TEST_P(Offload, ResolvesToTheNamesakeOfAMachineThatDoesNotAnswer) {
+  Node carol{simulation, "carol", migrating};
+  const SonarService namesake{carol, GetParam()};
+  advertiser->advertise(printer);
+  simulation.runFor(5s);
+  namesake.advertise(SonarInstance{"Laser", "cellar"});
+  news();
+  carol.daemon().run([] { nanMain().async([] { platform::sleepFor(1000s); }); });
+  simulation.runFor(1s);
+  browser->start(Browse{RecordType::SRV, printer.ptr});
+  EXPECT_THAT(news(), testing::Contains(testing::StartsWith("add SRV")));
+}
+
 TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
   findAndResolve();
   for (const auto& record : std::vector<SonarService::Record>{printer.srv, printer.txt, printer.ptr}) {
