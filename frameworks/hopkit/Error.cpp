@@ -55,7 +55,8 @@ std::string describe(Failure failure) {
     case Failure::overrun:
       return "peerlinkd does not keep up with the requests: send fewer at a time";
     case Failure::busy:
-      return "peerlinkd has too many connections, of this user or in all: end some services, or try again later";
+      return "peerlinkd has too many connections, or one side too many open files: end some services, or try again "
+             "later";
     case Failure::malformed:
       break;
   }

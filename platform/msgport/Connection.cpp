@@ -165,7 +165,7 @@ void Connection::startReading() {
     readable_ = stream_->watch(Stream::Direction::read, queue_, weakly(weak_from_this(), &Connection::read));
   } catch (const std::system_error& error) {
     logger.logError("Closing the connection to {}: {}", peer_, error.what());
-    invalidate();
+    turnAway(Failure::busy);
   }
 }
 

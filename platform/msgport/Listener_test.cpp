@@ -88,11 +88,25 @@ TEST(Listener, TellsAnEntitledClientWhenItLacksDescriptors) {
   listener.resume();
   queue.runAndWait([] {});
 
+  const SerialQueue clientQueue{"client"};
   constexpr std::size_t oneForEachEnd = 2;
   std::optional<Shortage> shortage{std::in_place, oneForEachEnd};
-  const auto connection = Connection::open({"desk"}, SerialQueue{"client"});
+  const auto connection = Connection::open({"desk"}, clientQueue);
   eventually([&] { return log.contains("Turning away"); }, 5s);
   shortage.reset();
+  EXPECT_EQ(endingOf(connection), Failure::busy);
+}
+
+TEST(Connection, AProgramWithoutDescriptorsLearnsOfItAndGoesOn) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "The sanitizers need descriptors of their own to examine an object";
+#endif
+  const TestMachine machine{/*isSimulated=*/false};
+  const SerialQueue queue{"client"};
+  const auto listener = Listener::anonymous(queue, [](const auto&) { return true; });
+  const auto connection = Connection::open(listener.endpoint(), queue);
+  const Shortage shortage{0};
+  EXPECT_THROW(SerialQueue{"another"}, std::runtime_error);
   EXPECT_EQ(endingOf(connection), Failure::busy);
 }
 

@@ -13,7 +13,7 @@ extern "C" {
 
 typedef const struct MorvaneQueue* MorvaneQueueRef;
 
-/// Creates a queue with a thread of its own, which the caller releases. Returns null if no thread can be started.
+/// Creates a queue with its own thread; the caller releases it. Returns null if no thread or descriptor is left.
 MorvaneQueueRef MorvaneQueueCreate(const char* label);
 void MorvaneQueueRelease(MorvaneQueueRef queue);
 

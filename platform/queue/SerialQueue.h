@@ -12,7 +12,7 @@ namespace platform {
 /// may use one. A task that has been handed over runs unless that process ends first.
 class SerialQueue {
  public:
-  /// Makes a queue with a thread of its own, so its tasks may block.
+  /// Makes a queue with a thread, so tasks may block. Throws `std::runtime_error` if no thread or descriptor is left.
   explicit SerialQueue(std::string label);
   /// Makes a queue that shares the thread of `target`.
   SerialQueue(std::string label, const SerialQueue& target);

@@ -41,8 +41,7 @@ class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
   const std::shared_ptr<RadioObserver> observer_;
   const SerialQueue queue_{"radio.port"};  // Callers block their own queues while they wait for an answer.
   NoticeObserver radioStarted_;
-  /// The first timer of a queue takes descriptors. If there are none, the caller fails here and may try again later.
-  Timer nextAttempt_{TimeInterval::never(), queue_, [] {}};
+  Timer nextAttempt_;
   Task whenSettled_;  // Ends the wait of `start`.
 
   mutable std::mutex mutex_;  // Only the queue writes the two members below.
