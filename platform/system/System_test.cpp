@@ -1,6 +1,9 @@
 #include "platform/system/System.h"
 
+#include <sys/resource.h>
+
 #include "platform/system/ActivityTransaction.h"
+#include "platform/system/Daemon.h"
 #include "testing/BothWorlds.h"
 
 namespace platform {
@@ -60,6 +63,18 @@ TEST(ActivityTransaction, CountsByNameWhileItLives) {
   EXPECT_EQ(ActivityTransaction::count("link"), 2);
   first.reset();
   EXPECT_EQ(ActivityTransaction::count("link"), 1);
+}
+
+TEST(DaemonDeathTest, WithFewDescriptorsItSaysSoAndDoesNotStart) {
+  const auto begin = [](rlim_t limit) {
+    const rlimit files{.rlim_cur = limit, .rlim_max = limit};
+    setrlimit(RLIMIT_NOFILE, &files);
+    const char* words[] = {"/usr/libexec/peerlinkd"};
+    beginDaemon(1, words, "");
+    std::exit(EXIT_SUCCESS);
+  };
+  EXPECT_EXIT(begin(50), testing::ExitedWithCode(EXIT_FAILURE), "^peerlinkd cannot start: .* 50 files");
+  EXPECT_EXIT(begin(1024), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
 }  // namespace

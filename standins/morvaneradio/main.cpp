@@ -3,7 +3,7 @@
 #include "platform/queue/SignalSource.h"
 #include "platform/sandbox/Sandbox.h"
 #include "platform/sandbox/UserDirectories.h"
-#include "platform/system/Usage.h"
+#include "platform/system/Daemon.h"
 #include "standins/radio/Base/Log.h"
 #include "standins/radio/Server/RadioServer.h"
 
@@ -19,7 +19,7 @@ static void confine() {
 }
 
 int main(int count, char** arguments) {
-  answerUsageQuestion(count, arguments, "the virtual radio that all programs of a machine share.");
+  beginDaemon(count, arguments, "the virtual radio that all programs of a machine share.");
   try {
     confine();
     const SerialQueue signals{"radio.signals"};
