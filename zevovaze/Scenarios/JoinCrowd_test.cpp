@@ -18,6 +18,8 @@ constexpr std::size_t interruptionCount = 7;
 enum class JoinPhase { searching, associating, askingUser };
 constexpr std::size_t joinPhaseCount = 3;
 
+constexpr std::size_t networksOnAir = 6;
+
 /// Every password of the crowd has this in it, right or wrong.
 constexpr std::string_view passwordMark = "sesame";
 
@@ -30,17 +32,20 @@ struct CrowdJoin {
   UIProgram::Pending<Outcome> answer;
   std::size_t earlierPins = 0;
   std::size_t answeredDialogs = 0;
+  bool wasPicked = false;  ///< Its network has been picked from a list.
   std::optional<TimePoint> lastSeenJoinedAt;
 
   std::string password() const { return fmt::format("{} {}", passwordMark, network.ssid); }
   bool isPending() const { return client != nullptr && !answer->has_value(); }
 };
 
-/// Clients join, answer, dismiss and die at random, while the machine sleeps and its radio and radio daemon come and
-/// go.
+/// Clients of two users join, answer, dismiss and die at random, while the machine also joins by itself, sleeps, and
+/// its radio and radio daemon come and go.
 class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinScenario {
  protected:
-  JoinCrowd() : JoinScenario{GetParam()} {
+  JoinCrowd() : JoinScenario{GetParam(), {.files = {{"radiantd.json", {{"AutoJoin", true}}}}}} {
+    node.startAgent(otherUser);
+    otherPresenter.connect();
     for (auto& client : clients) replace(client);
   }
 
@@ -54,7 +59,7 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     } else if (dice < 35 && isAskingClient(*pending)) {
       answerAsClient(*pending);
     }
-    if (dice >= 80) answerAsPresenter();
+    if (dice >= 80) answerAt(*anyOf(presenters));
     // Most steps follow each other closely, so that they meet messages that are still on their way.
     pass(1ms * randomBelow(std::size_t{1} << randomBelow(10)));
   }
@@ -81,7 +86,21 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     for (const auto start = now(); now() < start + (std::ranges::any_of(joins, isAtWork) ? longestWork : 5s);)
       pass(500ms);
     EXPECT_EQ(std::ranges::count_if(joins, isAtWork), 0) << "A join waits for nothing";
-    EXPECT_LE(std::ranges::count_if(joins, &CrowdJoin::isPending), 1);
+    EXPECT_LE(std::ranges::count_if(joins, &CrowdJoin::isPending), std::ssize(presenters));
+  }
+
+  /// The machine must not stay offline beside a network whose password it has.
+  void expectOnline() {
+    constexpr auto longestPauseBetweenTries = 5min;
+    const auto isJoinable = [&](const CrowdJoin& join) {
+      return join.kind != JoinKind::enterprise && join.kind != JoinKind::weakened && known(join.network.ssid);
+    };
+    const auto mayRest = [&] {
+      const auto firstOnAir = joins.end() - std::min(joins.size(), networksOnAir);
+      return !node.joinedSSID().empty() || std::none_of(firstOnAir, joins.end(), isJoinable);
+    };
+    for (const auto start = now(); !mayRest() && now() < start + longestPauseBetweenTries + longestWork;) pass(1s);
+    EXPECT_TRUE(mayRest());
   }
 
   /// The requests of two clients may arrive in either order, so it need not be the latest.
@@ -91,7 +110,6 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
   }
 
   void request() {
-    constexpr std::size_t networksOnAir = 6;
     if (joins.size() >= networksOnAir) node.radio().removeNetwork(joins[joins.size() - networksOnAir].network.bssid);
     auto& client = *anyOf(clients);
     CrowdJoin join{.network = {.ssid = fmt::format("net-{}.", joins.size()), .associationTime = 10ms * randomBelow(60)},
@@ -141,13 +159,14 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     return asked > join.answeredDialogs;
   }
 
-  bool isAskingPresenter() const {
-    const auto& presenter = node.presenter;
-    return !presenter.questions.empty() || (presenter.dialog && !presenter.displayed<wavepanes::RdErrorDialog>() &&
-                                            !presenter.displayed<wavepanes::RdInfoDialog>());
+  static bool isAsking(const wavepanes::ScriptedPresenter* presenter) {
+    return !presenter->questions.empty() || (presenter->dialog && !presenter->displayed<wavepanes::RdErrorDialog>() &&
+                                             !presenter->displayed<wavepanes::RdInfoDialog>());
   }
 
-  bool isAskingUser(const CrowdJoin& join) const { return isAskingClient(join) || isAskingPresenter(); }
+  bool isAskingUser(const CrowdJoin& join) const {
+    return isAskingClient(join) || isAsking(join.client == clients.back().get() ? &otherPresenter : &node.presenter);
+  }
 
   void answerAsClient(CrowdJoin& join) {
     auto& client = *join.client;
@@ -168,8 +187,7 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     }
   }
 
-  void answerAsPresenter() {
-    auto& presenter = node.presenter;
+  void answerAt(wavepanes::ScriptedPresenter& presenter) {
     const bool cancels = randomBelow(5) == 0;
     if (!presenter.questions.empty()) {
       const auto& question = std::get<wavepanes::AccountQuestion>(presenter.questions.begin()->second);
@@ -179,10 +197,10 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     } else if (presenter.displayed<wavepanes::RdSecurityMismatchDialog>() && !cancels) {
       presenter.perform(accept());
     } else if (presenter.displayed<wavepanes::RdManualJoinDialog>() && !cancels) {
-      // The list may still be that of an older request, whose network is then one that nobody judges.
-      const auto& latest = joins.back();
-      presenter.perform({.kind = Action::Kind::select,
-                         .scanResult = rowOf(latest.kind == JoinKind::fromList ? latest.network : cafe())});
+      // The list may be another user's, the daemon's offer or that of an older request. Nobody judges the café.
+      auto& latest = joins.back();
+      const bool isWanted = latest.kind == JoinKind::fromList && !std::exchange(latest.wasPicked, true);
+      presenter.perform({.kind = Action::Kind::select, .scanResult = rowOf(isWanted ? latest.network : cafe())});
     } else if (presenter.dialog) {
       presenter.perform({});
     }
@@ -206,8 +224,8 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
       case Interruption::clientDies:
         return replace(*std::ranges::find(clients, join.client, &std::unique_ptr<UIProgram>::get));
       case Interruption::presenterDies:
-        node.presenter.disconnect();
-        return repair([this] { node.presenter.connect(); });
+        for (auto* presenter : presenters) presenter->disconnect();
+        return repair([this] { std::ranges::for_each(presenters, &wavepanes::ScriptedPresenter::connect); });
       case Interruption::sleep:
         node.desktop().sleep();
         return repair([this] { node.desktop().wake(); });
@@ -231,7 +249,9 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
       if (join.client == client.get()) join.client = nullptr;
     }
     client.reset();
-    client = std::make_unique<UIProgram>(simulation, node.machine);
+    const auto user = &client == &clients.back() ? otherUser : agentUser;
+    client =
+        std::make_unique<UIProgram>(simulation, node.machine, UIProgramOptions{.userID = user, .userOfAgent = user});
   }
 
   /// A client hears only of its own delegated joins, and gets each answer from the agent, not from a dropped reply.
@@ -265,7 +285,9 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
     return ends;
   }
 
-  std::array<std::unique_ptr<UIProgram>, 3> clients;
+  wavepanes::ScriptedPresenter otherPresenter{simulation, node.machine, otherUser};
+  const std::array<wavepanes::ScriptedPresenter*, 2> presenters{&node.presenter, &otherPresenter};
+  std::array<std::unique_ptr<UIProgram>, 3> clients;  ///< The last one is the other user's.
   UIProgram snoop = node.makeClient({.userID = otherUser});
   std::deque<CrowdJoin> joins;
   std::multimap<TimePoint, Task> repairs;
@@ -279,14 +301,18 @@ TEST_P(JoinCrowd, EveryJoinIsAnsweredOnceAndACancelledOneNeverJoins) {
   for (const auto limit = now() + 60min; !hasReachedAll() && now() < limit && !HasFailure();) {
     for (int i = 0; i < 200; ++i) step();
     calmDown();
+    expectOnline();
   }
   EXPECT_TRUE(hasReachedAll()) << "Each interruption must have met a join in each phase";
 
   // The join of a client that has died goes on unless it was delegated, and `calmDown` cannot see it.
-  for (pass(longestWork); isAskingPresenter() || (pendingJoin() && isAskingClient(*pendingJoin())); pass(longestWork)) {
-    isAskingPresenter() ? answerAsPresenter() : answerAsClient(*pendingJoin());
+  const auto asking = [&] { return std::ranges::find_if(presenters, isAsking); };
+  for (pass(longestWork); asking() != presenters.end() || (pendingJoin() && isAskingClient(*pendingJoin()));
+       pass(longestWork)) {
+    asking() != presenters.end() ? answerAt(**asking()) : answerAsClient(*pendingJoin());
   }
   calmDown();
+  expectOnline();
   EXPECT_EQ(std::ranges::count_if(joins, &CrowdJoin::isPending), 0);
   EXPECT_EQ(node.client.uiState() & uiState::join, 0);
   EXPECT_FALSE(isDaemonAssociating);
