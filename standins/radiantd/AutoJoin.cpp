@@ -87,8 +87,8 @@ void AutoJoin::userIsDone() {
   if (state_ == State::yielding) pause(firstBackOff);
 }
 
-void AutoJoin::userCanBeAsked() {
-  askedAbout_.clear();
+void AutoJoin::userCanBeAsked(std::uint32_t userID) {
+  std::erase_if(askedAbout_, [&](const auto& question) { return question.first == userID; });
   retry();
 }
 
@@ -195,41 +195,40 @@ void AutoJoin::tryNextCandidate() {
   }
   // Any number of network names may claim one Passpoint domain.
   const auto subject = candidate.profile.isPasspoint ? copyOf(asBytes(candidate.profile.domainName)) : network.ssidData;
-  if (family == SecurityFamily::enterprise && join.userID && !askedAbout_.contains(subject)) {
-    join.profile = candidate.profile;
-  }
-  daemon_.joiner.begin(std::move(join), inThisRound([this, network, family, subject](const Outcome& failure) {
-                         if (!failure) return;  // A success has ended the round already.
-                         // Whoever else cancels the join ends the round first, so this is the user's answer.
-                         if (failure->code == errors::cancelled) askedAbout_.insert(subject);
-                         if (failure->code == errors::cancelled || failure->code == errors::poweredOff) {
-                           return pause(firstBackOff);
-                         }
-                         if (family == SecurityFamily::personal && meansWrongPassword(*failure) && !lacksPassword_ &&
-                             !askedAbout_.contains(network.ssidData)) {
-                           lacksPassword_ = network;
-                         }
-                         queue_.async(inThisRound([this] { tryNextCandidate(); }));
-                       }));
+  const auto question = std::pair{join.userID.value_or(0), subject};
+  const bool mayAsk = join.userID && !askedAbout_.contains(question);
+  if (family == SecurityFamily::enterprise && mayAsk) join.profile = candidate.profile;
+  daemon_.joiner.begin(
+      std::move(join), inThisRound([=, this](const Outcome& failure) {
+        if (!failure) return;  // A success has ended the round already.
+        // Whoever else cancels the join ends the round first, so this is the user's answer.
+        if (failure->code == errors::cancelled) askedAbout_.insert(question);
+        if (failure->code == errors::cancelled || failure->code == errors::poweredOff) return pause(firstBackOff);
+        if (family == SecurityFamily::personal && meansWrongPassword(*failure) && !lacksPassword_ && mayAsk) {
+          lacksPassword_ = network;
+        }
+        queue_.async(inThisRound([this] { tryNextCandidate(); }));
+      }));
 }
 
 void AutoJoin::endRound() {
   const auto userID = daemon_.agents.consoleUser();
-  if (lacksPassword_ && userID && !invitation_) return invite(*userID, *lacksPassword_);
+  const bool isAsking = userID && invitations_.contains(*userID);
+  if (lacksPassword_ && userID && !isAsking) return invite(*userID, *lacksPassword_);
   backOff();
-  if (!invitation_) daemon_.offers.setStranded(true);
+  if (!isAsking) daemon_.offers.setStranded(true);
 }
 
 void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
-  invitation_ = {userID, network.ssidData};
+  invitations_[userID] = network.ssidData;
   pause(timeForDialog, State::yielding);
-  const auto answered = [this, ssid = network.ssidData](const msgport::Answer<Outcome>& answer) {
-    invitation_.reset();
+  const auto answered = [this, userID, ssid = network.ssidData](const msgport::Answer<Outcome>& answer) {
+    invitations_.erase(userID);
     const auto failure = outcomeOf(answer);
     // The user is busy with another join, whose end the agent will report.
     if (failure == posixError(errors::busy)) return;
     // A user who logs out has not answered, and the next one can be asked.
-    if (failure && std::holds_alternative<Outcome>(answer)) askedAbout_.insert(ssid);
+    if (failure && std::holds_alternative<Outcome>(answer)) askedAbout_.emplace(userID, ssid);
     userIsDone();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <set>
 
 #include "standins/radiantd/ANQPCache.h"
@@ -33,8 +34,8 @@ class AutoJoin {
   /// Makes way for the user, who deals with a join dialog, until `userIsDone`.
   void yieldToDialog();
   void userIsDone();
-  /// An agent has come, or a program that draws its dialogs.
-  void userCanBeAsked();
+  /// The user's agent has come, or a program that draws its dialogs.
+  void userCanBeAsked(std::uint32_t userID);
 
   void linkChanged(const Link& before);
   void joinWillBegin(Join& join);
@@ -44,7 +45,10 @@ class AutoJoin {
   void beginRoundIfDue();
 
   /// Tells whether the daemon waits for this user's agent to join this network.
-  bool hasInvited(std::uint32_t userID, const SSID& ssid) const { return invitation_ == std::pair{userID, ssid}; }
+  bool hasInvited(std::uint32_t userID, const SSID& ssid) const {
+    const auto found = invitations_.find(userID);
+    return found != invitations_.end() && found->second == ssid;
+  }
 
  private:
   enum class State {
@@ -85,8 +89,9 @@ class AutoJoin {
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::optional<RdNetwork> lacksPassword_;  ///< The best network of this round that the user could unlock.
-  std::set<SSID> askedAbout_;  ///< The known networks whose secret the user has been asked for and has not given.
-  std::optional<std::pair<std::uint32_t, SSID>> invitation_;
+  /// The users who have been asked for the secret of a known network and have not given it.
+  std::set<std::pair<std::uint32_t, SSID>> askedAbout_;
+  std::map<std::uint32_t, SSID> invitations_;  ///< By the users whose agents have not answered.
 };
 
 }  // namespace standins::radiantd

@@ -136,7 +136,7 @@ void ClientSession::willShowJoinUI(std::optional<RdNetwork> /*network*/, double 
 
 void ClientSession::didEndJoin() { daemon_.autoJoin.userIsDone(); }
 
-void ClientSession::canShowDialogs() { daemon_.autoJoin.userCanBeAsked(); }
+void ClientSession::canShowDialogs() { daemon_.autoJoin.userCanBeAsked(userID_); }
 
 void ClientSession::foundTetherDevices(std::vector<RdTetherDevice> devices) {
   daemon_.offers.foundPhones(userID_, devices);

@@ -78,7 +78,7 @@ bool Daemon::acceptAgent(const std::shared_ptr<Connection>& connection) {
   });
   connection->resume();
   offers_.update();
-  autoJoin_.userCanBeAsked();
+  autoJoin_.userCanBeAsked(connection->peer().userID);
   return true;
 }
 

@@ -605,6 +605,27 @@ TEST_F(Radiantd, ReplacesAPasswordOnlyByThatOfTheUserAtTheMachineOrOfAnAdministr
   }
 }
 
+TEST_F(Radiantd, AsksTheNextUserAtTheMachineWhateverTheOneBeforeHasDone) {
+  ASSERT_EQ(join("Attic"), 0);
+  auto changed = attic;
+  changed.password = "a new password";
+  radio.putNetwork(changed);
+  for (const bool isDismissed : {false, true}) {
+    SCOPED_TRACE(isDismissed);
+    startDaemon();
+    SimulatedDesktop::of(machine).activeUser = administrator;
+    EXPECT_THAT(notesAfter(1min), Contains("join Attic"));
+    if (isDismissed) user.agent->held(posixError(errors::cancelled));
+    Program visitor{machine, guest};
+    simulation.runFor(1min);
+    SimulatedDesktop::of(machine).activeUser = guest;
+    simulation.runFor(10min);
+    EXPECT_THAT(visitor.agent->notes, Contains("join Attic").Times(1));
+    SimulatedDesktop::of(machine).activeUser = administrator;
+    EXPECT_THAT(notesAfter(10min), Not(Contains("join Attic")));
+  }
+}
+
 TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesake) {
   ASSERT_EQ(join("Attic"), 0);
   Program visitor{machine, guest};
