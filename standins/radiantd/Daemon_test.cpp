@@ -788,6 +788,17 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_EQ(joinedAfter(5s), "Phone");
 }
 
+TEST_F(Radiantd, OffersAWayOutAlsoToTheNextUserAtTheMachine) {
+  ASSERT_EQ(join("Attic"), 0);
+  SimulatedDesktop::of(machine).activeUser = administrator;
+  Program visitor{machine, guest};
+  radio.removeNetwork(attic.bssid);
+  EXPECT_THAT(notesAfter(1min), IsSupersetOf({"browse", "list"}));
+  SimulatedDesktop::of(machine).activeUser = guest;
+  EXPECT_THAT(notesAfter(10min), ElementsAre("stop"));
+  EXPECT_THAT(visitor.agent->notes, ElementsAre("browse", "list"));
+}
+
 TEST_F(Radiantd, OffersNoPhoneOnceTheLinkStands) {
   ASSERT_EQ(join("Attic"), 0);
   radio.removeNetwork(attic.bssid);

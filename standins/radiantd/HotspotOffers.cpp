@@ -13,10 +13,11 @@ HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const 
     : queue_{std::move(queue)}, settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
 
 void HotspotOffers::setStranded(bool isStranded) {
-  if (isStranded == (state_ != State::idle)) return;
-  state_ = State::idle;
-  listDelay_ = {};
-  if (isStranded) startLooking();
+  if (isStranded != (state_ != State::idle)) {
+    state_ = State::idle;
+    listDelay_ = {};
+    if (isStranded) startLooking();
+  }
   update();
 }
 

@@ -11,7 +11,8 @@ class HotspotOffers {
   HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, KnownNetworks& known,
                 const UserAgents& agents, Joiner& joiner);
 
-  /// Each time that this turns true, the user gets at most one phone and one list.
+  /// Each time that this turns true, the user at the machine gets at most one phone and one list. Repeat the call while
+  /// it stays true, because nothing tells when another user has come to the machine.
   void setStranded(bool isStranded);
   /// Call this when the link or the agents have changed.
   void update();
