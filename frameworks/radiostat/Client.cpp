@@ -95,7 +95,7 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
   }
 
   void listenForWakeUp() {
-    if (!options_.metricQueried) return;
+    if (!options_.metricQueried && !options_.configurationChanged) return;
     queue_.async([self = shared_from_this()] {
       self->wakeUp_ = {self->token(), self->queue_, platform::weakly(self->weak_from_this(), &Session::connection)};
     });

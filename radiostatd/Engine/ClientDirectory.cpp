@@ -8,7 +8,7 @@ namespace radiostatd {
 
 void ClientDirectory::add(const std::string& token, std::shared_ptr<msgport::Connection> connection) {
   remove(*connection);
-  connections_[token] = std::move(connection);
+  connections_.emplace(token, std::move(connection));
 }
 
 void ClientDirectory::remove(const msgport::Connection& connection) {
@@ -17,22 +17,26 @@ void ClientDirectory::remove(const msgport::Connection& connection) {
 
 void ClientDirectory::tellConfiguration(const std::string& token, GroupType group,
                                         const TelemConfiguration& configuration) const {
-  const auto client = connections_.find(token);
-  if (client == connections_.end()) {
-    return logger.logDebug("Msgport: Couldn't find an established connection matching proc name: {} and group type: {}",
-                           trimTokenForLogging(token), numberOf(group));
+  const auto [first, end] = connections_.equal_range(token);
+  if (first == end) {
+    logger.logDebug("Msgport: Couldn't find an established connection matching proc name: {} and group type: {}",
+                    trimTokenForLogging(token), numberOf(group));
+    postNotice(token);
+    return;
   }
   logger.logDebug(R"(Msgport: Updating {} with new "configured" and "interested" messages)",
                   trimTokenForLogging(token));
-  client->second->call<&RSMsgportQueryableMessageDelegate::configuredMessagesDidChange>(
-      configuration.configured, configuration.interested, group);
+  for (const auto& [_, connection] : std::ranges::subrange{first, end}) {
+    connection->call<&RSMsgportQueryableMessageDelegate::configuredMessagesDidChange>(configuration.configured,
+                                                                                      configuration.interested, group);
+  }
 }
 
 void ClientDirectory::submitQueriedMetric(const std::string& token, const Dictionary& identifier,
                                           std::function<void(std::optional<std::int64_t>)> answer) {
-  const auto client = connections_.find(token);
-  if (client == connections_.end()) return answer(std::nullopt);
-  client->second->call<&RSMsgportQueryableMessageDelegate::submitQueriedMetricWithIdentifierDict>(
+  const auto [first, end] = connections_.equal_range(token);
+  if (first == end) return answer(std::nullopt);
+  std::prev(end)->second->call<&RSMsgportQueryableMessageDelegate::submitQueriedMetricWithIdentifierDict>(
       identifier, GroupType::metricsService, [answer = std::move(answer)](msgport::Answer<std::int64_t> reply) {
         if (const auto* number = std::get_if<std::int64_t>(&reply)) return answer(*number);
         logger.log("Msgport: error on request (_sendMetricQueryForMetricWithID), erroring out due to: {}",

@@ -8,15 +8,16 @@ class Connection;
 
 namespace radiostatd {
 
-/// The live connection of each client token, and the calls that the daemon makes to its clients. It belongs to the
+/// The live connections of each client token, and the calls that the daemon makes to its clients. It belongs to the
 /// engine's queue.
 class ClientDirectory final : public RSQueryableMessageDelegate {
  public:
-  /// A connection speaks for one token, and a token is reached through the connection that named it last.
+  /// A connection speaks for one token. When a second instance of a program comes and goes, the first one is reached
+  /// again.
   void add(const std::string& token, std::shared_ptr<msgport::Connection> connection);
   void remove(const msgport::Connection& connection);
 
-  /// A client that is not connected asks for the configuration when it comes back.
+  /// A client that is not connected is woken, and hears of the configuration when it has come back.
   void tellConfiguration(const std::string& token, GroupType group, const TelemConfiguration& configuration) const;
 
   bool hasConnectionForProcessToken(const std::string& token) override { return connections_.contains(token); }
@@ -25,7 +26,7 @@ class ClientDirectory final : public RSQueryableMessageDelegate {
   void sendWakeUpNotificationForProcessWithName(const std::string& token) override;
 
  private:
-  std::map<std::string, std::shared_ptr<msgport::Connection>> connections_;
+  std::multimap<std::string, std::shared_ptr<msgport::Connection>> connections_;  ///< The latest of a token is last.
 };
 
 }  // namespace radiostatd

@@ -196,29 +196,44 @@ TEST_F(Requests, OnlyMarkedValuesOfAMarkedMetricBecomeAnEvent) {
   EXPECT_THAT(node.events("roam"), testing::ElementsAre(Dictionary{{"durationMS", 120}}));
 }
 
-TEST_F(Requests, TheLatestConnectionOfATokenHearsOfTheConfiguration) {
-  Client::MetricIDs heard;
-  std::optional<Program> earlier{std::in_place, node, Program::ordinary, Client::Options{.token = "manager"}};
-  registerGroups(*earlier, {GroupType::metricsService});
-  Program later{node, Program::ordinary, {"manager", [&](const auto&, const auto& interested) { heard = interested; }}};
-  EXPECT_FALSE(later.ask(&Client::requestConfiguration));
-  earlier.reset();
-  simulation.settle();
+TEST_F(Requests, WhicheverInstanceOfAProgramIsLeftIsReached) {
+  struct Instance {
+    std::optional<Program> program;
+    Client::MetricIDs configured;
+    int queries = 0;
+  };
+  for (const std::uint32_t leaving : {0, 1}) {
+    std::array<Instance, 2> instances;
+    for (auto& instance : instances) {
+      instance.program.emplace(
+          node, Program::ordinary,
+          Client::Options{"manager", [&](const auto& configured, const auto&) { instance.configured = configured; },
+                          [&](auto) { return ++instance.queries == 0; }});
+      registerGroups(*instance.program, {GroupType::metricsService});
+      EXPECT_FALSE(instance.program->ask(&Client::registerQueryableMetric, 7));
+    }
+    instances[leaving].program.reset();
+    simulation.settle();
 
-  node.administer([&] { metricsService.configure({.configured = {7, 8}, .interested = {8}}); });
-  simulation.settle();
-  EXPECT_THAT(heard, testing::ElementsAre(8));
+    auto& left = instances[1 - leaving];
+    left.queries = 0;
+    node.administer([&] {
+      metricsService.configure({.configured = {leaving}});
+      postNotice(metricsService.queryNotice(7));
+    });
+    simulation.settle();
+    EXPECT_THAT(left.configured, testing::ElementsAre(leaving));
+    EXPECT_EQ(left.queries, 1);
+  }
 }
 
-TEST_F(Requests, AClientThatComesBackHearsWhatHasBeenConfiguredMeanwhile) {
+TEST_F(Requests, AClientHearsWhatIsConfiguredAfterARestartOfTheDaemon) {
   Client::MetricIDs heard;
   Program manager{
       node, Program::ordinary, {"manager", [&](const auto&, const auto& interested) { heard = interested; }}};
   registerGroups(manager, {GroupType::metricsService});
   node.startDaemon();
   node.administer([&] { metricsService.configure({.configured = {7, 8}, .interested = {8}}); });
-  simulation.settle();
-  manager.ask(&Client::getDpsStats);
   simulation.settle();
   EXPECT_THAT(heard, testing::ElementsAre(8));
 }
