@@ -126,16 +126,25 @@ TEST_F(Requests, ANewHolderEvictsTheOldOneFromAllGroupsUnlessItsRegistrationFail
   registerGroups(program, {GroupType::locationReporter, GroupType::networkActivity, GroupType::networkActivity});
   EXPECT_EQ(engineUsage()["Client: Register Message Group"], 2);
 
-  node.administer([] { sinks::symptoms.setState(Sink::State::absent); });
-  for (const auto group : {GroupType::networkActivity, GroupType::none, GroupType{6}, GroupType{-1}}) {
+  for (const auto group : {GroupType::none, GroupType{6}, GroupType{-1}}) {
     EXPECT_EQ(rival.ask(&Client::registerMessageGroup, group), ErrorCode::unsupportedByEndpoint);
   }
   EXPECT_FALSE(program.ask(&Client::submitMessage, makeMessage("MWFS"), GroupType::locationReporter));
 
-  node.administer([] { sinks::symptoms.setState(Sink::State::working); });
   registerGroups(rival, {GroupType::networkActivity});
   EXPECT_EQ(program.ask(&Client::submitMessage, makeMessage("MWFS"), GroupType::locationReporter),
             ErrorCode::notRegistered);
+}
+
+TEST_F(Requests, AHolderKeepsItsGroupWhileTheSinkIsAbsent) {
+  constexpr auto group = GroupType::networkActivity;
+  registerGroups(program, {group});
+  const auto setState = [&](Sink::State state) { node.administer([&] { sinks::symptoms.setState(state); }); };
+  setState(Sink::State::absent);
+  node.startDaemon();
+  EXPECT_EQ(program.ask(&Client::submitMessage, makeMessage("RS"), group), ErrorCode::submissionModelFailure);
+  setState(Sink::State::working);
+  EXPECT_FALSE(program.ask(&Client::submitMessage, makeMessage("RS"), group));
 }
 
 TEST_F(Requests, AMessageWaitsInTheStoreUntilItIsSubmitted) {

@@ -2,7 +2,6 @@
 
 #include "frameworks/radiostat/MessageForms.h"
 #include "platform/sinks/Reporters.h"
-#include "platform/sinks/Sink.h"
 #include "radiostatd/Submission/DiagnosticsSubmitter.h"
 #include "radiostatd/Submission/MessageStore.h"
 
@@ -69,10 +68,7 @@ std::unique_ptr<RSMessageTelemSubmitter> makeSubmitter(GroupType group, RSMessag
     case GroupType::locationReporter:
       return std::make_unique<RSPlacefinderMessageSubmitter>(store);
     case GroupType::networkActivity:
-      if (sinks::symptoms.isPresent()) return std::make_unique<RSNWActivityMessageSubmitter>(store);
-      logger.logError("Error creating reporter");
-      logger.logError("Error configuring groupType: {}", numberOf(group));
-      return nullptr;
+      return std::make_unique<RSNWActivityMessageSubmitter>(store);
     case GroupType::datapathDiagnostics:
       return std::make_unique<RSDatapathDiagnosticsMessageSubmitter>();
     case GroupType::radiostat:

@@ -57,8 +57,6 @@ TEST_F(SubmittersTest, AMessageReachesItsSinkOrGivesAnErrorAndLeavesTheStoreEith
   EXPECT_EQ(ingestAndSubmit(GroupType::metricsService, message), RSError{ErrorCode::undeterminedSubmissionIdentifier});
   EXPECT_EQ(ingestAndSubmit(GroupType::radiostat, message), RSError{ErrorCode::unsupportedByEndpoint});
   EXPECT_TRUE(store.messageForUUID(message.uuid()));
-  sinks::symptoms.setState(Sink::State::absent);
-  EXPECT_FALSE(submitterOf(GroupType::networkActivity));
 }
 
 TEST_F(SubmittersTest, ReportsEachConfigurationOfTheMetricsServiceOnce) {
