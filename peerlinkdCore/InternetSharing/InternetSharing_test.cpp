@@ -276,6 +276,19 @@ TEST_F(SharedInternet, AProviderThatKeepsFailingIsAskedLessAndLessOften) {
   expectNothingLeft({&alice, &bob, &carol});
 }
 
+TEST_F(SharedInternet, AMachineWithoutANetworkHasInternetSoonAfterItsProviderCanShareAgain) {
+  Node::Setup singleBand;
+  std::erase(singleBand.radio.capabilities, platform::drvbus::Capability::simultaneousDualBand);
+  Node carol{simulation, "carol", singleBand};
+  bob.radio().configure([](auto& radio) { radio.offersLeases = false; });
+  openParent(carol, bob);
+  simulation.runFor(2000s);
+  bob.radio().configure([](auto& radio) { radio.offersLeases = true; });
+  simulation.runFor(60s);
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+  expectNothingLeft({&carol, &bob});
+}
+
 TEST_F(SharedInternet, OnlyADatapathThatRequestsItIsDescribedAsANetwork) {
   const auto recordOf = [&](const DataLink& link) {
     return platform::awaitResult<hopkit::Result<platform::Dictionary>>(

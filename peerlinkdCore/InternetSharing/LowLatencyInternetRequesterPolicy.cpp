@@ -19,6 +19,8 @@ constexpr TimeInterval resubscribeDelay = 5s;
 /// assigned no address for 15 s.
 constexpr TimeInterval shortLifetime = 20s;
 constexpr TimeInterval shortestPause = 5s, longestPause = 10min;
+/// A machine without a network of its own loses nothing when it asks in vain.
+constexpr TimeInterval longestPauseWithoutNetwork = 30s;
 /// Each pause is longer by a random time. Two machines that ask each other would otherwise fail together for ever,
 /// because a device cannot provide and request at once.
 constexpr int mostExtraMilliseconds = 2000;
@@ -168,13 +170,15 @@ void LowLatencyInternetRequesterPolicy::subscribeTerminated() {
 /// When sharing ends the machine rejoins its own network, and that change makes this policy ask again. Without a pause,
 /// a provider that accepts each datapath and then fails would take the machine off its network many times a second.
 void LowLatencyInternetRequesterPolicy::datapathTerminated(TimeInterval lifetime) {
+  const bool hasNetwork = policy_ != InternetSharingPolicyChannelState::noInfrastructure;
   datapath_.reset();
   stopRequesting();
   if (lifetime >= shortLifetime) nextPause_ = {};
   const auto pause = nextPause_ + 1ms * (platform::randomInFullRange<std::uint16_t>() % mostExtraMilliseconds);
   earliestRequest_ = now() + pause;
   reevaluateAfter(pause);
-  nextPause_ = std::clamp(nextPause_ + nextPause_, shortestPause, longestPause);
+  nextPause_ =
+      std::clamp(nextPause_ + nextPause_, shortestPause, hasNetwork ? longestPause : longestPauseWithoutNetwork);
 }
 
 /// Asks the provider that was asked longest ago, so that one that cannot share is no obstacle to the others.
