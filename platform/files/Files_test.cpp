@@ -135,6 +135,19 @@ TEST_P(FilesTest, AWatchWaitsForADirectoryThatItMayNotMake) {
   EXPECT_TRUE(changes.reaches(1));
 }
 
+TEST_P(FilesTest, AWatchOutlivesTheRemovalOfItsDirectory) {
+  const SerialQueue queue{"watcher"};
+  CallCounter changes;
+  const auto watch = files.watch(file, queue, changes.handler());
+  files.replace(file, {});
+  EXPECT_TRUE(changes.reaches(1));
+
+  for (auto path = file; path != root; path = path.parent_path()) files.remove(path);
+  EXPECT_TRUE(changes.reaches(2));
+  files.replace(file, {});
+  EXPECT_TRUE(changes.reaches(3));
+}
+
 TEST(MemoryFiles, BelongToTheMachineAndTakeNothingFromTheDead) {
   Simulation simulation;
   {

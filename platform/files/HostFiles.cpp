@@ -88,6 +88,16 @@ class Watcher {
     return addKernelWatch(directory.parent_path(), IN_CREATE | IN_MOVED_TO) < 0 ? -1 : attempt();
   }
 
+  /// The kernel ends the watch of a directory that is removed. Another one may take its place.
+  void watchHasEnded(int watch) {
+    const std::lock_guard lock{mutex_};
+    std::erase_if(directories_, [&](const auto& entry) {
+      const bool isGone = entry.first == watch;
+      if (isGone) awaited_.insert(entry.second);
+      return isGone;
+    });
+  }
+
   /// Files that were made before their directory could be watched count as changed.
   void lookForAwaitedDirectories() {
     const std::lock_guard lock{mutex_};
@@ -109,7 +119,8 @@ class Watcher {
       copyPrefix(mutableBytesOf(event), rest);
       const auto paddedName = asText(rest.subspan(sizeof event, event.len));
       if (event.mask & IN_Q_OVERFLOW) watches_.announceChange(std::nullopt);
-      if (event.mask & (IN_ISDIR | IN_Q_OVERFLOW)) lookForAwaitedDirectories();
+      if (event.mask & IN_IGNORED) watchHasEnded(event.wd);
+      if (event.mask & (IN_ISDIR | IN_Q_OVERFLOW | IN_IGNORED)) lookForAwaitedDirectories();
       if (event.mask & fileChanges) announceChange(event.wd, paddedName.substr(0, paddedName.find('\0')));
       rest = rest.subspan(sizeof event + event.len);
     }
