@@ -71,7 +71,8 @@ class Client {
   void getNewMessage(std::string key, GroupType group, ResponseHandler<Message> handler) const;
   /// Gives all templates of a group by their keys.
   void getMessagesModel(GroupType group, ResponseHandler<std::map<std::string, Message>> handler) const;
-  /// Leaves a message with the daemon until it is submitted, or newer ones need its room.
+  /// Leaves a message with the daemon until it is submitted, or newer ones need its room. After `fileSystemError` the
+  /// daemon has it in memory only.
   void ingestMessage(const Message& message, Completion completion = {}) const;
   /// Gives a message that was ingested.
   void getMessageForUUID(std::string uuid, ResponseHandler<Message> handler) const;

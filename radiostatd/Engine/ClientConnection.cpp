@@ -128,7 +128,9 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
       return reply(response(ErrorCode::submissionModelFailure));
     }
     engine_.store.updateMessage(*message);
-    confirm(std::move(reply));
+    engine_.whenPersisted([reply = std::move(reply)](bool isOnDisk) mutable {
+      reply(response(isOnDisk ? std::nullopt : std::optional<RSError>{ErrorCode::fileSystemError}));
+    });
   }
 
   void getMessageForUUID(std::string uuid, Reply reply) override {
@@ -325,9 +327,10 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
     return false;
   }
 
-  /// Answers a request that changes what outlives the daemon, as soon as the change does.
+  /// Answers a request that changes what outlives the daemon, as soon as the change does. On a full disk the change
+  /// holds all the same.
   void confirm(Reply reply, std::optional<RSError> error = {}) {
-    engine_.whenPersisted([reply = std::move(reply), error]() mutable { reply(response(error)); });
+    engine_.whenPersisted([reply = std::move(reply), error](bool) mutable { reply(response(error)); });
   }
 
   void count(const RequestRule& rule) { engine_.usage.count(rule.counter); }

@@ -19,9 +19,11 @@ class Lifecycle : public testing::Test {
  protected:
   Lifecycle() { program.ask(&Client::registerMessageGroup, GroupType::networkActivity); }
 
-  std::string ingest() {
+  std::string ingest(bool isDiskFull = false) {
     const auto message = makeMessage("MWFS");
-    EXPECT_FALSE(program.ask(&Client::ingestMessage, message));
+    const auto error = program.ask(&Client::ingestMessage, message);
+    EXPECT_EQ(error.has_value(), isDiskFull);
+    EXPECT_EQ(error == ErrorCode::fileSystemError, isDiskFull);
     return message.uuid();
   }
   bool isStored(const std::string& uuid) { return program.ask(&Client::getMessageForUUID, uuid).result.has_value(); }
@@ -94,8 +96,8 @@ TEST_F(Lifecycle, WritesThatFailKeepTheOldFileReadable) {
   write("t.out", std::nullopt);
   node.administer([&] { Files::current().makeDirectories(directory / "t.out"); });
   const LogCapture log;
-  ingest();
-  ingest();
+  ingest(/*isDiskFull=*/true);
+  ingest(/*isDiskFull=*/true);
   EXPECT_EQ(log.count("Failed to persist!"), 2);
 
   write("t.out", std::nullopt);
@@ -106,7 +108,7 @@ TEST_F(Lifecycle, WritesThatFailKeepTheOldFileReadable) {
 
 TEST_F(Lifecycle, WhatAFullDiskHasRefusedIsSavedOnceThereIsRoom) {
   EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
-  const auto uuid = ingest();
+  const auto uuid = ingest(/*isDiskFull=*/true);
   EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0);
   simulation.runFor(1min);
   node.startDaemon();

@@ -119,7 +119,7 @@ void RSEngine::persist() {
   logger.log("Ending transaction {}", persistTransaction);
   isPersistDue_ = false;
   nextPersist_ = now() + shortestPersistPause;
-  for (const auto& task : std::exchange(awaitingPersist_, {})) task();
+  for (auto& task : std::exchange(awaitingPersist_, {})) task(isWritten);
 }
 
 void RSEngine::persistSoon() {
@@ -130,8 +130,8 @@ void RSEngine::persistSoon() {
   Timer::scheduleOneShot(std::max(nextPersist_, now()) - now(), queue, weakly(weak_from_this(), persistIfDue));
 }
 
-void RSEngine::whenPersisted(Task task) {
-  if (!isPersistDue_) return task();
+void RSEngine::whenPersisted(PersistedTask task) {
+  if (!isPersistDue_) return task(!nextAttempt_);
   awaitingPersist_.push_back(std::move(task));
 }
 

@@ -25,6 +25,8 @@ namespace radiostatd {
 /// its own socket and not the daemon's memory.
 class RSEngine : public std::enable_shared_from_this<RSEngine> {
  public:
+  using PersistedTask = UniqueFunction<void(bool isOnDisk)>;
+
   /// Claims the service's name. Throws `std::runtime_error`, as when another daemon is running.
   explicit RSEngine(const Path& persistenceDirectory);
   ~RSEngine();
@@ -40,8 +42,9 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   /// requests thus costs few writes, and does not hold up other clients.
   void persistSoon();
   /// Calls `task` once that file has all changes so far, which is at once if none is waiting. What `task` tells a
-  /// client is then not undone when the daemon is killed.
-  void whenPersisted(Task task);
+  /// client is then not undone when the daemon is killed. It gets false when the file could not be written: a later
+  /// attempt saves the changes unless the daemon is killed before.
+  void whenPersisted(PersistedTask task);
   /// Removes that file and the populator's cache files.
   void removePersistenceFiles() const;
 
@@ -81,7 +84,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   SignalSource terminateSignal_;
   std::optional<WorkReport> workReport_;
   std::shared_ptr<DatapathMetricStream> metricStream_;
-  std::vector<Task> awaitingPersist_;
+  std::vector<PersistedTask> awaitingPersist_;
   bool isPersistDue_ = false;
   TimePoint nextPersist_;      ///< `persistSoon` waits until then.
   Timer nextAttempt_;          ///< Runs after a write that has failed.
