@@ -21,12 +21,16 @@ void FennelAdvertise::update(const DNSRecords::TXT& advertisementInfo) {
     driverRecords_.remove(this, current);
     driverRecords_.addAll(this, {&next, 1});
     current = next;
-    return;
   } catch (const WiFiError& error) {
     logger.logError("{} failed to update the TXT record: {}", *this, error);
+    restore(current);
+    throw;
   }
+}
+
+void FennelAdvertise::restore(const Record& record) {
   try {
-    driverRecords_.add(this, current);
+    driverRecords_.add(this, record);
   } catch (const WiFiError& error) {
     logger.logError("{} failed to restore the TXT record: {}", *this, error);
   }

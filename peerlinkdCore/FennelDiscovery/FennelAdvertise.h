@@ -10,10 +10,10 @@ class FennelAdvertise final : public FennelService, public SonarOffloadDiscovery
   FennelAdvertise(FennelDriverRecords& driverRecords, const DNSRecords::PTR& service,
                   const DNSRecords::TXT& advertisementInfo, const DNSRecords::SRV& datapathInfo);
 
-  /// If the driver refuses the new record, the old one stays on the air.
   void update(const DNSRecords::TXT& advertisementInfo) override;
 
  private:
+  void restore(const Record& record);
   void failedToUnregister(const WiFiError& error) const override;
   void didStop() override;
 

@@ -135,6 +135,26 @@ TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWh
   EXPECT_FALSE(holdsRecordsOfAlice());
 }
 
+/// All services of a machine share one frame.
+TEST_F(FennelDiscovery, OffersWhatHadNoRoomOnceAnotherServiceHasEnded) {
+  const auto withText = [](SonarInstance instance, std::size_t size) {
+    instance.txt.userInfo = ByteString(size, 'x');
+    return instance;
+  };
+  const auto plotter = withText(SonarInstance{"Plotter"}, 3200), inkjet = withText(SonarInstance{"Inkjet"}, 400);
+  const auto longer = withText(printer, 400);
+  advertiser.advertise(printer);
+  advertiser.advertise(plotter);
+  news();
+  advertiser.start(longer.txt);
+  advertiser.advertise(inkjet);
+  simulation.runFor(20s);
+  EXPECT_THAT(news(), IsEmpty());
+  advertiser.stop(plotter.ptr);
+  simulation.runFor(10s);
+  EXPECT_THAT(news(), testing::IsSupersetOf({removed(printer.txt), added(longer.txt), added(inkjet.ptr)}));
+}
+
 TEST_F(FennelDiscovery, AnswersForAHostByItsAnnouncedNameAndReportsItsLoss) {
   const auto address = AAAA::forPeer("attic", addressOf(alice));
   advertiser.start(DNSRecords::ARPA{"attic", {}});

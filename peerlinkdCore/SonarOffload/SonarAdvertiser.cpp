@@ -1,8 +1,15 @@
 #include "peerlinkdCore/SonarOffload/SonarAdvertiser.h"
 
 #include "PeerFabric/Errors/WiFiError.h"
+#include "platform/errors/ErrorNumber.h"
 
 namespace peerlink {
+namespace {
+
+/// Tells whether the link may take the same request once something else has ended.
+bool isOutOfRoom(const WiFiError& error) { return error.is(Morvane80211Status{platform::errors::noSpace}); }
+
+}  // namespace
 
 void SonarAdvertiser::add(const DNSRecords::PTR& service) {
   waiting_.service = service;
@@ -17,7 +24,7 @@ void SonarAdvertiser::add(const DNSRecords::SRV& srvInfo) {
 void SonarAdvertiser::add(const DNSRecords::TXT& txtInfo) {
   if (isRunning()) {
     running_.txtInfo = txtInfo;
-    return handle_->update(txtInfo);
+    return updateText();
   }
   waiting_.txtInfo = txtInfo;
   startIfComplete();
@@ -32,15 +39,28 @@ void SonarAdvertiser::removeAll() {
   if (const auto handle = std::exchange(handle_, nullptr)) handle->stop();
 }
 
+void SonarAdvertiser::retry() {
+  if (needsRoom()) isRunning() ? updateText() : startIfComplete();
+}
+
+void SonarAdvertiser::updateText() {
+  isTextRefused_ = false;
+  try {
+    handle_->update(*running_.txtInfo);
+  } catch (const WiFiError& error) {
+    isTextRefused_ = isOutOfRoom(error);
+  }
+}
+
 /// No TXT record waits beside a running advertise, so this never starts a second one.
 void SonarAdvertiser::startIfComplete() {
-  if (!waiting_.service || !waiting_.txtInfo || !waiting_.srvInfo) return;
-  auto records = std::exchange(waiting_, {});
+  if (!isComplete()) return;
   try {
-    handle_ = engine_.createAdvertise(*records.service, *records.txtInfo, *records.srvInfo);
-    running_ = std::move(records);
-  } catch (const WiFiError&) {
-    // The engine has logged the cause, and the client is never told of a failure.
+    handle_ = engine_.createAdvertise(*waiting_.service, *waiting_.txtInfo, *waiting_.srvInfo);
+    running_ = std::exchange(waiting_, {});
+    isTextRefused_ = false;
+  } catch (const WiFiError& error) {
+    if (!isOutOfRoom(error)) waiting_ = {};  // The engine has logged the cause, and the client is never told of it.
   }
 }
 

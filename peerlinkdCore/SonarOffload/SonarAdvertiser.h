@@ -7,12 +7,19 @@ namespace peerlink {
 /// Collects the PTR, TXT and SRV records of one local service, which come in any order, and keeps the service on the
 /// air while all three are there. A new TXT record replaces the old one at once. A new PTR or SRV record waits until
 /// the client stops the old one.
+///
+/// A full link refuses a service or a longer TXT record. The client never learns of that and would not ask again, so
+/// the owner must repeat it.
 class SonarAdvertiser {
  public:
   explicit SonarAdvertiser(SonarOffloadDiscoveryEngine& engine) : engine_{engine} {}
 
   bool isRunning() const { return handle_ != nullptr; }
   bool isEmpty() const { return !isRunning() && !waiting_.service && !waiting_.txtInfo && !waiting_.srvInfo; }
+
+  bool needsRoom() const { return isRunning() ? isTextRefused_ : isComplete(); }
+  /// Asks the link again if it had no room.
+  void retry();
 
   void add(const DNSRecords::PTR& service);
   void add(const DNSRecords::TXT& txtInfo);
@@ -42,13 +49,16 @@ class SonarAdvertiser {
     }
   }
 
+  bool isComplete() const { return waiting_.service && waiting_.txtInfo && waiting_.srvInfo; }
   void startIfComplete();
+  void updateText();
   void restartWithWaitingRecords();
 
   SonarOffloadDiscoveryEngine& engine_;
-  Records waiting_;
+  Records waiting_;  // It is complete only while the link has no room.
   Records running_;  // It is complete while there is a handle, and empty otherwise.
   std::shared_ptr<SonarOffloadDiscoveryEngine::AdvertiseHandle> handle_;
+  bool isTextRefused_ = false;  // The running advertise still has an older TXT record.
 };
 
 }  // namespace peerlink

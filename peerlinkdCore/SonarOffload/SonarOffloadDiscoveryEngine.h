@@ -23,6 +23,7 @@ class SonarOffloadDiscoveryEngine {
     virtual void stop() = 0;
   };
   struct AdvertiseHandle : virtual Handle {
+    /// Throws `WiFiError` if the link refuses the new record. The old one then stays.
     virtual void update(const DNSRecords::TXT& advertisementInfo) = 0;
   };
 
