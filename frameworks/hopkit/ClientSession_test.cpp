@@ -7,6 +7,7 @@
 #include "platform/base/TextForm.h"
 #include "platform/msgport/Listener.h"
 #include "platform/queue/Condition.h"
+#include "platform/system/Directories.h"
 #include "testing/AwaitResult.h"
 
 namespace hopkit {
@@ -174,6 +175,15 @@ TEST_F(Client, AUIAgentThatFindsNoRoomTriesAgain) {
     simulation.runFor(std::chrono::seconds{2});
     EXPECT_THAT(settle(), ElementsAre("disconnected: malformed")) << "what this daemon answers to any agent";
   });
+}
+
+TEST_F(Client, AUIAgentThatCannotAwaitADaemonLooksForOne) {
+  platform::Files::current().replace(platform::runtimeDirectory() / "notices", {});
+  const PeerlinkUIAgent agent{queue, {.disconnected = noting("disconnected")}};
+  EXPECT_THAT(settle(), ElementsAre("disconnected: noSuchService"));
+  daemon->start();
+  simulation.runFor(std::chrono::seconds{1});
+  EXPECT_THAT(settle(), ElementsAre("disconnected: malformed")) << "what this daemon answers to any agent";
 }
 
 TEST_F(Client, OnceDestroyedItIsSilentAndItsConnectionGoes) {

@@ -45,10 +45,11 @@ struct PeerlinkUIAgent::State {
   }
 
   /// A daemon that has only lost the connection, had no room for it, or goes on after it hung, posts no notice. If it
-  /// has died, the one further attempt finds nobody.
+  /// has died, the one further attempt finds nobody. A program that lacks the descriptors for an observer hears of no
+  /// start at all.
   void ended(const Error& error) {
     const Error passing[] = {{Failure::peerGone}, {Failure::busy}, {Failure::unresponsive}};
-    if (std::ranges::count(passing, error) > 0) {
+    if (std::ranges::count(passing, error) > 0 || !daemonStarts.isValid()) {
       reconnection = {reconnectionDelay, queue, [this] { connect(); }};
     }
     // The handler may destroy the agent.

@@ -532,6 +532,21 @@ TEST_F(Radiantd, LetsAClientInAsSoonAsThereIsRoom) {
   EXPECT_TRUE(visitor.wifi.interface().isDeviceAttached);
 }
 
+TEST_F(Radiantd, IsFoundAgainByAClientThatCannotAwaitItsStart) {
+  const auto notices = runtimeDirectory() / "notices";
+  Files::current().remove(notices);
+  Files::current().replace(notices, {});
+  Program late{machine, guest};
+  simulation.settle();
+  EXPECT_TRUE(late.wifi.interface().isDeviceAttached);
+  daemon->kill();
+  simulation.runFor(1min);
+  EXPECT_FALSE(late.wifi.interface().isDeviceAttached);
+  startDaemon();
+  simulation.runFor(2s);
+  EXPECT_TRUE(late.wifi.interface().isDeviceAttached);
+}
+
 TEST_F(Radiantd, ChecksRightsItself) {
   using authorization::denied;
   Program visitor{machine, guest};
