@@ -82,8 +82,10 @@ class JoinCrowd : public testing::TestWithParam<std::uint64_t>, protected JoinSc
   static constexpr auto longestWork = 120s;
 
   void calmDown() {
+    // Without a pause, there could be more joins than the log tells the ends of.
+    constexpr TimeInterval shortestCalm = LogLimiter::period;
     const auto isAtWork = [&](const CrowdJoin& join) { return join.isPending() && !isAskingUser(join); };
-    for (const auto start = now(); now() < start + (std::ranges::any_of(joins, isAtWork) ? longestWork : 5s);)
+    for (const auto start = now(); now() < start + (std::ranges::any_of(joins, isAtWork) ? longestWork : shortestCalm);)
       pass(500ms);
     EXPECT_EQ(std::ranges::count_if(joins, isAtWork), 0) << "A join waits for nothing";
     EXPECT_LE(std::ranges::count_if(joins, &CrowdJoin::isPending), std::ssize(presenters));
@@ -319,18 +321,16 @@ TEST_P(JoinCrowd, EveryJoinIsAnsweredOnceAndACancelledOneNeverJoins) {
   EXPECT_EQ(log.count("Activating WiFi password sharing"), log.count("Invalidating WiFi password sharing"));
 
   const auto ends = loggedEnds();
-  std::size_t joinedCount = 0;
   for (const auto& join : joins) {
     const auto& name = join.network.ssid;
     const auto end = ends.find(name);
     EXPECT_TRUE(ends.count(name) == 1 || join.kind == JoinKind::fromList) << name;
     if (end == ends.end()) continue;
-    if (end->second.message.find("ended: joined") != std::string::npos) ++joinedCount;
     if (end->second.message.find(posixError(errors::cancelled).description) == std::string::npos) continue;
     EXPECT_TRUE(join.lastSeenJoinedAt < end->second.time + 200ms) << name;
     EXPECT_TRUE(!known(name) || join.kind == JoinKind::weakened) << name;
   }
-  EXPECT_GT(joinedCount, 0);
+  EXPECT_TRUE(log.contains("' ended: joined"));
   for (const auto* client : {clients[0].get(), clients[1].get(), clients[2].get(), &snoop, &node.client})
     judge(*client);
   EXPECT_FALSE(log.contains(passwordMark));
