@@ -401,6 +401,10 @@ TEST_F(Recommendation, ReturnsADayAfterItsDismissalButNeverOnceIgnored) {
   EXPECT_THAT(findingsAfterCheck(), IsEmpty());
   simulation.setWallClock(wallClock() + 2h);
   EXPECT_THAT(findingsAfterCheck(), ElementsAre("Cafe.16"));
+
+  dismiss();
+  simulation.setWallClock(wallClock() - 48h);
+  EXPECT_THAT(findingsAfterCheck(), ElementsAre("Cafe.16"));
 }
 
 TEST_F(Recommendation, IsHiddenUntilTheNextJoinOnceTheUserLooksIntoIt) {

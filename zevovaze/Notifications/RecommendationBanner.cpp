@@ -75,8 +75,11 @@ Array RecommendationBanner::ignoredKeys() const {
 
 bool RecommendationBanner::isUnwanted(const std::string& key) const {
   const auto dismissal = dismissedRecommendations_.find(key);
-  if (dismissal != dismissedRecommendations_.end() && wallClock() - dismissal->second < quietAfterDismissal)
+  // If the dismissal lies in the future by more than that, the clock was wrong then.
+  if (dismissal != dismissedRecommendations_.end() &&
+      std::chrono::abs(wallClock() - dismissal->second) < quietAfterDismissal) {
     return true;
+  }
   return std::ranges::count(ignoredKeys(), Value{key}) != 0;
 }
 
