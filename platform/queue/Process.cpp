@@ -1,5 +1,6 @@
 #include "platform/queue/Process.h"
 
+#include <pthread.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -22,16 +23,23 @@ Process::Identity hostIdentity() {
 }
 
 /// The host's process is never destroyed, because its queues keep working while the program exits.
-Process& hostProcess() {
-  static Process& process = *new Process{*new Machine{World::host(), "localhost"}, hostIdentity()};
-  return process;
-}
+Process* makeHostProcess() { return new Process{*new Machine{World::host(), "localhost"}, hostIdentity()}; }
 
 }  // namespace
 
 World& World::current() { return Machine::current().world; }
 Machine& Machine::current() { return Process::current().machine; }
-Process& Process::current() { return currentProcess != nullptr ? *currentProcess : hostProcess(); }
+
+Process& Process::current() {
+  if (currentProcess != nullptr) return *currentProcess;
+  static std::atomic<Process*> host = [] {
+    // A forked child has none of the queues' threads, and whatever it sent on a connection would confuse its parent's
+    // conversation. To the child, the parent's process has therefore ended, and it begins as a new one.
+    pthread_atfork(nullptr, nullptr, [] { host.exchange(makeHostProcess())->status_ = EXIT_SUCCESS; });
+    return makeHostProcess();
+  }();
+  return *host;
+}
 
 Process::Scope::Scope(Process& process) : outer_{std::exchange(currentProcess, &process)} {}
 Process::Scope::~Scope() { currentProcess = outer_; }

@@ -1,6 +1,7 @@
 #include "platform/queue/SerialQueue.h"
 
 #include <sys/socket.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -143,6 +144,16 @@ TEST(SerialQueueDeathTest, WaitingForOnesOwnThreadEndsTheProcess) {
     one.runAndWait([&] { SerialQueue{"other", target}.runAndWait([] {}); });
   };
   EXPECT_DEATH(deadlock(), "waiting for other on its own thread");
+}
+
+TEST(HostProcess, AForkedChildIsAnotherAndLeavesItsParentsConnectionsAlone) {
+  const auto& parent = Process::current();
+  const auto child = fork();
+  if (child == 0) _exit(parent.hasEnded() && &Process::current() != &parent ? 0 : 1);
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_FALSE(parent.hasEnded());
 }
 
 }  // namespace

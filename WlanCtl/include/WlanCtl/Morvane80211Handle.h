@@ -11,6 +11,8 @@ extern "C" {
 /// A handle connects one client to one radio interface. Requests may run on several threads at once. On one handle,
 /// binding, closing and the calls of event monitoring must not overlap each other. Calls that are running when their
 /// handle is closed, in a callback or by another thread, finish safely, as a rule with an error. None may begin later.
+///
+/// A child made by `fork` opens handles and queues of its own, because those of its parent no longer work there.
 typedef struct Morvane80211Handle* Morvane80211Ref;
 
 /// Makes an unbound handle, which the caller closes.
