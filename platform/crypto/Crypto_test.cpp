@@ -22,6 +22,16 @@ TEST(Digest, MatchesPublishedVectors) {
   EXPECT_EQ(parts.finish(), sha256({}));
 }
 
+TEST(DigestDeathTest, IsStillMadeWhileTheProgramExits) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto work = [] {
+    std::atexit([] { sha256({}); });  // What is registered first runs last.
+    sha256({});
+    std::exit(0);
+  };
+  EXPECT_EXIT(work(), testing::ExitedWithCode(0), "");
+}
+
 TEST(KeyDerivation, HMACMatchesRFC4231) {
   const auto message = asBytes("what do ya want for nothing?");
   EXPECT_EQ(plain(hmac(HashFunction::sha256, asBytes("Jefe"), message)),
