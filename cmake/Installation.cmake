@@ -15,8 +15,10 @@ function(install_program target destination)
   add_dependencies(programs ${target})
 endfunction()
 
-# Installs a shared library with a version, as `Peerlink::<target>` of the CMake package.
+# Installs a shared library with a version, as `Peerlink::<target>` of the CMake package. It stays loaded when a program
+# unloads it, because the threads of its queues may still run its code.
 function(install_library target)
+  target_link_options(${target} PRIVATE LINKER:-z,nodelete)
   set_target_properties(${target} PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR}
                                              INSTALL_RPATH $ORIGIN)
   install(TARGETS ${target} EXPORT Peerlink INCLUDES DESTINATION ${headerDirectory})

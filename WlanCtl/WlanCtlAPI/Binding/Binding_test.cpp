@@ -1,3 +1,4 @@
+#include <dlfcn.h>
 #include <sys/resource.h>
 
 #include <future>
@@ -7,6 +8,7 @@
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
+#include "platform/system/Directories.h"
 #include "platform/value/ValueRef.h"
 #include "standins/radio/VirtualRadio.h"
 #include "testing/BothWorlds.h"
@@ -169,6 +171,35 @@ TEST(LiveHandles, AreUsedAndClosedWhileTheRadioComesAndGoes) {
   events.queue.runAndWait([] {});
   EXPECT_EQ(released, blocks);
   EXPECT_EQ(Morvane80211BindToInterface(LibraryHandle{}, "en0"), 0);
+}
+
+TEST(LiveHandles, LetACallbackFinishAfterAPluginHasUnloadedTheLibrary) {
+  const platform::TestMachine machine{/*isSimulated=*/false};
+  auto& radio = VirtualRadio::current();
+  const MorvaneQueue events{platform::SerialQueue{"events"}};
+  struct {
+    std::atomic<bool> hasBegun = false, mayEnd = false;
+  } callback;
+  const auto invoke = [](void* context, std::uint32_t, void*, std::uint32_t) {
+    auto& state = *static_cast<decltype(callback)*>(context);
+    state.hasBegun = true;
+    while (!state.mayEnd) platform::sleepFor(1ms);
+  };
+
+  auto* library = dlopen((platform::libraryDirectory() / "libWlanCtl.so").c_str(), RTLD_NOW | RTLD_LOCAL);
+  ASSERT_NE(library, nullptr) << dlerror();
+  const auto find = [&]<class F>(const char* name, F*) { return reinterpret_cast<F*>(dlsym(library, name)); };
+  Morvane80211Ref handle = nullptr;
+  find("Morvane80211Open", Morvane80211Open)(&handle);
+  find("Morvane80211BindToInterface", Morvane80211BindToInterface)(handle, "en0");
+  find("Morvane80211RawP2PEventMonitoringInit", Morvane80211RawP2PEventMonitoringInit)(handle, &events,
+                                                                                       {invoke, nullptr, &callback});
+  radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::countryCodeChanged);
+  while (!callback.hasBegun) platform::sleepFor(1ms);
+  find("Morvane80211Close", Morvane80211Close)(handle);
+  dlclose(library);
+  callback.mayEnd = true;
+  events.queue.runAndWait([] {});
 }
 
 TEST(LiveHandles, FailWhileThereAreNoDescriptorsForTheFirstCall) {
