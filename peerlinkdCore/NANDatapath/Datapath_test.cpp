@@ -272,6 +272,21 @@ TEST_F(Datapaths, APublishWhoseCancellationIsRefusedAtFirstLeavesTheAir) {
   EXPECT_TRUE(late.found.empty());
 }
 
+TEST_F(Datapaths, WhatIsMeantForAnEndedServiceReachesNoOther) {
+  const Offer offer{.securityConfiguration = {{.pmkList = {Secret{ByteString(32, 1)}}}}};
+  const Publication keepsNANOn{{.serviceName = "other"}, alice.client.queue};
+  meet(offer);
+  chat.reset();
+  simulation.runFor(1s);
+  const Publication game{{.serviceName = "game", .datapathConfiguration = offer}, alice.client.queue};
+  simulation.runFor(1s);
+  search->subscriber.sendMessage(hopkit::WiFiAwarePeer::of(search->found.back()), asBytes("hello"));
+  const auto link = connect({.pmk = Secret{ByteString(32, 1)}});
+  EXPECT_FALSE(link->isUp());
+  EXPECT_THAT(game.dataSessions, testing::IsEmpty());
+  EXPECT_THAT(game.messages, testing::IsEmpty());
+}
+
 TEST_F(Datapaths, TheInitiatorBringsItBackWhenTheOtherEndWasResetRightAfterTheStart) {
   meet();
   const auto link = connect();

@@ -36,24 +36,31 @@ NANDiscoveryEngine::NANDiscoveryEngine(NANLink& link) : discoveryInterface_{link
 
 // Creation and termination
 
+/// Peers remember a service for some time after it has ended, and what they then send to it must not reach another
+/// service. An ID is therefore kept for the service that had it, for as long as there are others.
+std::optional<std::uint8_t> NANDiscoveryEngine::chooseInstanceID(std::string_view kind, const NANServiceName& name) {
+  const auto service = std::pair{kind, name};
+  std::optional<std::uint8_t> lastResort;
+  for (int id = 1; id <= UINT8_MAX; ++id) {
+    if (findService(id)) continue;
+    if (instanceIDOwners_.try_emplace(id, service).first->second == service) return id;
+    if (!lastResort) lastResort = id;
+  }
+  if (lastResort) instanceIDOwners_.insert_or_assign(*lastResort, service);
+  return lastResort;
+}
+
 template <class Instance>
 std::shared_ptr<Instance> NANDiscoveryEngine::create(Table<Instance>& table,
                                                      const ClientReference<typename Instance::Delegate>& client,
                                                      auto configuration) {
-  const auto instanceID = serviceInstanceIDPool_.allocate();
+  const auto instanceID = chooseInstanceID(Instance::kind, configuration.serviceName);
   if (!instanceID) {
     engineLogger.logError("No more instance IDs were available for the new {}", Instance::kind);
     throw WiFiError{PeerlinkError::noInstanceIDsAvailable};
   }
   configuration.instanceID = *instanceID;
-  std::shared_ptr<Instance> service;
-  try {
-    service = std::make_shared<Instance>(*this, std::move(configuration));
-  } catch (const WiFiError&) {
-    serviceInstanceIDPool_.release(*instanceID);
-    throw;
-  }
-
+  auto service = std::make_shared<Instance>(*this, std::move(configuration));
   insertAndStart(
       table, *instanceID, service, client, [this] { tablesDidChange(); },
       [this](const Instance& unstarted) { terminated(unstarted); });
@@ -116,7 +123,6 @@ void NANDiscoveryEngine::terminated(const NANDiscoveryInstance& service) {
   if (!subscribes_.erase(instanceID, service) && !publishes_.erase(instanceID, service)) {
     return logMissingFromEngine(service.description());
   }
-  serviceInstanceIDPool_.release(instanceID);
   followUpTransmitter_.forget(instanceID);
   tablesDidChange();
 }
@@ -126,7 +132,7 @@ void NANDiscoveryEngine::reset(hopkit::WiFiAwareTerminationReason reason) {
   subscribes_.clear();
   publishes_.clear();
   datapaths_.clear();
-  serviceInstanceIDPool_.releaseAll();
+  instanceIDOwners_.clear();  // With the next start of NAN, this device has another address.
   preferredChannels_.clear();
   followUpTransmitter_.reset();
   stateMachine_.reset();
@@ -224,7 +230,7 @@ NANCensus NANDiscoveryEngine::census() const {
   return {.subscribes = subscribes_.size(),
           .publishes = publishes_.size(),
           .datapaths = datapaths_.activeDatapathCount(),
-          .instanceIDs = serviceInstanceIDPool_.usedIDs().size() + datapaths_.instanceIDCount(),
+          .instanceIDs = subscribes_.size() + publishes_.size() + datapaths_.instanceIDCount(),
           .followUps = followUpTransmitter_.size(),
           .timers = std::size_t{stateMachine_.hasTimer()} + std::size_t{supervisor_.hasTimer()} +
                     std::size_t{followUpTransmitter_.hasTimer()}};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PeerFabric/Identifiers/IDPool.h"
+#include "PeerFabric/NAN/NANServiceName.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathSupervisor.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
 #include "peerlinkdCore/NANDatapath/NANKeepAliveExchange.h"
@@ -87,6 +87,7 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
   template <class Instance>
   using Table = ServiceTable<std::uint8_t, Instance>;
 
+  std::optional<std::uint8_t> chooseInstanceID(std::string_view kind, const NANServiceName& name);
   template <class Instance>
   std::shared_ptr<Instance> create(Table<Instance>& table, const ClientReference<typename Instance::Delegate>& client,
                                    auto configuration);
@@ -102,7 +103,8 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
   NANLink& discoveryInterface_;
   Table<NANSubscribe::Instance> subscribes_;
   Table<NANPublish::Instance> publishes_;
-  IDPool<std::uint8_t> serviceInstanceIDPool_{std::set<std::uint8_t>{0}};  // Subscribes and publishes share it.
+  /// Subscribes and publishes share the IDs. Each belongs to the kind and name of the service that had it last.
+  std::map<std::uint8_t, std::pair<std::string_view, NANServiceName>> instanceIDOwners_;
   NANDatapathTable datapaths_{discoveryInterface_, *this};
   NANKeepAliveExchange keepAlives_{datapaths_};
   NANDatapathSupervisor supervisor_{datapaths_, keepAlives_};
