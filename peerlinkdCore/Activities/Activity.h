@@ -46,9 +46,9 @@ class Activity : public std::enable_shared_from_this<Activity> {
   virtual std::string description() const = 0;
 
   void activate(ActivityRequest request) { apply(state_.activate(std::move(request))); }
-  void deactivate(ActivityRequest request) { apply(state_.deactivate(std::move(request))); }
-  void deactivateAll(const ActivityClient& client);
-  void forceDeactivate() { apply(state_.forceDeactivate()); }
+  virtual void deactivate(ActivityRequest request) { apply(state_.deactivate(std::move(request))); }
+  virtual void deactivateAll(const ActivityClient& client);
+  virtual void forceDeactivate() { apply(state_.forceDeactivate()); }
 
  protected:
   void end() { apply(state_.end()); }

@@ -147,24 +147,25 @@ TEST_F(Coordinator, AFailedChangeKeepsTheRegistrationAndTakesBackOnlyWhatItGaine
   EXPECT_EQ(coordinator.heldOptions(tandem(), b), std::nullopt);
 
   together([&] { set(b, tandem(2)), set(b, tandem(3)), clear(a); });
-  EXPECT_THAT(answers, ElementsAre("a-=0", "b2=16", "b3=0"));
+  EXPECT_THAT(answers, ElementsAre("b2=16", "b3=0", "a-=0"));
   EXPECT_THAT(together([&] { clear(b); }), ElementsAre("clear 3"));
 }
 
 TEST_F(Coordinator, OptionsThatComeDuringTheActivationAreSentAfterIt) {
   EXPECT_THAT(together([&] { set(a, tandem(1)), set(b, tandem(2)), set(b, tandem(3)); }),
-              ElementsAre("set 1", "update 3"));
+              ElementsAre("set 1", "update 2", "update 3"));
   EXPECT_THAT(answers, ElementsAre("a1=0", "b2=0", "b3=0"));
   EXPECT_THAT(together([&] { clear(a), clear(b, tandem(9)), set(b, tandem(4)); }), ElementsAre("clear 3", "set 4"));
   together([&] { clear(b); });
 
-  // The last word holds, and nothing revives what has been released.
-  EXPECT_THAT(together([&] { set(a, tandem(1)), set(b, tandem(2)), set(a, tandem(1)); }), ElementsAre("set 1"));
-  EXPECT_THAT(answers, ElementsAre("a1=0", "b2=0", "a1=0"));
-  EXPECT_THAT(together([&] { clear(a), clear(b), set(a, tandem(2)), set(b, tandem(3)); }),
-              ElementsAre("clear 1", "set 3"));
-  together([&] { clear(a), clear(b); });
-  EXPECT_THAT(together([&] { set(a, tandem(1)), set(a, tandem(2)), clear(a); }), ElementsAre("set 1", "clear 1"));
+  // Nothing revives what has been released.
+  EXPECT_THAT(together([&] { set(a, tandem(1)), set(a, tandem(2)), clear(a); }),
+              ElementsAre("set 1", "update 2", "clear 2"));
+}
+
+TEST_F(Coordinator, WhatAnotherClientAsksForDoesNotMakeAChangeOfOptionsASecondHold) {
+  together([&] { set(a, tandem(1)), set(b, tandem(2)), set(a, tandem(2)); });
+  EXPECT_THAT(together([&] { clear(a), clear(b); }), ElementsAre("clear 2"));
 }
 
 TEST_F(Coordinator, ARegistrationThatTheLinkEndsIsClearedOnlyIfAnOperationCrossedTheEnd) {

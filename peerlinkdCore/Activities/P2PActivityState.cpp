@@ -78,8 +78,7 @@ std::vector<ActivityClient> P2PActivityState::holders() const {
 std::size_t P2PActivityState::references(const ActivityClient& client) const {
   const auto holder = std::ranges::find(holders_, client, &Holder::client);
   if (holder != holders_.end()) return holder->count;
-  const auto addsReference = [&](const ActivityRequest& hold) { return hold.client == client && hold.addsReference; };
-  return std::ranges::count_if(status_.holds, addsReference) -
+  return std::ranges::count(status_.holds, client, &ActivityRequest::client) -
          std::ranges::count(status_.releasesOfHolds, client, &ActivityRequest::client);
 }
 
@@ -97,7 +96,7 @@ void P2PActivityState::hold(ActivityRequest request, Effects& effects) {
 
   auto holder = std::ranges::find(holders_, request.client, &Holder::client);
   if (holder == holders_.end()) holder = holders_.insert(holder, {request.client});
-  if (request.addsReference || holder->count == 0) ++holder->count;
+  if (std::exchange(holder->options, request.options) == request.options || holder->count == 0) ++holder->count;
   answer(request, std::nullopt, effects);
 }
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "frameworks/hopkit/FennelTrafficRegistrationService.h"
 #include "peerlinkdCore/Activities/ActivityError.h"
 
 namespace peerlink {
@@ -14,7 +15,9 @@ using ActivityClient = std::shared_ptr<MsgportSession>;
 struct ActivityRequest {
   ActivityClient client;
   ActivityCompletion completion;
-  bool addsReference = true;  ///< This is false for a hold that only changes what the client holds already.
+  /// Only a traffic registration has options. A holder that asks again with others changes them, and gains no
+  /// reference.
+  hopkit::FennelTrafficRegistrationOptions options = 0;
 };
 
 /// Counts the holders of one activity, so that the first switches it on and the last switches it off. Requests that
@@ -61,6 +64,7 @@ class P2PActivityState {
 
   struct Holder {
     ActivityClient client;
+    hopkit::FennelTrafficRegistrationOptions options = 0;
     std::size_t count = 0;
   };
 

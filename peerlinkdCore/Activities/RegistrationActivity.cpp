@@ -14,20 +14,24 @@ std::string RegistrationActivity::description() const {
 
 void RegistrationActivity::activate(const Configuration& configuration, const ActivityClient& client,
                                     ActivityCompletion completion) {
-  const bool addsReference = configuration.hasSimilarOptionsTo(expected()) || state().references(client) == 0;
-  wanted_ = configuration;
-  auto counted = [this, change = OptionChange{configuration, client, std::move(completion), addsReference}](
-                     const ActivityOutcome& outcome) mutable {
-    if (outcome || !needsUpdate(change)) return change.completion(outcome);
-    nextUpdate_.push_back(std::move(change));
-  };
-  Activity::activate({client, std::move(counted), addsReference});
+  requests_.push_back({{client, std::move(completion), configuration.options}, configuration});
+  takeRequests();
 }
 
-/// Gives what the link will have once all that is under way has succeeded.
-auto RegistrationActivity::expected() const -> const Configuration& {
-  if (!state().isOn()) return wanted_;
-  return runningUpdates_.empty() ? given_ : runningUpdates_.back().back().configuration;
+void RegistrationActivity::deactivate(ActivityRequest request) {
+  requests_.push_back({std::move(request)});
+  takeRequests();
+}
+
+void RegistrationActivity::deactivateAll(const ActivityClient& client) {
+  std::erase_if(requests_, [&](const Request& request) { return request.client == client; });
+  if (update_ && update_->client == client) update_->client.reset();
+  Activity::deactivateAll(client);
+}
+
+void RegistrationActivity::forceDeactivate() {
+  Activity::forceDeactivate();
+  abandonRequests();
 }
 
 void RegistrationActivity::revoke() {
@@ -37,17 +41,14 @@ void RegistrationActivity::revoke() {
 
 void RegistrationActivity::endedByLink() {
   // An operation that is still under way reaches the link after its decision, and would register the traffic again.
-  if (state().phase() == P2PActivityState::Phase::activationInProgress || (state().isOn() && !runningUpdates_.empty()))
+  if (state().phase() == P2PActivityState::Phase::activationInProgress || (state().isOn() && update_))
     runOnFennel(fennelOperation(false), [](const ActivityOutcome&) {});
   notifyHolders();
-  for (const auto& update : std::exchange(runningUpdates_, {})) {
-    for (const auto& change : update) change.completion(ActivityError{PeerlinkError::invalidHandle});
-  }
+  abandonRequests();
   end();
 }
 
 LinkOperation<FennelActivityControls> RegistrationActivity::fennelOperation(bool isOn) {
-  if (isOn) given_ = wanted_;
   const auto call =
       isOn ? &FennelActivityControls::setTrafficRegistration : &FennelActivityControls::clearTrafficRegistration;
   return {.run = [call, registration = given_](FennelActivityControls& fennel) { (fennel.*call)(registration); },
@@ -55,48 +56,45 @@ LinkOperation<FennelActivityControls> RegistrationActivity::fennelOperation(bool
           .attempt = (isOn ? "set " : "clear ") + description()};
 }
 
-/// Options that equal the link's still need an update if they must undo one that is running or about to run.
-bool RegistrationActivity::needsUpdate(const OptionChange& change) const {
-  return !change.configuration.hasSimilarOptionsTo(given_) || !runningUpdates_.empty() || !nextUpdate_.empty();
-}
-
-void RegistrationActivity::answersWereGiven() {
-  if (nextUpdate_.empty()) return;
-  auto update = std::exchange(nextUpdate_, {});
-  const auto latest = update.back().configuration;
-  const bool isInForce = runningUpdates_.empty() && latest.hasSimilarOptionsTo(given_);
-  // If the clients have released the registration already, an update would revive it.
-  if (isInForce || !state().isOn()) {
-    for (const auto& change : update) change.completion(std::nullopt);
-    return;
+void RegistrationActivity::takeRequests() {
+  while (!requests_.empty() && !update_ && !state().isInProgress()) {
+    auto request = std::move(requests_.front());
+    requests_.pop_front();
+    if (!request.wanted) {
+      Activity::deactivate(std::move(request));
+    } else if (state().isOn() && !request.wanted->hasSimilarOptionsTo(given_)) {
+      update(std::move(request));
+    } else {
+      if (!state().isOn()) given_ = *request.wanted;
+      Activity::activate(std::move(request));
+    }
   }
-  runningUpdates_.push_back(std::move(update));
-  runOnFennel({.run = [latest](FennelActivityControls& fennel) { fennel.updateTrafficRegistration(latest); },
-               .done = fmt::format("updated traffic registration options for {} to {}", key().service, key().peer),
-               .attempt = "set " + description()},
-              [this](const ActivityOutcome& outcome) { finishUpdate(outcome); });
 }
 
-/// The Fennel queue is serial, so updates are answered in order.
+void RegistrationActivity::update(Request request) {
+  update_ = std::move(request);
+  runOnFennel(
+      {.run = [wanted = *update_->wanted](FennelActivityControls& fennel) { fennel.updateTrafficRegistration(wanted); },
+       .done = fmt::format("updated traffic registration options for {} to {}", key().service, key().peer),
+       .attempt = "set " + description()},
+      [this](const ActivityOutcome& outcome) { finishUpdate(outcome); });
+}
+
+/// The hold counts only now, so a failure leaves nothing to take back.
 void RegistrationActivity::finishUpdate(const ActivityOutcome& outcome) {
-  const auto update = std::move(runningUpdates_.front());
-  runningUpdates_.pop_front();
-  if (!outcome) given_ = update.back().configuration;
-  for (const auto& change : update) {
-    if (outcome && change.hasGainedReference) takeReferenceBack(change.client);
-    change.completion(outcome);
-  }
+  auto request = *std::exchange(update_, std::nullopt);
+  if (!outcome) given_ = *request.wanted;
+  if (request.client) outcome ? request.completion(outcome) : Activity::activate(std::move(request));
+  takeRequests();
 }
 
-/// If the client's next request only changes the options, the outcome of that one decides about the reference.
-void RegistrationActivity::takeReferenceBack(const ActivityClient& client) {
-  for (auto& update : runningUpdates_) {
-    const auto next = std::ranges::find(update, client, &OptionChange::client);
-    if (next == update.end()) continue;
-    if (std::exchange(next->hasGainedReference, true)) break;
-    return;
-  }
-  if (state().isOn()) deactivate({client});
+/// Waiting holds fail, and waiting releases have what they want. An update that is under way remains so.
+void RegistrationActivity::abandonRequests() {
+  auto requests = std::exchange(requests_, {});
+  if (update_ && update_->client)
+    requests.push_front({{std::exchange(update_->client, nullptr), std::move(update_->completion)}, update_->wanted});
+  for (auto& request : requests)
+    request.completion(request.wanted ? ActivityOutcome{PeerlinkError::invalidHandle} : std::nullopt);
 }
 
 void RegistrationActivity::notifyHolders() const {

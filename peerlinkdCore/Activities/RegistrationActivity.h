@@ -7,7 +7,7 @@
 namespace peerlink {
 
 /// A Fennel traffic registration. Its holders share one set of options, and a request with other options changes them
-/// while the registration stays on.
+/// while the registration stays on. Requests are taken one at a time, so each finds what those before it have achieved.
 class RegistrationActivity final : public Activity {
  public:
   using Configuration = hopkit::FennelTrafficRegistrationConfiguration;
@@ -20,35 +20,31 @@ class RegistrationActivity final : public Activity {
 
   /// Holds the registration with these options. A client that only changes its options gains no second reference.
   void activate(const Configuration& configuration, const ActivityClient& client, ActivityCompletion completion);
+  void deactivate(ActivityRequest request) override;
+  void deactivateAll(const ActivityClient& client) override;
+  void forceDeactivate() override;
   /// Tells the holders that they have lost the registration, and switches it off.
   void revoke();
   /// Does the same for a registration that the link has already given up.
   void endedByLink();
 
  private:
-  /// A hold that has been counted, and that is answered when the link has taken its options.
-  struct OptionChange {
-    Configuration configuration;
-    ActivityClient client;
-    ActivityCompletion completion;
-    bool hasGainedReference = false;
+  struct Request : ActivityRequest {
+    std::optional<Configuration> wanted;  ///< It is none for a release.
   };
-  /// The changes that share one call to the link, which is given the options of the last.
-  using Update = std::vector<OptionChange>;
 
   LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
-  void answersWereGiven() override;
+  void answersWereGiven() override { takeRequests(); }
 
-  const Configuration& expected() const;
-  bool needsUpdate(const OptionChange& change) const;
+  void takeRequests();
+  void update(Request request);
   void finishUpdate(const ActivityOutcome& outcome);
-  void takeReferenceBack(const ActivityClient& client);
+  void abandonRequests();
   void notifyHolders() const;
 
-  Configuration wanted_;  // It is that of the latest request to hold.
   Configuration given_;
-  Update nextUpdate_;  // It is collected while the answers of one transition are given.
-  std::deque<Update> runningUpdates_;
+  std::deque<Request> requests_;   // These wait while the registration is switched or updated.
+  std::optional<Request> update_;  // The link is being given its options. It has no client if that has gone meanwhile.
 };
 
 /// Tells a client that it no longer holds a registration. A client without the delegate for that is skipped.

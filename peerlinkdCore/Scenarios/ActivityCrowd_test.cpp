@@ -19,29 +19,31 @@ constexpr const char* registeredServices[] = {hopkit::services::tandem, hopkit::
 /// A program that holds and releases registrations without waiting for any answer.
 struct Program : Node::Client {
   struct Request {
-    bool isHold = false;
-    std::vector<bool> answers;  ///< Each tells whether the request succeeded.
+    std::optional<std::size_t> options;  ///< A release has none.
+    std::vector<bool> answers;           ///< Each tells whether the request succeeded.
   };
 
   explicit Program(Node& node) : Client{node} {}
   ~Program() { process.kill(); }
 
-  void request(const char* service, bool isHold) {
-    auto& request = requests[service].emplace_back(isHold);
+  void request(const char* service, std::optional<std::size_t> options) {
+    auto& request = requests[service].emplace_back(options);
     const auto answered = [&request](const auto& error) { request.answers.push_back(!error); };
-    const auto call = isHold ? &hopkit::FennelServiceDiscoveryManager::setTrafficRegistration
-                             : &hopkit::FennelServiceDiscoveryManager::clearTrafficRegistration;
-    (traffic.*call)({service, neighborAddress(1).macAddressObject()}, answered);
+    const auto call = options ? &hopkit::FennelServiceDiscoveryManager::setTrafficRegistration
+                              : &hopkit::FennelServiceDiscoveryManager::clearTrafficRegistration;
+    (traffic.*call)({service, neighborAddress(1).macAddressObject(), options.value_or(0)}, answered);
   }
 
-  /// A release takes a hold away even if the driver refuses it, because the daemon repeats it.
+  /// A holder that asks again with other options only changes them. A release takes a hold away even if the driver
+  /// refuses it, because the daemon repeats it.
   bool holds(const char* service) {
     int count = 0;
-    for (const auto& [isHold, answers] : requests[service]) {
+    std::size_t latest = 0;
+    for (const auto& [options, answers] : requests[service]) {
       EXPECT_THAT(answers, SizeIs(1));
-      if (isHold) {
-        count += answers.at(0) ? 1 : 0;
-      } else if (count > 0) {
+      if (options && answers.at(0)) {
+        if (std::exchange(latest, *options) == *options || count == 0) ++count;
+      } else if (!options && count > 0) {
         --count;
       }
     }
@@ -90,7 +92,8 @@ class ActivityCrowd : public testing::TestWithParam<std::uint64_t> {
       case 1:
         return removeOrRestoreInterface();
       default:
-        return program->request(anyOf(registeredServices), randomBelow(5) < 3);
+        return program->request(anyOf(registeredServices),
+                                randomBelow(5) < 3 ? std::optional{randomBelow(2)} : std::nullopt);
     }
   }
 
