@@ -317,7 +317,7 @@ TEST_P(JoinCrowd, EveryJoinIsAnsweredOnceAndACancelledOneNeverJoins) {
   expectOnline();
   EXPECT_EQ(std::ranges::count_if(joins, &CrowdJoin::isPending), 0);
   EXPECT_EQ(node.client.uiState() & uiState::join, 0);
-  EXPECT_FALSE(isDaemonAssociating);
+  EXPECT_TRUE(!isDaemonAssociating || asking() != presenters.end()) << "An automatic join waits at most for an account";
   EXPECT_EQ(log.count("Activating WiFi password sharing"), log.count("Invalidating WiFi password sharing"));
 
   const auto ends = loggedEnds();
