@@ -1,4 +1,5 @@
 #include <fcntl.h>
+#include <pthread.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -57,8 +58,12 @@ class Host final : public World {
 }  // namespace
 
 World& World::host() {
-  static World& host = *new Host;
-  return host;
+  static std::atomic<World*> host = [] {
+    // A forked child needs another one, because a thread of its parent may have held a lock of this one's log.
+    pthread_atfork(nullptr, nullptr, [] { host = new Host; });
+    return new Host;
+  }();
+  return *host;
 }
 
 }  // namespace platform

@@ -33,10 +33,11 @@ Machine& Machine::current() { return Process::current().machine; }
 Process& Process::current() {
   if (currentProcess != nullptr) return *currentProcess;
   static std::atomic<Process*> host = [] {
+    auto* const first = makeHostProcess();
     // A forked child has none of the queues' threads, and whatever it sent on a connection would confuse its parent's
     // conversation. To the child, the parent's process has therefore ended, and it begins as a new one.
     pthread_atfork(nullptr, nullptr, [] { host.exchange(makeHostProcess())->status_ = EXIT_SUCCESS; });
-    return makeHostProcess();
+    return first;
   }();
   return *host;
 }
