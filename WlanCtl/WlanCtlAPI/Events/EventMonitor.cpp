@@ -11,16 +11,17 @@ constexpr std::string_view pipeFunction = "Morvane80211EventMonitoringInitDrvUC"
 
 }  // namespace
 
-EventMonitor::EventMonitor(Handle& handle, Delivery delivery, EventListener listener)
+EventMonitor::EventMonitor(Handle& handle, platform::SerialQueue queue, Delivery delivery, EventListener listener)
     : handle_{handle.weak_from_this()},
       binding_{handle.binding()},
+      queue_{std::move(queue)},
       delivery_{delivery},
       listener_{std::move(listener)} {}
 
-std::int32_t EventMonitor::startPipe(const platform::SerialQueue& queue) {
+std::int32_t EventMonitor::startPipe() {
   logger.log("{}: Enter", pipeFunction);
   if (const auto status = checkPipeIsOffered()) return status;
-  pipePort_.emplace(queue,
+  pipePort_.emplace(queue_,
                     platform::weakly(weak_from_this(), [](EventMonitor& monitor, auto) { monitor.drainPipe(); }));
   drainLater_ = pipePort_->sender();
   const auto status = connectPipe();
@@ -84,9 +85,9 @@ void EventMonitor::drainPipe() {
   }
 }
 
-void EventMonitor::startSocket(const platform::SerialQueue& queue, bool isRunLoop) {
+void EventMonitor::startSocket(bool isRunLoop) {
   isRunLoop_ = isRunLoop;
-  socket_.emplace(queue, platform::weakly(weak_from_this(), [](const EventMonitor& monitor, ByteView bytes) {
+  socket_.emplace(queue_, platform::weakly(weak_from_this(), [](const EventMonitor& monitor, ByteView bytes) {
                     if (const auto message = EventMessage::fromKernelEvent(bytes)) monitor.receive(*message);
                   }));
 }
@@ -105,7 +106,12 @@ void EventMonitor::receive(const EventMessage& message) const {
   if (isHalted_ || message.interfaceName != binding_->interfaceName || !isWanted(message.code)) return;
   const auto handle = handle_.lock();
   if (!handle) return;
-  const Event event{*handle, message.code, message.payload, listener_};
+  const auto repeat = [&](TimeInterval after) {
+    return platform::Timer{after, queue_, platform::weakly(weak_from_this(), [code = message.code](auto& monitor) {
+                             monitor.receive({code, monitor.binding_->interfaceName, {}});
+                           })};
+  };
+  const Event event{*handle, message.code, message.payload, listener_, repeat};
   delivery_ == Delivery::raw ? event.deliverPayload() : decodeAndDeliver(event);
 }
 

@@ -17,11 +17,12 @@ class EventMonitor : public std::enable_shared_from_this<EventMonitor> {
 
   static constexpr std::uint32_t highestCode = 203;  ///< No higher code can be subscribed to.
 
-  EventMonitor(Handle& handle, Delivery delivery, EventListener listener);
+  /// Events arrive on `queue`.
+  EventMonitor(Handle& handle, platform::SerialQueue queue, Delivery delivery, EventListener listener);
 
   /// Events come from the driver's event pipe or from an event socket. If `startPipe` fails, the socket can be started.
-  std::int32_t startPipe(const platform::SerialQueue& queue);
-  void startSocket(const platform::SerialQueue& queue, bool isRunLoop);
+  std::int32_t startPipe();
+  void startSocket(bool isRunLoop);
   void halt();
 
   void setSubscribed(std::uint32_t code, bool isSubscribed) { subscriptions_.at(code) = isSubscribed; }
@@ -39,6 +40,7 @@ class EventMonitor : public std::enable_shared_from_this<EventMonitor> {
 
   const std::weak_ptr<Handle> handle_;
   const std::shared_ptr<const Binding> binding_;
+  const platform::SerialQueue queue_;
   const Delivery delivery_;
   const EventListener listener_;
 

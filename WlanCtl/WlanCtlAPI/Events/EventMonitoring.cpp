@@ -30,7 +30,7 @@ template <class Start>
 std::int32_t replaceMonitor(Handle* handle, MorvaneQueueRef queue, Delivery delivery, EventListener listener,
                             Start start) {
   if (handle == nullptr || queue == nullptr || !listener) return kM11ParamErr;
-  const auto monitor = std::make_shared<EventMonitor>(*handle, delivery, std::move(listener));
+  const auto monitor = std::make_shared<EventMonitor>(*handle, queue->queue, delivery, std::move(listener));
   // The handle gets the monitor before it starts, because the callback of the first event may already halt it.
   if (const auto previous = handle->exchangeMonitor(monitor)) previous->halt();
   const std::int32_t status = start(*monitor);
@@ -47,10 +47,10 @@ std::int32_t monitorByBestPath(Handle* handle, MorvaneQueueRef queue, bool isRun
   // missing callback.
   if (handle->binding()->path == Binding::Path::fennelBridge) return isRunLoop && !listener ? kM11ParamErr : 0;
   return replaceMonitor(handle, queue, delivery, std::move(listener), [&](EventMonitor& monitor) {
-    if (monitor.startPipe(queue->queue) == 0) {
+    if (monitor.startPipe() == 0) {
       logger.log("{}: Using DrvUC event pipe", function);
     } else {
-      monitor.startSocket(queue->queue, isRunLoop);
+      monitor.startSocket(isRunLoop);
     }
     return 0;
   });
@@ -107,7 +107,7 @@ extern "C" std::int32_t Morvane80211RawP2PEventMonitoringInit(Morvane80211Ref ha
   return exported(handle, [&] {
     return replaceMonitor(handle, queue, Delivery::raw, listenerFor(block), [&](EventMonitor& monitor) {
       monitor.subscribeToAll();
-      return monitor.startPipe(queue->queue);
+      return monitor.startPipe();
     });
   });
 }
@@ -116,7 +116,7 @@ extern "C" std::int32_t Morvane80211MonitorEventsWithBlock(Morvane80211Ref handl
                                                            Morvane80211EventBlock block) {
   return exported(handle, [&] {
     return replaceMonitor(handle, queue, Delivery::decoded, listenerFor(block), [&](EventMonitor& monitor) {
-      monitor.startSocket(queue->queue, /*isRunLoop=*/false);
+      monitor.startSocket(/*isRunLoop=*/false);
       return 0;
     });
   });

@@ -18,6 +18,7 @@ struct Scan {
   ScanParameters parameters;
   Manner manner = Manner::blocking;
   bool usesMultipleRecord = false;
+  std::shared_ptr<const platform::Timer> nextLook{};  ///< It is set while the results of a pending scan are refused.
 
   bool isDirected() const {
     const auto& target = parameters.target;
@@ -161,8 +162,12 @@ void dispatchScanDone(const Event& event) {
 
   auto list = emptyList(*scan);
   const auto status = readResults(event.handle, *scan, [&](const ScanRecord& record) { list.add(record); });
-  // A busy driver means that the event ended another client's scan, and ours is still running.
-  if (status == errors::busy) return pending.replace(nullptr, scan);
+  if (status == errors::busy) {
+    // The driver is asked again for the same reasons as in `awaitResults`.
+    auto waiting = *scan;
+    waiting.nextLook = std::make_shared<const platform::Timer>(event.repeat(longestBusyWait));
+    return pending.replace(nullptr, std::make_shared<const Scan>(std::move(waiting)));
+  }
   event.deliver(status, status == 0 ? std::optional<Value>{finish(list)} : std::nullopt);
 }
 

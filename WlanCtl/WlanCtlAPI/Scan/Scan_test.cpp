@@ -502,6 +502,12 @@ TEST_F(AsynchronousScan, DeliversItsResultsOnceAndToItsOwnHandle) {
   Morvane80211Close(other);
 }
 
+TEST_F(AsynchronousScan, AsksADriverAgainThatIsBusyAfterItsOwnEvent) {
+  radio.refuse({.status = errors::busy, .number = Request::scanResult, .times = 1});
+  ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
+  EXPECT_EQ(takeEvents().size(), 1U);
+}
+
 TEST_F(AsynchronousScan, DeliversAFailureWithoutResults) {
   radio.refuse({.status = errors::networkDown, .number = Request::scanResult});
   ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
