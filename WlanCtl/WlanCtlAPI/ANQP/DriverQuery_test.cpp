@@ -2,6 +2,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Handle/Handle.h"
 #include "testing/Hex.h"
+#include "testing/LibraryHandle.h"
 #include "testing/MonitoredLibrary.h"
 #include "testing/RecordBytes.h"
 
@@ -72,6 +73,24 @@ TEST_F(DriverQuery, DeliversTheBasicElementsThatWereAskedFor) {
   };
   EXPECT_EQ(next(), (Delivered{0, Array{result}}));
   EXPECT_FALSE(handle->gasRequestPending);
+}
+
+TEST_F(DriverQuery, KeepsItsResultsFromOthersWhoListen) {
+  radio.configure([](auto& configuration) {
+    configuration.networks = {{.bssid{2, 0, 0, 0, 0, 10}, .channel = 149, .anqpElements{{268, "0161"_hex}}}};
+  });
+  const LibraryHandle other{"en0"};
+  const auto steal = [](void* handle, std::uint32_t, void*, std::uint32_t) {
+    ByteString record(6158);
+    morvane80211req request{.req_type = 200, .req_len = 6158, .req_data = record.data()};
+    EXPECT_NE(Morvane80211RawGet(static_cast<Morvane80211Ref>(handle), &request), 0);
+  };
+  const MorvaneQueue queue{platform::SerialQueue{"other"}};
+  Morvane80211RawP2PEventMonitoringInit(other, &queue, {steal, nullptr, Morvane80211Ref{other}});
+  for (int round = 0; round < 5; ++round) {
+    ASSERT_EQ(request(Array{268}), 0);
+    EXPECT_EQ(next().value().status, 0);
+  }
 }
 
 TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {

@@ -63,8 +63,12 @@ morvane80211_gas_result answerOf(const Network& network, const Query& query) {
 }  // namespace
 
 ANQPClient::ANQPClient(Chip& chip) : chip_{chip} {
-  chip.requests.onSet<morvane80211_gas_request>(Request::gasRequest, Role::infrastructure,
-                                                [this](const auto& request) { return start(request); });
+  chip.requests.on(Request::gasRequest, Direction::set, Role::infrastructure, [this](Call& call) {
+    const auto request = loadPrefix<morvane80211_gas_request>(call.input);
+    const auto status = request ? start(*request) : errors::invalidArgument;
+    if (status == 0) asker_ = {call.client, call.userClient};
+    return status;
+  });
   chip.requests.on(Request::gasResults, Direction::get, Role::infrastructure,
                    [this](Call& call) { return answerWithNextResult(call); });
 }
@@ -101,7 +105,8 @@ void ANQPClient::finish() {
 
 std::int32_t ANQPClient::answerWithNextResult(Call& call) {
   if (end_) return errors::busy;
-  if (results_.empty()) return errors::inputOutput;
+  // All programs that listen for the event ask for the results.
+  if (results_.empty() || asker_ != std::pair{call.client, call.userClient}) return errors::inputOutput;
   const auto status = call.answer(bytesOf(results_.front()));
   if (status == 0) results_.pop_front();
   return status;
