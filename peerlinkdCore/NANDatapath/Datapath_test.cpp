@@ -296,6 +296,27 @@ TEST_F(Datapaths, TheInitiatorBringsItBackWhenTheOtherEndWasResetRightAfterTheSt
   EXPECT_EQ(chat->dataSessions.size(), 1U);
 }
 
+TEST_F(Datapaths, ThePublisherIsToldOfANewInitiatorThatComesInPlaceOfTheFormer) {
+  const Publication keepsNANOn{{.serviceName = "other"}, bob.client.queue};
+  std::vector<int> ports;
+  const hopkit::WiFiAwarePublisher publisher{
+      {.serviceName = "chat"}, alice.client.queue, {.dataConfirmed = [&](const auto&, auto, const auto& info) {
+        ports.push_back(info.value().servicePort);
+      }}};
+  for (const std::uint16_t port : {1111, 2222}) {
+    const Node::Client program{bob};
+    const Subscription chatSearch{{"chat"}, program.queue};
+    ASSERT_TRUE(simulation.runUntil([&] { return !chatSearch.found.empty(); }, 15s));
+    const DataLink link{{.discoveryResult = chatSearch.found.back(), .serviceSpecificInfo = {{.servicePort = port}}},
+                        program.queue};
+    simulation.runFor(10s);
+    EXPECT_TRUE(link.isUp());
+    alice.radio().reset();
+    simulation.runFor(600ms);  // Alice now waits for the initiator to come back, but its program ends.
+  }
+  EXPECT_THAT(ports, testing::ElementsAre(1111, 2222));
+}
+
 TEST_F(Datapaths, TheInitiatorBringsItBackAfterAResetAndAfterTheLossOfItsInterface) {
   meet();
   const auto link = connect();

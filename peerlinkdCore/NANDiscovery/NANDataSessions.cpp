@@ -17,6 +17,12 @@ std::string describeInitiator(const NANDataRequestReceivedEvent& request) {
   return fmt::format("{}[NDI: {}]", request.initiatorManagementAddress, request.initiatorDataAddress);
 }
 
+/// Gives null for a request without the attribute.
+const NANAttribute::Datapath* datapathAttributeOf(const NANDataRequestReceivedEvent& request) {
+  const auto* extension = NANAttribute::first<NANAttribute::DatapathExtension>(request.attributes);
+  return extension != nullptr ? extension : NANAttribute::first<NANAttribute::Datapath>(request.attributes);
+}
+
 }  // namespace
 
 DataSessions::DataSessions(Instance& publish, NANDatapathTable& datapaths)
@@ -24,10 +30,14 @@ DataSessions::DataSessions(Instance& publish, NANDatapathTable& datapaths)
 
 // Requests from subscribers
 
+/// An initiator repeats its service information, which holds its key, and its successor has other.
 bool DataSessions::isRepetition(const NANDataRequestReceivedEvent& request) const {
   const auto found = datapathResponders_.find({request.datapathID, request.initiatorDataAddress});
-  return found != datapathResponders_.end() &&
-         found->second->peerManagementAddress() == request.initiatorManagementAddress;
+  if (found == datapathResponders_.end()) return false;
+  const auto& known = found->second->configuration();
+  const auto* attribute = datapathAttributeOf(request);
+  return known.initiatorManagementAddress == request.initiatorManagementAddress &&
+         (attribute == nullptr || known.initiatorServiceInfo == attribute->serviceInfo);
 }
 
 void DataSessions::handle(const NANDataRequestReceivedEvent& request) {
@@ -38,9 +48,7 @@ void DataSessions::handle(const NANDataRequestReceivedEvent& request) {
   if (!isActive()) return refuse(publish_.description() + " is inactive");
   dataSessionLogger.log("Received a new datapath request from peer: {}", describeInitiator(request));
 
-  const auto* extension = NANAttribute::first<NANAttribute::DatapathExtension>(request.attributes);
-  const auto* attribute =
-      extension != nullptr ? extension : NANAttribute::first<NANAttribute::Datapath>(request.attributes);
+  const auto* attribute = datapathAttributeOf(request);
   if (attribute == nullptr) return refuse("no datapath attribute found in datapath request");
   if (attribute->initiatorDatapathInterfaceAddress != request.initiatorDataAddress) {
     dataSessionLogger.logError("{} bad initiator data address in the event {} compared to attributes {}", publish_,
@@ -75,6 +83,7 @@ void DataSessions::handle(const NANDataRequestReceivedEvent& request) {
       .securityConfiguration = std::move(security),
       .internetSharingConfiguration = configuration.internetSharingConfiguration};
   if (!responder) responder = createDatapathResponder(answer);
+  const auto* extension = NANAttribute::first<NANAttribute::DatapathExtension>(request.attributes);
   responder->takeRequest(std::move(answer), extension != nullptr ? extension->interfaceIdentifier : std::nullopt);
 }
 
