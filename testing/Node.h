@@ -87,7 +87,7 @@ struct DataLink {
 };
 
 /// A simulated machine with its radio and the real daemon, which its clients reach through the message service. All
-/// nodes of a simulation are in range of each other.
+/// nodes of a simulation are in range of each other, unless `SimulatedAir::rooms` separates them.
 ///
 ///     Node alice{simulation, "alice"}, bob{simulation, "bob"};
 ///     Publication chat{{.serviceName = "chat"}, alice.client.queue};

@@ -70,7 +70,8 @@ struct Viewer : Program {
   std::vector<Tandem> sessions;
 };
 
-/// Two machines that show their screens and two that look at them, each on a Wi-Fi network of its own.
+/// Two machines that show their screens and two that look at them, each on a Wi-Fi network of its own. Meanwhile they
+/// are carried from room to room.
 class SharingCrowd : public testing::TestWithParam<std::uint64_t> {
  protected:
   SharingCrowd() {
@@ -94,7 +95,7 @@ class SharingCrowd : public testing::TestWithParam<std::uint64_t> {
   void causeTrouble() {
     auto& node = anyOf(nodes);
     auto& viewer = anyOf(viewers);
-    switch (randomBelow(16)) {
+    switch (randomBelow(18)) {
       case 0:
         return replaceOne(presenters);
       case 1:
@@ -116,6 +117,10 @@ class SharingCrowd : public testing::TestWithParam<std::uint64_t> {
         return viewer.beginTandem(anyOf(presenters).node);
       case 9:
         return viewer.endTandem();
+      case 10:
+      case 11:
+        SimulatedAir::current().rooms[node.machine.name] = randomBelow(2);
+        return;
       default:
         return viewer.look();
     }
@@ -162,6 +167,8 @@ TEST_P(SharingCrowd, AMachineIsOffItsNetworkExactlyWhileItTakesInternet) {
     if (randomBelow(2) == 0) simulation.runFor(1ms * randomBelow(700));  // The other calls cross each other.
   }
   SimulatedAir::current().loss = 0;
+  SimulatedAir::current().rooms.clear();
+  simulation.runFor(30s);  // The machines find each other again.
   for (auto& viewer : viewers) viewer.beginTandem(anyOf(presenters).node);
   simulation.runFor(1s);
   for (auto& viewer : viewers) viewer.look();

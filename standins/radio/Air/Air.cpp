@@ -1,5 +1,6 @@
 #include "standins/radio/Air/Air.h"
 
+#include "platform/queue/Process.h"
 #include "platform/queue/Random.h"
 #include "platform/queue/Timer.h"
 #include "standins/radio/Air/HostAntenna.h"
@@ -16,6 +17,11 @@ class SimulatedAir::Place final : public Antenna {
 
   void transmit(Frame frame) override { air_.carry(std::move(frame), this); }
 
+  std::size_t room() const {
+    const auto found = air_.rooms.find(machine_);
+    return found != air_.rooms.end() ? found->second : 0;
+  }
+
   void hear(std::shared_ptr<const Frame> frame) const {
     Timer::scheduleOneShot(
         air_.delay, queue_,
@@ -25,6 +31,7 @@ class SimulatedAir::Place final : public Antenna {
  private:
   SimulatedAir& air_ = SimulatedAir::current();
   const std::shared_ptr<std::vector<const Place*>> places_ = air_.places_;
+  const std::string machine_ = Machine::current().name;
   const SerialQueue queue_;
   const std::shared_ptr<const Receiver> receiver_;
 };
@@ -41,7 +48,8 @@ void SimulatedAir::carry(Frame frame, const Place* sender) {
   const auto shared = std::make_shared<const Frame>(std::move(frame));
   if (tap) tap(*shared);
   for (const auto* place : *places_) {
-    if (place != sender && !isLost()) place->hear(shared);
+    if (place == sender || (sender != nullptr && place->room() != sender->room())) continue;
+    if (!isLost()) place->hear(shared);
   }
 }
 

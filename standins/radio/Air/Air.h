@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 
 #include "platform/queue/SerialQueue.h"
 #include "standins/radio/Air/Frame.h"
@@ -29,6 +30,8 @@ class SimulatedAir {
   TimeInterval delay = 2ms;
   /// The share of the frames, 0 to 1, that a radio misses. The seed decides which.
   double loss = 0;
+  /// Radios hear each other only in the same room. A machine that is not named here is in room 0.
+  std::map<std::string, std::size_t> rooms;
   /// This handler sees each frame as it is sent.
   Antenna::Receiver tap;
 
