@@ -473,6 +473,18 @@ TEST_F(SharedInternet, AParentThatCameAndWentLeavesTheFirstOneInCharge) {
   EXPECT_TRUE(heir->isUp());  // It has the identifier of the second parent, and nothing to do with sharing.
 }
 
+TEST_F(SharedInternet, AParentThatSharesNothingIsNoObstacle) {
+  openParent(alice, bob);
+  auto soundOffer = screenOffer();
+  soundOffer.serviceName = "sound";
+  const Publication sound{soundOffer, alice.client.queue};
+  const auto second = connect(bob, "sound", {.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
+  ASSERT_TRUE(second->isUp());
+  join(bob, 44);  // This ends the bridge.
+  simulation.runFor(30s);
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+}
+
 TEST_F(SharedInternet, TheKeyOfTheParentIsUsedThoughTheProviderDoesNotInsistOnEncryption) {
   Node dave{simulation, "dave", {.preferences = {{"automaticallyUseEncryption", false}}}};
   dave.daemon().run([] {

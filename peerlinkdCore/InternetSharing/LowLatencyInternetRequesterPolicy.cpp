@@ -171,6 +171,7 @@ void LowLatencyInternetRequesterPolicy::subscribeTerminated() {
 /// a provider that accepts each datapath and then fails would take the machine off its network many times a second.
 void LowLatencyInternetRequesterPolicy::datapathTerminated(TimeInterval lifetime) {
   const bool hasNetwork = policy_ != InternetSharingPolicyChannelState::noInfrastructure;
+  if (subscriber_) ++keyNumber_;  // The datapath was never confirmed.
   datapath_.reset();
   stopRequesting();
   if (lifetime >= shortLifetime) nextPause_ = {};
@@ -195,7 +196,7 @@ void LowLatencyInternetRequesterPolicy::openDatapath() {
   }
   if (!provider) return;
   provider->lastAskedAt = now();
-  if (const auto pmk = provider->pmk()) request.pmk.emplace(pmk->data.bytes());
+  if (const auto pmk = provider->pmk(keyNumber_)) request.pmk.emplace(pmk->data.bytes());
   const auto client = std::make_shared<DatapathClient>(*this);
   try {
     const auto initiator = engine_.createDatapath(client, request);

@@ -18,11 +18,12 @@ void SharingPeer::addParent(NANDiscoveryEngine& engine, const NANPeerServiceIden
   parents_.insert(parents_.begin(), {engine.datapaths().find(parent), pmk});
 }
 
-std::optional<NANPMK> SharingPeer::pmk() const {
+std::optional<NANPMK> SharingPeer::pmk(std::size_t number) const {
+  std::vector<std::optional<NANPMK>> keys;
   for (const auto& parent : parents_) {
-    if (parent.running()) return parent.pmk;
+    if (parent.running()) keys.push_back(parent.pmk);
   }
-  return std::nullopt;
+  return keys.empty() ? std::nullopt : keys[number % keys.size()];
 }
 
 void SharingPeer::reportUnsatisfiable(NANDiscoveryEngine& engine, std::string_view reason) const {

@@ -24,8 +24,9 @@ class SharingPeer {
   static constexpr bool isSecret = true;
 
   void addParent(NANDiscoveryEngine& engine, const NANPeerServiceIdentifier& parent, const std::optional<NANPMK>& pmk);
-  /// The key of the newest parent that still runs also secures the internet datapath.
-  std::optional<NANPMK> pmk() const;
+  /// The key of a parent that still runs also secures the internet datapath. Number 0 is the newest parent, and larger
+  /// numbers lead to the others in turn.
+  std::optional<NANPMK> pmk(std::size_t number = 0) const;
   /// Ends the parents, because the internet sharing on which they depend cannot be had. The policy may forget this peer
   /// during the call, so call it on a copy.
   void reportUnsatisfiable(NANDiscoveryEngine& engine, std::string_view reason) const;
