@@ -485,6 +485,13 @@ TEST_F(SharedInternet, AParentThatSharesNothingIsNoObstacle) {
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
 }
 
+TEST_F(SharedInternet, AClientSharesItAlthoughAnotherHasConnectedWithoutSharing) {
+  screen.emplace(screenOffer(), alice.client.queue);
+  const auto first = connect(bob, "screen", {.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
+  parent = watchScreen(bob);
+  EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+}
+
 TEST_F(SharedInternet, TheKeyOfTheParentIsUsedThoughTheProviderDoesNotInsistOnEncryption) {
   Node dave{simulation, "dave", {.preferences = {{"automaticallyUseEncryption", false}}}};
   dave.daemon().run([] {

@@ -242,6 +242,8 @@ bool InitiatorInstance::canServe(const Configuration& request) const {
          configuration_.responderManagementAddress == request.responderManagementAddress &&
          configuration_.responderPublicKey == request.responderPublicKey &&
          configuration_.initiatorDataAddress == request.initiatorDataAddress &&
+         (!request.internetSharingConfiguration ||
+          configuration_.internetSharingConfiguration == request.internetSharingConfiguration) &&
          provesAsMuch(configuration_.securityConfiguration, request.securityConfiguration);
 }
 
