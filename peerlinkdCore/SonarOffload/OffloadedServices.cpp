@@ -204,7 +204,8 @@ void OffloadedServices::answerQuestion(const PTR& instance) {
 void OffloadedServices::resolverHasEnded(const PTR& instance) {
   const auto ended = resolvers_.extract(instance);
   if (!ended) return;  // The registry itself has stopped the datapath.
-  if (auto* browser = browserOf(instance)) browser->preferOthers(instance, ended.mapped().discoveryResult);
+  if (auto* browser = browserOf(instance))
+    browser->preferOthers(instance, ended.mapped().discoveryResult->publisherAddress);
   if (!questions_.contains(instance) || retryTimer_) return;
   retryTimer_ = {retryDelay, currentMainQueue(), [this] {
                    retryTimer_ = {};

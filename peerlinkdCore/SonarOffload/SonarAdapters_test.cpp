@@ -79,6 +79,17 @@ TEST_F(SonarAdapters, KeepAnInstanceUntilItsLastPublisherIsLost) {
   EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
 }
 
+TEST_F(SonarAdapters, LeadFromAnUnreachableMachineToAnotherButNotToItsOwnFormerPublish) {
+  browser.subscribeReceivedDiscoveryResult(result("Laser", second));
+  for (const std::uint8_t publishID : {1, 2}) {
+    browser.subscribeReceivedDiscoveryResult(result("Laser", first, {}, publishID));
+  }
+  browser.preferOthers(printer.ptr, first);
+  EXPECT_EQ(browser.discoveryResult(printer.ptr)->publisherAddress, second);
+  browser.preferOthers(printer.ptr, second);
+  EXPECT_EQ(browser.discoveryResult(printer.ptr)->publishID, 2);
+}
+
 /// A machine's publishes are numbered anew when they are started again, and no loss is reported in between.
 TEST_F(SonarAdapters, FollowPublishersThatHaveExchangedTheirInstances) {
   const SonarInstance inkjet{"Inkjet"};

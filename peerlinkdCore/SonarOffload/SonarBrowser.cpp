@@ -37,11 +37,12 @@ auto SonarBrowser::discoveryResult(const DNSRecords::PTR& name, const Result* fo
   return results.back();
 }
 
-void SonarBrowser::preferOthers(const DNSRecords::PTR& name, const ResultPointer& unreachable) {
+void SonarBrowser::preferOthers(const DNSRecords::PTR& name, const hopkit::WiFiMACAddress& unreachable) {
   const auto found = instances_.find(name);
   if (found == instances_.end()) return;
-  std::ranges::stable_partition(found->second.results, [&](const auto& result) { return result == unreachable; });
-  provideTXTRecord(name);  // The text is that of the publisher to which the next resolve leads.
+  std::ranges::stable_partition(found->second.results,
+                                [&](const auto& result) { return result->publisherAddress == unreachable; });
+  provideTXTRecord(name);  // The text is that of the machine to which the next resolve leads.
 }
 
 std::optional<DNSRecords::PTR> SonarBrowser::instanceOf(const Result& result) const {

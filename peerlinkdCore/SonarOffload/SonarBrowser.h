@@ -28,8 +28,8 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   /// Gives the newest result for an instance, or null. If the machine that gave `former` still offers the instance, the
   /// result is that machine's newest.
   ResultPointer discoveryResult(const DNSRecords::PTR& instance, const Result* former = nullptr) const;
-  /// Lets the other publishers of an instance come first, because this one could not be reached or has gone.
-  void preferOthers(const DNSRecords::PTR& instance, const ResultPointer& unreachable);
+  /// Lets the other machines that offer an instance come first, because this one could not be reached or has gone.
+  void preferOthers(const DNSRecords::PTR& instance, const hopkit::WiFiMACAddress& unreachable);
   void removeAllInstances();
 
   void subscribeReceivedDiscoveryResult(const Result& result) override;
@@ -44,7 +44,7 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
 
  private:
   struct Instance {
-    /// One for each publisher, the newest last and those that could not be reached first. It is never empty.
+    /// One for each publisher, the newest last and those of unreachable machines first. It is never empty.
     std::vector<std::shared_ptr<Result>> results;
     std::optional<ByteString> txtRecordData;  ///< The client has this record.
   };
