@@ -523,6 +523,23 @@ TEST_F(Fennel, AParkedRegistrationReturnsWithItsPeerOrIsWithdrawn) {
   EXPECT_THAT(sentRegistrations(), ElementsAre("-Vidcast 1"));
 }
 
+TEST_F(Fennel, AParkedRegistrationWaitsInSilenceForAConflictToEnd) {
+  collectAnalytics();
+  switchOn();
+  hear(bob);
+  set(traffic("Tandem", bob));
+  lose(bob);
+  hear(carol, Indication::realtimeVidcastStart);
+  sentRegistrations();
+  for (int frame = 0; frame < 3; ++frame) hear(bob);
+  EXPECT_FALSE(log.contains("Rejecting") || log.contains("Failed to recover"));
+  EXPECT_THAT(analytics("ServiceRejection"), IsEmpty());
+  EXPECT_THAT(sentRegistrations(), IsEmpty());
+  hear(carol, Indication::realtimeVidcastStop);
+  hear(bob);
+  EXPECT_THAT(sentRegistrations(), ElementsAre("+Tandem 1"));
+}
+
 TEST_F(Fennel, NoNeighborCanParkARegistrationThatNamesNoPeer) {
   const auto monitor = watchTandem();
   set(traffic("Vidcast"));

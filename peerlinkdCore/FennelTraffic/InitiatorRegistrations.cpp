@@ -30,6 +30,7 @@ void InitiatorRegistrations::set(const Registration& registration) {
   const auto* known = table_.find(key);
   const auto parked = known != nullptr && known->isParked() ? table_.take(key) : std::nullopt;
   try {
+    owner_.admit(registration);
     activate(registration);
   } catch (const WiFiError&) {
     if (parked) withdrawParked(parked->configuration);
@@ -39,7 +40,6 @@ void InitiatorRegistrations::set(const Registration& registration) {
 
 void InitiatorRegistrations::activate(const Registration& registration) {
   const auto key = RegistrationKey::of(registration);
-  owner_.admit(registration);
   if (key.service == services::vidcastConnectivity) {  // This one is only a question.
     return link_.driver().registerPeerTraffic(trafficOf(registration), /*isActive=*/true);
   }
@@ -107,6 +107,7 @@ void InitiatorRegistrations::peerHeard(FennelPeer& peer, bool isNew) {
 void InitiatorRegistrations::recover(const RegistrationTable::Entry& parked) {
   const auto key = parked.key();
   if (table_.find(key) == nullptr) return;  // The recovery of another registration has given this one up.
+  if (owner_.isConflicting(parked.configuration)) return;
   try {
     activate(parked.configuration);
     table_.put({.configuration = parked.configuration, .startedTime = parked.startedTime});

@@ -21,6 +21,8 @@ class InitiatorRegistrations {
    public:
     /// Throws if a service in force conflicts with the registration.
     virtual void admit(const Registration& registration) = 0;
+    /// Tells the same of a parked registration, for which no client waits.
+    virtual bool isConflicting(const Registration& parked) = 0;
     virtual void assistedDiscoveryStarted() = 0;
 
    protected:

@@ -95,7 +95,8 @@ void TrafficRegistrations::admit(const Registration& registration) {
 /// The entries that this ends blocked nothing any more, so no service's availability changes here.
 auto TrafficRegistrations::refusal(const Registration& configuration, Request request) -> std::optional<Refusal> {
   const auto wanted = RegistrationKey::of(configuration);
-  const auto peer = request == Request::registration ? std::optional{wanted.peer} : std::nullopt;
+  const bool namesPeer = request == Request::registration || request == Request::recovery;
+  const auto peer = namesPeer ? std::optional{wanted.peer} : std::nullopt;
   const auto [conflict, staleInitiators, staleResponders] =
       findConflictingService({reservations_, initiator_.table(), responder_.table()}, wanted.service, peer, now());
 
@@ -108,10 +109,11 @@ auto TrafficRegistrations::refusal(const Registration& configuration, Request re
   }
   if (!conflict) return std::nullopt;
 
-  if (request != Request::availability) {
+  if (request == Request::registration || request == Request::reservation) {
     interfaceLogger.logError("Rejecting {} because of conflict with {}", wanted.service, conflict->description);
   }
-  if (peer) EventMetricsCommunicator::sendServiceRejection(conflict->service, wanted.service);
+  if (request == Request::registration)
+    EventMetricsCommunicator::sendServiceRejection(conflict->service, wanted.service);
   return Refusal{
       Registration::localizedErrorForConflict(conflict->service, wanted.service, userAssignedDeviceName().value_or(""),
                                               configuration.localization.value_or("")),

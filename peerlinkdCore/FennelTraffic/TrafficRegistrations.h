@@ -62,10 +62,12 @@ class TrafficRegistrations final : private InitiatorRegistrations::Owner {
   const LowLatencySession& lowLatencySession() const { return session_; }
 
  private:
-  /// A registration names its peer, and its refusal goes to analytics. Only an availability check is not logged.
-  enum class Request { registration, reservation, availability };
+  /// A registration and its recovery name a peer. The refusal of a client's request is logged, and that of a
+  /// registration also goes to analytics.
+  enum class Request { registration, recovery, reservation, availability };
 
   void admit(const Registration& registration) override;
+  bool isConflicting(const Registration& parked) override { return refusal(parked, Request::recovery).has_value(); }
   void assistedDiscoveryStarted() override { owner_.assistedDiscoveryStarted(); }
 
   std::optional<Refusal> refusal(const Registration& configuration, Request request);
