@@ -672,6 +672,15 @@ TEST_F(Fennel, WaitsForSteeringWhenThePeerIsOnTheSameNetwork) {
   EXPECT_FALSE(alice.isOnNetwork());
 }
 
+TEST_F(Fennel, JudgesATandemAgainThatStartsWhileTheMachineChangesItsNetwork) {
+  switchOn();
+  alice.radio().leave();
+  hear(bob, Indication::tandemStart);
+  alice.radio().join(alice.ssid);
+  simulation.runFor(5s);
+  EXPECT_FALSE(alice.isOnNetwork());
+}
+
 TEST_F(Fennel, TheNetworkComesBackHoweverRetroModeEnds) {
   const struct {
     std::function<void()> happening;

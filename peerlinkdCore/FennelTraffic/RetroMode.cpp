@@ -73,7 +73,10 @@ auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, boo
 
   interfaceLogger.log("Evaluating retro mode for {} with my infra: {}, peer {} infra: {}", key.service,
                       own.infra.number(), key.peer, other.infra.number());
-  if (!wouldRunRetro(own, other)) return {.sameSSID = sameSSID, .infraDisconnected = false};
+  if (!wouldRunRetro(own, other)) {
+    if (!isFinal && !network) reevaluateLater(key, other);  // The machine may be changing between two networks.
+    return {.sameSSID = sameSSID, .infraDisconnected = false};
+  }
   interfaceLogger.log("Comparing peer SSID hash {} with my SSID hash {} [ssid: {}]",
                       peerHash.value_or(WiFiAddress::zero), ownHash.value_or(WiFiAddress::zero),
                       network ? network->ssid : "");
