@@ -681,6 +681,14 @@ TEST_F(Fennel, JudgesATandemAgainThatStartsWhileTheMachineChangesItsNetwork) {
   EXPECT_FALSE(alice.isOnNetwork());
 }
 
+TEST_F(Fennel, AStreamThatReturnsDoesNotEndAnotherThatIsStillToReturn) {
+  switchOn();
+  for (const auto& peer : {bob, carol}) hear(peer, Indication::realtimeVidcastStart);
+  for (const auto& peer : {bob, carol}) lose(peer);
+  hear(bob, Indication::realtimeVidcastStart);
+  EXPECT_EQ(alice.registrationCount(), 2);
+}
+
 TEST_F(Fennel, TheNetworkComesBackHoweverRetroModeEnds) {
   const struct {
     std::function<void()> happening;

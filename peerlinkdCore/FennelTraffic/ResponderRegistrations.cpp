@@ -44,8 +44,8 @@ void ResponderRegistrations::start(const hopkit::FennelTrafficRegistrationConfig
   } else {
     retroMode_.started(key, peer);
     interfaceLogger.log("Successfully set traffic registration for {} from {}", key.service, key.peer);
+    if (key.isLowLatency()) clearParkedOnesOfService(key);
   }
-  if (key.isLowLatency()) clearParkedOnesOfService(key);
 }
 
 bool ResponderRegistrations::makeRoom() {
