@@ -44,7 +44,8 @@ void RadioConnection::enter(State next, std::shared_ptr<msgport::Connection> con
 }
 
 void RadioConnection::connect() {
-  if (state_ == State::attaching || state_ == State::attached) return;
+  if (state_ == State::attaching) enter(State::outdated, connection_);
+  if (state_ == State::outdated || state_ == State::attached) return;
   if (!radioStarted_.isValid()) awaitRadioStarts();
   const auto connection = msgport::Connection::open({std::string{radioServiceName}}, queue_,
                                                     msgport::ExportedObject::as<RadioObserver>(observer_));
@@ -57,7 +58,7 @@ void RadioConnection::connect() {
 void RadioConnection::attachAnswered(const msgport::Answer<InterfaceTable>& answer) {
   const auto* table = std::get_if<InterfaceTable>(&answer);
   if (table == nullptr) {
-    if (state_ == State::attaching) connection_->invalidate();
+    if (connection_) connection_->invalidate();
     return;
   }
   enter(State::attached, connection_);  // Whoever learns of an interface may send it a request at once.
@@ -75,7 +76,7 @@ void RadioConnection::connectionEnded(msgport::Failure reason) {
     logger.logError("Lost the radio: {}",
                     reason == invalidated || reason == unresponsive ? "it does not answer" : textOf(reason));
   }
-  const bool isAbsent = reason == noSuchService || reason == refused;
+  const bool isAbsent = (reason == noSuchService || reason == refused) && state_ != State::outdated;
   enter(isAbsent && radioStarted_.isValid() ? State::absent : State::lost);
   settle({});
 }

@@ -27,6 +27,7 @@ class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
   enum class State {
     absent,     ///< The radio does not run or has refused us. Its notice starts the next attempt.
     attaching,  ///< The first table is awaited.
+    outdated,   ///< A radio has started since the attempt began, so another follows if that one fails.
     attached,   ///< Requests can be sent.
     lost,       ///< The radio may be running, and no notice will tell. A timer starts the next attempt.
   };
