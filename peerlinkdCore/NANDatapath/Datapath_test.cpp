@@ -169,6 +169,15 @@ TEST_F(Datapaths, IsNotSharedByAClientThatHasAKeyForTheRightPeer) {
   EXPECT_TRUE(link->isUp());
 }
 
+TEST_F(Datapaths, IsSharedOnlyByClientsThatListenOnThePortThatThePublisherWasTold) {
+  meet();
+  const auto link = connect({.serviceSpecificInfo = PortInfo{.servicePort = 1111}});
+  const auto alike = connect({.serviceSpecificInfo = PortInfo{.servicePort = 1111}}), silent = connect();
+  EXPECT_EQ(chat->dataSessions.size(), 1U);
+  const auto other = connect({.serviceSpecificInfo = PortInfo{.servicePort = 2222}});
+  EXPECT_EQ(chat->dataSessions.size(), 2U);
+}
+
 TEST_F(Datapaths, EveryRequestOfThePublisherToEndItIsAnswered) {
   meet();
   const auto link = connect();

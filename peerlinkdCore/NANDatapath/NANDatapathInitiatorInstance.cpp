@@ -23,6 +23,13 @@ bool provesAsMuch(const std::optional<SecurityConfiguration>& held, const std::o
   return held && held->keyOrigin == asked->keyOrigin;
 }
 
+/// Tells whether the publisher has heard where a client listens, if that client wants it to.
+bool tellsAsMuch(const NANGenericServiceProtocol& held, const NANGenericServiceProtocol& asked) {
+  if (!asked.port && !asked.transportProtocol && !asked.serviceName) return true;
+  return held.port == asked.port && held.transportProtocol == asked.transportProtocol &&
+         held.serviceName == asked.serviceName;
+}
+
 }  // namespace
 
 NDIKind ndiKindOf(const Configuration& configuration) {
@@ -244,6 +251,7 @@ bool InitiatorInstance::canServe(const Configuration& request) const {
          configuration_.initiatorDataAddress == request.initiatorDataAddress &&
          (!request.internetSharingConfiguration ||
           configuration_.internetSharingConfiguration == request.internetSharingConfiguration) &&
+         tellsAsMuch(configuration_.serviceSpecificInfo, request.serviceSpecificInfo) &&
          provesAsMuch(configuration_.securityConfiguration, request.securityConfiguration);
 }
 
