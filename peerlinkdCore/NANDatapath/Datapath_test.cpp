@@ -162,6 +162,19 @@ TEST_F(Datapaths, IsSharedByClientsThatAskForNoMoreAndEndsForAllOfThem) {
   expectNoDatapath();
 }
 
+TEST_F(Datapaths, TellsEachClientOfALowLatencyOneWhereItsControlTrafficGoes) {
+  meet({hopkit::WiFiAwareServiceType::lowLatency});
+  const auto link = connect({.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
+  std::optional<std::uint32_t> controlInterface;
+  const hopkit::WiFiAwareDatapath joined{
+      {.discoveryResult = search->found.back(), .serviceType = hopkit::WiFiAwareServiceType::lowLatency},
+      bob.client.queue,
+      {.receivedControlDataAddress = [&](const auto&, const auto&, auto index) { controlInterface = index; }}};
+  simulation.runFor(1s);
+  EXPECT_EQ(chat->dataSessions.size(), 1U);
+  EXPECT_TRUE(controlInterface);
+}
+
 TEST_F(Datapaths, IsNotSharedByAClientThatHasAKeyForTheRightPeer) {
   meet();
   const auto link = connect();

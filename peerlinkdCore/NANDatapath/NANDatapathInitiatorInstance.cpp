@@ -275,11 +275,6 @@ std::optional<IPv6Address> InitiatorInstance::announcedLinkLocalAddress() const 
 void InitiatorInstance::sendEstablishToClient() {
   const auto peer = neighborEntry_.set(*responderDataAddress_, responderInterfaceIdentifier_);
   if (std::exchange(confirmedPeer_, peer) == peer) return;
-  if (serviceType() == ServiceType::lowLatency) {
-    msgportClientProxy.call<&Delegate::datapathReceivedControlDataAddress>(
-        peerManagementAddress().macAddressObject(announcedLinkLocalAddress()),
-        clientDatapathInfo(responderServiceInfo_), discoveryInterface_.interfaceIndex());
-  }
   for (const auto& client : allClients()) {
     if (isEstablished()) tellConfirmed(client);  // A client inside the daemon may stop the datapath during its call.
   }
@@ -292,6 +287,11 @@ void InitiatorInstance::tellStarted(const Proxy<Delegate>& client) const {
 }
 
 void InitiatorInstance::tellConfirmed(const Proxy<Delegate>& client) const {
+  if (serviceType() == ServiceType::lowLatency) {
+    client.call<&Delegate::datapathReceivedControlDataAddress>(
+        peerManagementAddress().macAddressObject(announcedLinkLocalAddress()),
+        clientDatapathInfo(responderServiceInfo_), discoveryInterface_.interfaceIndex());
+  }
   client.call<&Delegate::datapathConfirmed>(responderDataAddress_->macAddressObject(announcedLinkLocalAddress()),
                                             clientDatapathInfo(responderServiceInfo_));
 }
