@@ -803,7 +803,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_EQ(joinedAfter(5s), "Phone");
 }
 
-TEST_F(Radiantd, OffersAWayOutAlsoToTheNextUserAtTheMachine) {
+TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   ASSERT_EQ(join("Attic"), 0);
   SimulatedDesktop::of(machine).activeUser = administrator;
   Program visitor{machine, guest};
@@ -811,7 +811,22 @@ TEST_F(Radiantd, OffersAWayOutAlsoToTheNextUserAtTheMachine) {
   EXPECT_THAT(notesAfter(1min), IsSupersetOf({"browse", "list"}));
   SimulatedDesktop::of(machine).activeUser = guest;
   EXPECT_THAT(notesAfter(10min), ElementsAre("stop"));
-  EXPECT_THAT(visitor.agent->notes, ElementsAre("browse", "list"));
+  EXPECT_THAT(std::exchange(visitor.agent->notes, {}), ElementsAre("browse", "list"));
+
+  const RdTetherDevice phone{.deviceIdentifier = "phone", .batteryLife = 10};
+  const auto reportTo = [&](Program& agent) {
+    agent.ask(&RdWiFiClient::foundTetherDevices, std::vector{phone});
+    simulation.runFor(1s);
+  };
+  radio.putNetwork(accessPoint("Phone"));
+  perform(visitor, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{true, {}, phone});
+  ASSERT_EQ(joinedAfter(5s), "Phone");
+  reportTo(visitor);
+  SimulatedDesktop::of(machine).activeUser = administrator;
+  reportTo(visitor);
+  EXPECT_THAT(visitor.agent->notes, ElementsAre("battery", "stop"));
+  reportTo(user);
+  EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 }
 
 TEST_F(Radiantd, OffersNoPhoneOnceTheLinkStands) {

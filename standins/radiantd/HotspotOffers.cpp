@@ -34,18 +34,19 @@ const Hotspot* HotspotOffers::joinedHotspot() const {
 }
 
 void HotspotOffers::update() {
-  if (joinedHotspot() == nullptr) hasWarnedOfBattery_ = false;
   const bool needsPhones =
       joinedHotspot() != nullptr || (state_ != State::idle && known_.hotspotMode() != AutoHotspotMode::never);
   const auto browser = needsPhones ? agents_.atConsole() : UserAgents::Agent{};
   if (browser == browser_) return;
   std::exchange(browser_, browser).call<&UserAgent::stopBrowsingForTetherDevices>(Reply<>{});
   browser.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
-  // Another agent has not seen the offer.
+  // Another agent has seen neither the offer nor the warning.
+  hasWarnedOfBattery_ = false;
   if (browser && state_ != State::idle) startLooking();
 }
 
 void HotspotOffers::foundPhones(std::uint32_t userID, const std::vector<RdTetherDevice>& phones) {
+  update();  // The user may have left the machine to another one.
   if (!browser_ || userID != agents_.consoleUser() || phones.empty()) return;
   if (const auto* joined = joinedHotspot()) {
     const auto phone = std::ranges::find(phones, joined->deviceIdentifier, &RdTetherDevice::deviceIdentifier);

@@ -42,8 +42,8 @@ class HotspotOffers {
 
   State state_ = State::idle;
   Timer listDelay_;
-  UserAgents::Agent browser_;  ///< The agent that has been told to browse for phones.
-  bool hasWarnedOfBattery_ = false;
+  UserAgents::Agent browser_;        ///< The agent that has been told to browse for phones.
+  bool hasWarnedOfBattery_ = false;  ///< Through `browser_`, of the joined phone.
 };
 
 }  // namespace standins::radiantd
