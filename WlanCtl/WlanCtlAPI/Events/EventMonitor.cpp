@@ -16,7 +16,10 @@ EventMonitor::EventMonitor(Handle& handle, platform::SerialQueue queue, Delivery
       binding_{handle.binding()},
       queue_{std::move(queue)},
       delivery_{delivery},
-      listener_{std::move(listener)} {}
+      // Decoding may take seconds, because some results are fetched from the driver.
+      listener_{[this, listener = std::move(listener)](auto... event) {
+        if (!isHalted_) listener(event...);
+      }} {}
 
 std::int32_t EventMonitor::startPipe() {
   logger.log("{}: Enter", pipeFunction);

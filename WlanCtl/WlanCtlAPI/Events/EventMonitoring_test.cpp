@@ -118,6 +118,18 @@ TEST_P(Monitoring, AsksTheDriverHowAnAssociationEnded) {
   EXPECT_THAT(take(), IsEmpty());
 }
 
+TEST_P(Monitoring, DropsAnEventWhoseResultIsStillAskedForWhenItIsHalted) {
+  addScriptedInterface("en1", drvbus::keys::interfaceRole, drvbus::roles::infrastructure, [&](auto, auto& request) {
+    if (Request{request.type} == Request::associateResult) Morvane80211EventMonitoringHalt(handle);
+    return 0;
+  });
+  ASSERT_EQ(Morvane80211BindToInterface(handle, "en1"), 0);
+  ASSERT_EQ(Morvane80211EventMonitoringInit2(handle, callback, this, queue.get()), 0);
+  Morvane80211StartMonitoringEvent(handle, 9);
+  platform::net::Stack::current().postEvent("en1", 9, {});
+  EXPECT_THAT(take(), IsEmpty());
+}
+
 TEST_P(Monitoring, AFloodOfEventsLeavesTheQueueToOtherWorkToo) {
   ASSERT_EQ(Morvane80211RawEventMonitoringInit(handle, queue.get(), block()), 0);
   Morvane80211RawStartMonitoringEventAll(handle);
