@@ -9,6 +9,7 @@
 #include "platform/sharing/SharingBroker.h"
 #include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "standins/credsync/CredentialSync.h"
 #include "testing/AwaitResult.h"
 #include "testing/Node.h"
 
@@ -490,6 +491,30 @@ TEST_F(SharedInternet, AClientSharesItAlthoughAnotherHasConnectedWithoutSharing)
   const auto first = connect(bob, "screen", {.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
   parent = watchScreen(bob);
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+}
+
+TEST_F(SharedInternet, APairedProviderWhoseProgramStartsAgainDuringAResetIsAskedWithItsNewKey) {
+  constexpr auto pairing = hopkit::WiFiAwareAuthenticationType::credstore;
+  const Publication keepsNANOn{{.serviceName = "other"}, bob.client.queue};
+  auto offer = screenOffer();
+  offer.authenticationType = pairing;
+  screen.emplace(offer, alice.client.queue);
+  { const Subscription makesAnIdentity{{"screen", {}, {}, pairing}, bob.client.queue}; }
+  simulation.runFor(1s);
+  ASSERT_EQ(credsync::synchronize(std::array{&alice.daemon(), &bob.daemon()}), platform::CredentialStatus::success);
+  for (int round = 0; round < 2; ++round) {
+    const Node::Client program{bob};
+    const Subscription search{{"screen", {}, {}, pairing}, program.queue};
+    ASSERT_TRUE(simulation.runUntil([&] { return !search.found.empty(); }, 30s));
+    const DataLink link{{.discoveryResult = search.found.back(),
+                         .serviceType = hopkit::WiFiAwareServiceType::lowLatency,
+                         .internetSharingConfiguration = Sharing::automaticallyProvideInternetToResponder()},
+                        program.queue};
+    simulation.runFor(30s);
+    EXPECT_FALSE(alice.radio().network()) << round;
+    alice.radio().reset();
+    simulation.runFor(600ms);
+  }
 }
 
 TEST_F(SharedInternet, TheKeyOfTheParentIsUsedThoughTheProviderDoesNotInsistOnEncryption) {

@@ -14,8 +14,9 @@ std::shared_ptr<NANDatapathInstance> SharingPeer::Parent::running() const {
 
 void SharingPeer::addParent(NANDiscoveryEngine& engine, const NANPeerServiceIdentifier& parent,
                             const std::optional<NANPMK>& pmk) {
-  std::erase_if(parents_, [](const Parent& known) { return !known.running(); });
-  parents_.insert(parents_.begin(), {engine.datapaths().find(parent), pmk});
+  const auto datapath = engine.datapaths().find(parent);
+  std::erase_if(parents_, [&](const Parent& known) { return !known.running() || known.running() == datapath; });
+  parents_.insert(parents_.begin(), {datapath, pmk});
 }
 
 std::optional<NANPMK> SharingPeer::pmk(std::size_t number) const {

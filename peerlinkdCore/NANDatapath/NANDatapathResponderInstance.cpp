@@ -122,17 +122,18 @@ void ResponderInstance::receive(const NANDataEstablishedEvent& established) {
   const auto& linkLocal = neighborEntry_.set(address, initiatorInterfaceIdentifier_).linkLocalAddress;
   const auto publisher = publisher_.lock();
   if (publisher) publisher->disableFastDiscovery();
-  if (confirmedHandle_) return;
-  confirmedHandle_ = {established.datapathID, address.macAddressObject(linkLocal)};
-  if (publisher) {
-    publisher->client().call<&PublisherDelegate::publishDataConfirmed>(
-        *confirmedHandle_, localDataInterface().interfaceIndex(),
-        clientDatapathInfo(configuration_.initiatorServiceInfo));
+  if (!confirmedHandle_) {
+    confirmedHandle_ = {established.datapathID, address.macAddressObject(linkLocal)};
+    if (publisher) {
+      publisher->client().call<&PublisherDelegate::publishDataConfirmed>(
+          *confirmedHandle_, localDataInterface().interfaceIndex(),
+          clientDatapathInfo(configuration_.initiatorServiceInfo));
+    }
   }
   auto* policy = requesterPolicy();
   if (policy == nullptr || !isEstablished()) return;  // A client inside the daemon may have stopped the datapath.
   hasReportedPeerToPolicy_ = true;
-  policy->addProvider(peerManagementAddress(), key(), identifier());
+  policy->addProvider(peerManagementAddress(), key(), identifier());  // A repeated request may have another key.
 }
 
 void ResponderInstance::receive(const NANDataTerminationEvent& end) {
