@@ -171,9 +171,9 @@ void Connection::startReading() {
 
 /// Reads one portion for each call, so that a peer that never pauses cannot monopolise the queue. A portion may hold a
 /// thousand costly calls, so those that do not fit into one turn wait for the next, and the stream is not watched
-/// meanwhile.
+/// meanwhile. A turn is short, because each of a hundred connections may use up its own before a quiet one gets one.
 void Connection::read() {
-  constexpr auto longestTurn = 20ms;
+  constexpr auto longestTurn = 1ms;
   if (readable_) {
     std::array<std::uint8_t, 32 * 1024> portion;
     const auto count = stream_->read(portion);

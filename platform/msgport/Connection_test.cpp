@@ -27,8 +27,9 @@ struct Desk {
   virtual void shower(int count, bool thenLeave) = 0;
   virtual void goHome() = 0;
   virtual void dawdle(int number, Reply<int> reply) = 0;
+  virtual void ponder() = 0;
 };
-BOOST_DESCRIBE_STRUCT(Desk, (), (add, measure, ignore, holdOn, backDoor, shower, goHome, dawdle))
+BOOST_DESCRIBE_STRUCT(Desk, (), (add, measure, ignore, holdOn, backDoor, shower, goHome, dawdle, ponder))
 
 struct Visitor {
   static constexpr std::string_view protocolName = "Visitor";
@@ -84,6 +85,7 @@ struct Clerk final : Desk {
     sleepFor(25ms);
     reply(number);
   }
+  void ponder() override { sleepFor(1ms); }
 
   void shower(int count, bool thenLeave) override {
     const auto visitor = connection->peerAnswersTo<Visitor>() ? Proxy<Visitor>{connection} : Proxy<Visitor>{};
@@ -318,15 +320,41 @@ TEST(Proxy, CallsAnObjectOfThisProcessWhileItLives) {
   EXPECT_THAT(journal.take(2), ElementsAre("3", "unanswered"));
 }
 
-TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {
-  Simulation simulation;
-  const SerialQueue server{"server"}, client{"client"};
-  auto listener = Listener::anonymous(server, [](const std::shared_ptr<Connection>& connection) {
+Listener openDesk(const SerialQueue& queue) {
+  auto listener = Listener::anonymous(queue, [](const std::shared_ptr<Connection>& connection) {
     connection->setExportedObject(ExportedObject::as<Desk>(std::make_shared<Clerk>(connection, Endpoint{})));
     connection->resume();
     return true;
   });
   listener.resume();
+  return listener;
+}
+
+TEST(Connection, AQuietClientIsServedSoonBesideManyBusyOnes) {
+  Simulation simulation;
+  const SerialQueue client{"client"};
+  const auto listener = openDesk(SerialQueue{"server"});
+  const auto visit = [&](const auto& call) {
+    const auto connection = Connection::open(listener.endpoint(), client);
+    call(*connection);
+    connection->resume();
+  };
+  for (int busy = 0; busy < 60; ++busy) {
+    visit([](Connection& desk) {
+      for (int count = 0; count < 100; ++count) desk.call<&Desk::ponder>();
+    });
+  }
+  const auto began = now();
+  Journal journal;
+  visit([&](Connection& desk) { desk.call<&Desk::add>(1, 2, journal.noting()); });
+  EXPECT_THAT(journal.take(1), ElementsAre("3"));
+  EXPECT_LT(now() - began, TimeInterval{1s});
+}
+
+TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {
+  Simulation simulation;
+  const SerialQueue server{"server"}, client{"client"};
+  const auto listener = openDesk(server);
 
   Journal journal;
   const auto connection = Connection::open(listener.endpoint(), client);

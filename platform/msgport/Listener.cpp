@@ -20,7 +20,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   Acceptor(std::unique_ptr<Port> port, SerialQueue queue, Delegate delegate)
       : port_{std::move(port)}, queue_{std::move(queue)}, delegate_{std::move(delegate)} {}
 
-  void resume() { queue_.async(weakly(weak_from_this(), &Acceptor::acceptNext)); }
+  void resume() { queue_.async(accepting()); }
 
  private:
   /// A client's stream stays open until it has got its last messages, which may be after its connection has ended.
@@ -29,9 +29,29 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
     std::weak_ptr<Stream> stream;
   };
 
-  void acceptNext() {
+  /// Returns a task that accepts the waiting streams, until its turn is over or the listener has gone. If it took one
+  /// at a time, the connected clients would have their turns in between, and a user who connects in a loop could keep
+  /// all others out.
+  Task accepting() {
+    return [listener = weak_from_this()] {
+      constexpr auto longestTurn = 20ms;
+      const auto endOfTurn = now() + longestTurn;
+      for (bool isMoreWaiting = true; isMoreWaiting && now() <= endOfTurn;) {
+        const auto self = listener.lock();
+        isMoreWaiting = self && self->acceptNext();
+      }
+    };
+  }
+
+  /// Returns false if no stream was waiting.
+  bool acceptNext() {
     auto stream = nextStream();
-    if (!stream) return;
+    if (!stream) return false;
+    admit(std::move(stream));
+    return true;
+  }
+
+  void admit(std::unique_ptr<Stream> stream) {
     const auto connection = Connection::make(std::move(stream), queue_);
     const auto userID = connection->peer().userID;
     if (!hasRoomFor(userID) || !hasDescriptorFor(*connection)) return connection->turnAway(Failure::busy);
@@ -63,12 +83,12 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   /// A port that cannot accept stays ready, so watching it would spin. It is tried again after a pause.
   std::unique_ptr<Stream> nextStream() {
     try {
-      if (!waiting_) waiting_ = port_->watch(queue_, weakly(weak_from_this(), &Acceptor::acceptNext));
+      if (!waiting_) waiting_ = port_->watch(queue_, accepting());
       return port_->accept();
     } catch (const std::system_error& error) {
       listenerLogger.logError("Cannot accept connections for now: {}", error.what());
       waiting_.reset();
-      Timer::scheduleOneShot(1s, queue_, weakly(weak_from_this(), &Acceptor::acceptNext));
+      Timer::scheduleOneShot(1s, queue_, accepting());
       return nullptr;
     }
   }
