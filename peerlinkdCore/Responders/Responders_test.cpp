@@ -245,9 +245,10 @@ TEST_F(Responders, VidcastFollowsWhatTheLinkAndOtherClientsHaveDone) {
   other.set(traffic("Vidcast", 1, Option::peerIndication));
   simulation.settle();
   client.set(traffic("Vidcast", 1, Option::peerIndication));
+  client.set(traffic("Vidcast", 1));
   client.clear(traffic("Vidcast", 1));
   other.clear(traffic("Vidcast", 1));
-  EXPECT_THAT(registered(), ElementsAre("+1", "-1"));
+  EXPECT_THAT(registered(), ElementsAre("+1", "+1", "-1"));
 }
 
 TEST_F(Responders, VidcastKeepsNoRecordOfAPeerThatTheLinkHasEnded) {

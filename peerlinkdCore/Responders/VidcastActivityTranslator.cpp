@@ -47,14 +47,11 @@ void VidcastActivityTranslator::forgetEndedRegistrations() {
   });
 }
 
-bool VidcastActivityTranslator::changesNothing(const Call& call) {
+bool VidcastActivityTranslator::changesNothing(const Call& call) const {
   const auto registered = registeredOptions_.find(targetOf(call.registration));
   const bool isOn = registered != registeredOptions_.end();
   if (!call.wantsItOn() || !isOn) return call.wantsItOn() == isOn;
-  const auto& wanted = call.registration.options;
-  // Another client may have given the registration these options already.
-  if (coordinator_.heldOptions(call.registration, client_) == wanted) registered->second = wanted;
-  return registered->first == infrastructureTarget || registered->second == wanted;
+  return registered->first == infrastructureTarget || registered->second == call.registration.options;
 }
 
 void VidcastActivityTranslator::forward(const Call& call) {

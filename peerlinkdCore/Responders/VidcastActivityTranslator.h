@@ -31,7 +31,7 @@ class VidcastActivityTranslator : public std::enable_shared_from_this<VidcastAct
 
   void advance();
   void forgetEndedRegistrations();
-  bool changesNothing(const Call& call);
+  bool changesNothing(const Call& call) const;
   void forward(const Call& call);
   void finish(const std::optional<platform::ErrorObject>& error);
   void clearAllPeers();
