@@ -3,6 +3,7 @@
 #include "WlanCtl/Morvane80211Join.h"
 #include "WlanCtl/Morvane80211Set.h"
 #include "WlanCtl/Morvane80211Status.h"
+#include "platform/net/Stack.h"
 #include "platform/queue/Condition.h"
 #include "platform/radioport/JoinedNetwork.h"
 #include "platform/radioport/RadioPort.h"
@@ -155,7 +156,8 @@ std::int32_t Associator::disassociate() {
   for (TimeInterval pause = interruptionInterval;; pause = pause + pause) {
     handle_.follow();
     const auto status = Morvane80211Disassociate(handle_.get());
-    if (status == 0 || !handle_.isBound() || pause > longestPause) return status;
+    const bool isAbsent = !net::Stack::current().interface(handle_.name());
+    if (status == 0 || isAbsent || pause > longestPause) return status;
     sleepFor(pause);
   }
 }

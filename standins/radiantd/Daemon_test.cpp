@@ -436,6 +436,15 @@ TEST_F(Radiantd, LeavesANetworkAlsoIfTheDriverIsBusyForAMoment) {
   radio.refuse({.status = errors::busy, .number = drvbus::Request::disassociate, .times = 6});
   user.ask(&RdWiFiClient::disassociate);
   EXPECT_EQ(joinedAfter(1s), "");
+
+  // A new daemon must first open the driver.
+  ASSERT_EQ(join("Attic"), 0);
+  startDaemon();
+  radio.refuse({.status = errors::busy});
+  user.ask(&RdWiFiClient::disassociate);
+  simulation.runFor(500ms);
+  radio.stopRefusing();
+  EXPECT_EQ(joinedAfter(2s), "");
 }
 
 TEST_F(Radiantd, KnowsWhatTheRadioCanDoWhicheverQuestionIsRefused) {
