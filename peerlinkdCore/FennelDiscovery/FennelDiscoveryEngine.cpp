@@ -176,7 +176,11 @@ void FennelDiscoveryEngine::reregisterAllServices() {
   const auto advertises = keysOfRefused(advertises_, refused, ending);
   if (ending.empty()) return;
   discoveryLogger.logError("Failed to recover browses: {}, advertises: {}", textOf(browses), textOf(advertises));
-  for (const auto& service : ending) service->stop();
+  for (const auto& service : ending) {
+    service->stop();
+    const auto advertise = std::dynamic_pointer_cast<AdvertiseHandle>(service);
+    if (advertise && advertise->refusedHandler) advertise->refusedHandler();
+  }
 }
 
 void FennelDiscoveryEngine::stopAllSessions() {

@@ -136,11 +136,12 @@ TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWh
 }
 
 /// All services of a machine share one frame.
+SonarInstance withText(SonarInstance instance, std::size_t size) {
+  instance.txt.userInfo = ByteString(size, 'x');
+  return instance;
+}
+
 TEST_F(FennelDiscovery, OffersWhatHadNoRoomOnceAnotherServiceHasEnded) {
-  const auto withText = [](SonarInstance instance, std::size_t size) {
-    instance.txt.userInfo = ByteString(size, 'x');
-    return instance;
-  };
   const auto plotter = withText(SonarInstance{"Plotter"}, 3200), inkjet = withText(SonarInstance{"Inkjet"}, 400);
   const auto longer = withText(printer, 400);
   advertiser.advertise(printer);
@@ -153,6 +154,20 @@ TEST_F(FennelDiscovery, OffersWhatHadNoRoomOnceAnotherServiceHasEnded) {
   advertiser.stop(plotter.ptr);
   simulation.runFor(10s);
   EXPECT_THAT(news(), testing::IsSupersetOf({removed(printer.txt), added(longer.txt), added(inkjet.ptr)}));
+}
+
+TEST_F(FennelDiscovery, OffersWhatARecreatedInterfaceHadNoRoomForOnceAnotherServiceHasEnded) {
+  const auto plotter = withText(SonarInstance{"Plotter"}, 1800), inkjet = withText(SonarInstance{"Inkjet"}, 1800);
+  alice.radio().removeInterface(Role::fennel);
+  news();
+  for (const auto& instance : {plotter, inkjet}) advertiser.advertise(instance);
+  alice.radio().restoreInterface(Role::fennel);
+  const auto first = news();
+  const bool isPlotterFirst = std::ranges::find(first, added(plotter.ptr)) != first.end();
+  EXPECT_THAT(first, testing::SizeIs(2));
+  advertiser.stop((isPlotterFirst ? plotter : inkjet).ptr);
+  simulation.runFor(10s);
+  EXPECT_THAT(news(), testing::Contains(added((isPlotterFirst ? inkjet : plotter).ptr)));
 }
 
 TEST_F(FennelDiscovery, AnswersForAHostByItsAnnouncedNameAndReportsItsLoss) {

@@ -12,8 +12,6 @@ using DNSRecords::PTR, DNSRecords::RecordType, DNSRecords::SRV, DNSRecords::TXT;
 
 /// An instance whose datapath has failed is resolved again after this long.
 constexpr TimeInterval retryDelay = 5s;
-/// Services for which a link had no room are offered again after this long.
-constexpr TimeInterval roomRetryDelay = 10s;
 
 auto recordText(const DNSRecords::DNSRecord& record) {
   return Deferred{[&record] { return std::visit([](const auto& held) { return textOf(held); }, record); }};
@@ -123,7 +121,6 @@ bool OffloadedServices::changeAdvertiser(const Record& record, const Change& cha
     if (!hasRoom(advertises_, instance)) return true;
     const auto entry = advertises_.try_emplace(instance, engine_).first;
     change(entry->second, held);
-    if (entry->second.needsRoom()) awaitRoom();
     if (entry->second.isEmpty()) advertises_.erase(entry);
     return true;
   };
@@ -133,17 +130,6 @@ bool OffloadedServices::changeAdvertiser(const Record& record, const Change& cha
                  [](const AAAA&) { return true; },  // Peers derive the address from the MAC address.
                  [](const auto&) { return false; }},
       record);
-}
-
-void OffloadedServices::awaitRoom() {
-  if (roomTimer_) return;
-  roomTimer_ = {roomRetryDelay, currentMainQueue(), [this] {
-                  roomTimer_ = {};
-                  for (auto& [instance, advertiser] : advertises_) {
-                    advertiser.retry();
-                    if (advertiser.needsRoom()) awaitRoom();
-                  }
-                }};
 }
 
 void OffloadedServices::startAdvertise(const Record& record) {
@@ -272,7 +258,6 @@ void OffloadedServices::stopAllDatapaths() {
 void OffloadedServices::removeAllServices() {
   questions_.clear();
   retryTimer_ = {};
-  roomTimer_ = {};
   if (browses_.empty() && advertises_.empty() && resolvers_.empty() && hostNames_.empty()) return;
   dnsLogger.logError("Clearing all services because client was invalidated");
   stopAllDatapaths();

@@ -64,7 +64,6 @@ class OffloadedServices {
   /// Calls `change` with the advertiser of the record's service. Gives false for a kind that cannot be advertised.
   template <class Change>
   bool changeAdvertiser(const Record& record, const Change& change);
-  void awaitRoom();
 
   /// Both give the resolver that the instance had already, or null if a new one has been made or none can be.
   SonarResolver* ask(const DNSRecords::PTR& instance);
@@ -82,7 +81,6 @@ class OffloadedServices {
   const SonarClient delegate_;
   std::map<DNSRecords::Identifier, Running<SonarBrowser>> browses_;
   std::map<DNSRecords::PTR, SonarAdvertiser> advertises_;  // No advertiser in it is empty.
-  P2PTimer roomTimer_;                                     // It runs while an advertiser needs room on the link.
   std::set<DNSRecords::PTR> questions_;                    // The client waits for the SRV records of these instances.
   std::map<DNSRecords::PTR, Resolve> resolvers_;
   P2PTimer retryTimer_;

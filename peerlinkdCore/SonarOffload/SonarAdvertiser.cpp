@@ -6,6 +6,8 @@
 namespace peerlink {
 namespace {
 
+constexpr TimeInterval retryDelay = 10s;
+
 /// Tells whether the link may take the same request once something else has ended.
 bool isOutOfRoom(const WiFiError& error) { return error.is(Morvane80211Status{platform::errors::noSpace}); }
 
@@ -39,37 +41,49 @@ void SonarAdvertiser::removeAll() {
   if (const auto handle = std::exchange(handle_, nullptr)) handle->stop();
 }
 
-void SonarAdvertiser::retry() {
-  if (needsRoom()) isRunning() ? updateText() : startIfComplete();
-}
-
 void SonarAdvertiser::updateText() {
-  isTextRefused_ = false;
+  retryTimer_ = {};
   try {
     handle_->update(*running_.txtInfo);
   } catch (const WiFiError& error) {
-    isTextRefused_ = isOutOfRoom(error);
+    if (isOutOfRoom(error)) retryLater();
   }
 }
 
 /// No TXT record waits beside a running advertise, so this never starts a second one.
 void SonarAdvertiser::startIfComplete() {
-  if (!isComplete()) return;
+  if (!waiting_.service || !waiting_.txtInfo || !waiting_.srvInfo) return;
+  retryTimer_ = {};
   try {
     handle_ = engine_.createAdvertise(*waiting_.service, *waiting_.txtInfo, *waiting_.srvInfo);
+    handle_->refusedHandler = [this] { wasRefused(); };
     running_ = std::exchange(waiting_, {});
-    isTextRefused_ = false;
   } catch (const WiFiError& error) {
-    if (!isOutOfRoom(error)) waiting_ = {};  // The engine has logged the cause, and the client is never told of it.
+    // The engine has logged the cause, and the client is never told of it.
+    isOutOfRoom(error) ? retryLater() : removeAll();
   }
 }
 
-void SonarAdvertiser::restartWithWaitingRecords() {
-  std::exchange(handle_, nullptr)->stop();
+void SonarAdvertiser::wasRefused() {
+  handle_.reset();
+  takeBackRecords();
+  retryLater();
+}
+
+void SonarAdvertiser::takeBackRecords() {
   auto remaining = std::exchange(running_, {});
   if (!waiting_.service) waiting_.service = std::move(remaining.service);
   if (!waiting_.srvInfo) waiting_.srvInfo = std::move(remaining.srvInfo);
   waiting_.txtInfo = std::move(remaining.txtInfo);
+}
+
+void SonarAdvertiser::retryLater() {
+  retryTimer_ = {retryDelay, currentMainQueue(), [this] { isRunning() ? updateText() : startIfComplete(); }};
+}
+
+void SonarAdvertiser::restartWithWaitingRecords() {
+  std::exchange(handle_, nullptr)->stop();
+  takeBackRecords();
   startIfComplete();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/SonarOffload/SonarOffloadDiscoveryEngine.h"
 
 namespace peerlink {
@@ -9,17 +10,13 @@ namespace peerlink {
 /// the client stops the old one.
 ///
 /// A full link refuses a service or a longer TXT record. The client never learns of that and would not ask again, so
-/// the owner must repeat it.
+/// the request is repeated until there is room.
 class SonarAdvertiser {
  public:
   explicit SonarAdvertiser(SonarOffloadDiscoveryEngine& engine) : engine_{engine} {}
 
   bool isRunning() const { return handle_ != nullptr; }
   bool isEmpty() const { return !isRunning() && !waiting_.service && !waiting_.txtInfo && !waiting_.srvInfo; }
-
-  bool needsRoom() const { return isRunning() ? isTextRefused_ : isComplete(); }
-  /// Asks the link again if it had no room.
-  void retry();
 
   void add(const DNSRecords::PTR& service);
   void add(const DNSRecords::TXT& txtInfo);
@@ -49,8 +46,10 @@ class SonarAdvertiser {
     }
   }
 
-  bool isComplete() const { return waiting_.service && waiting_.txtInfo && waiting_.srvInfo; }
   void startIfComplete();
+  void wasRefused();
+  void retryLater();
+  void takeBackRecords();
   void updateText();
   void restartWithWaitingRecords();
 
@@ -58,7 +57,7 @@ class SonarAdvertiser {
   Records waiting_;  // It is complete only while the link has no room.
   Records running_;  // It is complete while there is a handle, and empty otherwise.
   std::shared_ptr<SonarOffloadDiscoveryEngine::AdvertiseHandle> handle_;
-  bool isTextRefused_ = false;  // The running advertise still has an older TXT record.
+  P2PTimer retryTimer_;
 };
 
 }  // namespace peerlink

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "PeerFabric/DNSRecords/DNSRecords.h"
@@ -25,6 +26,8 @@ class SonarOffloadDiscoveryEngine {
   struct AdvertiseHandle : virtual Handle {
     /// Throws `WiFiError` if the link refuses the new record. The old one then stays.
     virtual void update(const DNSRecords::TXT& advertisementInfo) = 0;
+
+    std::function<void()> refusedHandler;  ///< A re-created link has refused the advertise, which has ended.
   };
 
   using SubscriberDelegate = hopkit::WiFiAwareSubscriberMsgportDelegate;
