@@ -135,7 +135,7 @@ TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWh
   EXPECT_FALSE(holdsRecordsOfAlice());
 }
 
-/// All services of a machine share one frame.
+/// All services of a machine share one frame, which a long text fills.
 SonarInstance withText(SonarInstance instance, std::size_t size) {
   instance.txt.userInfo = ByteString(size, 'x');
   return instance;
