@@ -4,6 +4,7 @@
 #include "platform/crypto/AES.h"
 #include "platform/crypto/KeyDerivation.h"
 #include "platform/crypto/P256.h"
+#include "platform/queue/SerialQueue.h"
 #include "platform/queue/Simulation.h"
 #include "testing/Hex.h"
 
@@ -25,6 +26,7 @@ TEST(Digest, MatchesPublishedVectors) {
 TEST(DigestDeathTest, IsStillMadeWhileTheProgramExits) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const auto work = [] {
+    const SerialQueue queue{"worker"};
     std::atexit([] { sha256({}); });  // What is registered first runs last.
     sha256({});
     std::exit(0);

@@ -1,18 +1,11 @@
 #include "platform/crypto/Digest.h"
 
 #include <boost/crc.hpp>
-#include <openssl/crypto.h>
 
 #include "platform/base/Fatal.h"
 #include "platform/crypto/Library.h"
 
 namespace platform::crypto {
-namespace {
-
-/// OpenSSL must not clean up when the program exits, because the threads of our queues go on until the very end.
-[[maybe_unused]] const int isKeptAtExit = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
-
-}  // namespace
 
 const EVP_MD* messageDigest(HashFunction function) {
   switch (function) {

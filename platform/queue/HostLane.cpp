@@ -33,7 +33,7 @@ class HostAlarm final : public Alarm {
 HostLane::HostLane(const std::string& label) {
   // The first timer of a context opens descriptors. If there are none, the maker of a queue must learn of it: an
   // exception in one of its tasks would end the program.
-  boost::asio::steady_timer{*context_};
+  const boost::asio::steady_timer first{*context_};
 
   constexpr std::size_t longestThreadName = 15;
   auto name = label.substr(label.size() - std::min(label.size(), longestThreadName));

@@ -5,6 +5,8 @@
 
 #include <filesystem>
 
+#include <openssl/crypto.h>
+
 namespace platform {
 namespace {
 
@@ -33,6 +35,7 @@ Machine& Machine::current() { return Process::current().machine; }
 Process& Process::current() {
   if (currentProcess != nullptr) return *currentProcess;
   static std::atomic<Process*> host = [] {
+    OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);  // The queues may need it until the very end.
     auto* const first = makeHostProcess();
     // A forked child has none of the queues' threads, and whatever it sent on a connection would confuse its parent's
     // conversation. To the child, the parent's process has therefore ended, and it begins as a new one.
