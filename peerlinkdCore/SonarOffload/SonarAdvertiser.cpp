@@ -6,7 +6,8 @@
 namespace peerlink {
 namespace {
 
-constexpr TimeInterval retryDelay = 10s;
+/// A full link is asked again after this long.
+constexpr TimeInterval roomRetryDelay = 10s;
 
 /// Tells whether the link may take the same request once something else has ended.
 bool isOutOfRoom(const WiFiError& error) { return error.is(Morvane80211Status{platform::errors::noSpace}); }
@@ -78,7 +79,7 @@ void SonarAdvertiser::takeBackRecords() {
 }
 
 void SonarAdvertiser::retryLater() {
-  retryTimer_ = {retryDelay, currentMainQueue(), [this] { isRunning() ? updateText() : startIfComplete(); }};
+  retryTimer_ = {roomRetryDelay, currentMainQueue(), [this] { isRunning() ? updateText() : startIfComplete(); }};
 }
 
 void SonarAdvertiser::restartWithWaitingRecords() {
