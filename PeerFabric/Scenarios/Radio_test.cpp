@@ -458,8 +458,11 @@ TEST(LiveRadios, ConverseWhileOtherThreadsAskAndDisturb) {
                                }};
       });
     };
-    const platform::Timer disturbances[] = {disturb(alice), disturb(bob)};
+    auto ofAlice = disturb(alice), ofBob = disturb(bob);
     converse(alice, bob);
+    // Only on their own queue do the timers end for good, and the nodes must not end first.
+    alice.call([&](RadioDriver&) { p2pMain().runAndWait([&] { ofAlice = {}; }); });
+    bob.call([&](RadioDriver&) { p2pMain().runAndWait([&] { ofBob = {}; }); });
   }
   std::filesystem::remove_all(air);
 }
