@@ -66,10 +66,7 @@ class EntitlementTable {
  public:
   Value lookUp(const Peer& peer, std::string_view name) {
     const std::lock_guard lock{mutex_};
-    if (auto text = readTrustedText(); text != text_) {
-      text_ = std::move(text);
-      grants_ = text_ ? grantsFrom(asText(*text_)) : std::vector<Grant>{};
-    }
+    reload();
     for (const auto& [program, user, entitlements] : grants_) {
       const auto& value = entitlements[name];
       if (!value.isNull() && (!user || user == peer.userID) && runsProgram(peer, program)) return value;
@@ -78,16 +75,21 @@ class EntitlementTable {
   }
 
  private:
-  static std::optional<ByteString> readTrustedText() {
+  /// What was read last stays valid while the file cannot be read, as when a busy process lacks descriptors.
+  void reload() {
     const auto path = entitlementTablePath();
     try {
       auto text = Files::current().read(path);
-      if (!text || isTrustedFile(path)) return text;
-      tableLogger.logError("Ignoring {}: another user can write it", path.string());
+      if (text && !isTrustedFile(path)) {
+        tableLogger.logError("Ignoring {}: another user can write it", path.string());
+        text.reset();
+      }
+      if (text == text_) return;
+      text_ = std::move(text);
+      grants_ = text_ ? grantsFrom(asText(*text_)) : std::vector<Grant>{};
     } catch (const FileError& error) {
-      tableLogger.logError("Ignoring {}", error.what());
+      tableLogger.logError("Cannot read the entitlements in {}", error.what());
     }
-    return std::nullopt;
   }
 
   std::mutex mutex_;

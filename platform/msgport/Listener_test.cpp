@@ -95,6 +95,10 @@ TEST(Listener, TellsAnEntitledClientWhenItLacksDescriptors) {
   eventually([&] { return log.contains("Turning away"); }, 5s);
   shortage.reset();
   EXPECT_EQ(endingOf(connection), Failure::busy);
+
+  EXPECT_TRUE(isEntitled(self, "talk"));
+  shortage.emplace(0);
+  EXPECT_TRUE(isEntitled(self, "talk"));
 }
 
 TEST(Connection, AProgramWithoutDescriptorsLearnsOfItAndGoesOn) {
