@@ -38,8 +38,13 @@ Process& Process::current() {
     OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);  // The queues may need it until the very end.
     auto* const first = makeHostProcess();
     // A forked child has none of the queues' threads, and whatever it sent on a connection would confuse its parent's
-    // conversation. To the child, the parent's process has therefore ended, and it begins as a new one.
-    pthread_atfork(nullptr, nullptr, [] { host.exchange(makeHostProcess())->status_ = EXIT_SUCCESS; });
+    // conversation. To the child, the parent's process has therefore ended, and it begins as a new one, also if one of
+    // the parent's tasks has forked it.
+    pthread_atfork(nullptr, nullptr, [] {
+      auto* const parent = host.exchange(makeHostProcess());
+      parent->status_ = EXIT_SUCCESS;
+      if (currentProcess == parent) currentProcess = nullptr;
+    });
     return first;
   }();
   return *host;

@@ -148,11 +148,15 @@ TEST(SerialQueueDeathTest, WaitingForOnesOwnThreadEndsTheProcess) {
 
 TEST(HostProcess, AForkedChildIsAnotherAndLeavesItsParentsConnectionsAlone) {
   const auto& parent = Process::current();
-  const auto child = fork();
-  if (child == 0) _exit(parent.hasEnded() && &Process::current() != &parent ? 0 : 1);
-  int status = -1;
-  waitpid(child, &status, 0);
-  EXPECT_EQ(status, 0);
+  const auto statusOfChild = [&] {
+    const auto child = fork();
+    if (child == 0) _exit(parent.hasEnded() && !Process::current().hasEnded() ? 0 : 1);
+    int status = -1;
+    waitpid(child, &status, 0);
+    return status;
+  };
+  EXPECT_EQ(statusOfChild(), 0);
+  EXPECT_EQ(SerialQueue{"parent"}.runAndWait(statusOfChild), 0);
   EXPECT_FALSE(parent.hasEnded());
 }
 
