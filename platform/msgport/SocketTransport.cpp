@@ -57,6 +57,12 @@ class SocketStream final : public Stream {
  public:
   SocketStream(Descriptor socket, Peer peer) : socket_{std::move(socket)}, peer_{std::move(peer)} {}
 
+  /// The peer would not see the socket closed as long as a forked child has it too. The child itself must only close
+  /// it.
+  ~SocketStream() override {
+    if (!process_.hasEnded()) shutdown(socket_.get(), SHUT_RDWR);
+  }
+
   const Peer& peer() const override { return peer_; }
 
   std::optional<std::size_t> read(MutableBytes into) override {
@@ -80,6 +86,7 @@ class SocketStream final : public Stream {
  private:
   Descriptor socket_;
   Peer peer_;
+  const Process& process_ = Process::current();
 };
 
 class SocketPort final : public Port {

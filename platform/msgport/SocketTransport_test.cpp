@@ -85,6 +85,25 @@ TEST_F(HostSockets, AClientWaitsForAPlaceInAFullBacklog) {
   EXPECT_EQ(echoKeys(1), 1U);
 }
 
+TEST_F(HostSockets, AConnectionEndsAlthoughAForkedChildHasItsSocketToo) {
+  std::optional<Listener> desk;
+  pid_t child = 0;
+  const auto ending = waitForResult<Failure>(20s, [&](auto done) {
+    desk = Listener::anonymous(queue, [done](const std::shared_ptr<Connection>& connection) {
+      connection->setInvalidationHandler(done);
+      connection->resume();
+      return true;
+    });
+    desk->resume();
+    const auto stream = Transport::current().connect(desk->endpoint());
+    child = fork();
+    if (child == 0) _exit(alarm(60) + pause());
+  });
+  kill(child, SIGKILL);
+  waitpid(child, nullptr, 0);
+  EXPECT_EQ(ending, Failure::peerGone);
+}
+
 TEST_F(HostSockets, NoBufferIsFreedWithAKeyInIt) {
   listener.resume();
   constexpr std::size_t moreThanASocketHolds = 20'000;
