@@ -59,7 +59,8 @@ class Client {
   explicit Client(platform::SerialQueue queue);
   Client(platform::SerialQueue queue, Options options);
   Client(const Client&) = delete;
-  /// Closes the connection. Requests that were made are still sent, but their handlers may get an error.
+  /// Closes the connection. Requests that were made are still sent, but their handlers may get an error. A program that
+  /// ends right after this can lose them, so it should first wait for the last answer.
   ~Client();
 
   void registerMessageGroup(GroupType group, Completion completion = {}) const;
