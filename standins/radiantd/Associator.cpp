@@ -31,7 +31,7 @@ std::int32_t run8021X(const Credentials& account) {
                                             account.identity.value_or(crypto::SecretBytes{})});
 }
 
-/// This file holds a network's name while the radio is joining it, so that the next daemon can tell.
+/// This file holds a network's name until its join has succeeded or left no link, so that the next daemon can tell.
 Path attemptMarkPath() { return runtimeDirectory() / "radiantd.joining"; }
 
 /// Sets the mark, or removes it if there is no name. Returns the name that it had.
@@ -79,7 +79,7 @@ void Associator::associate(std::shared_ptr<Attempt> attempt, Done done) {
         if (status == 0) linkOwner_ = attempt;
         // After a time-out the radio may still be trying, and after a failure of 802.1X or WPS its link is still up.
         if (status != 0 && status != kM11ParamErr) disassociate();
-        exchangeAttemptMark(nullptr);
+        if (status != 0) exchangeAttemptMark(nullptr);
         return status;
       },
       std::move(done));
@@ -123,6 +123,10 @@ std::int32_t Associator::joinAccessPoint(const Attempt& attempt, Dictionary reco
   return Morvane80211Associate(handle_.get(), borrowedRef(network), asText(terminated.bytes()).data());
 }
 
+void Associator::keepLink() {
+  worker_.queue.async([] { exchangeAttemptMark(nullptr); });
+}
+
 void Associator::authenticate(std::shared_ptr<Attempt> attempt, Credentials account, Done done) {
   worker_.run(
       [this, attempt = std::move(attempt), account = std::move(account)] {
@@ -140,8 +144,14 @@ void Associator::withdraw(std::shared_ptr<Attempt> attempt, Done done) {
       Morvane80211Disassociate(interrupterHandle_.get());
     }
   });
-  worker_.run([this, attempt = std::move(attempt)] { return attempt == linkOwner_ ? disassociate() : 0; },
-              std::move(done));
+  worker_.run(
+      [this, attempt = std::move(attempt)] {
+        if (attempt != linkOwner_) return 0;
+        const auto status = disassociate();
+        exchangeAttemptMark(nullptr);
+        return status;
+      },
+      std::move(done));
 }
 
 void Associator::leave(Done done) {

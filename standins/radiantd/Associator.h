@@ -33,6 +33,8 @@ class Associator {
   void endLeftoverAttempt(Done done);
   /// A failure leaves no link, unless the radio has refused the attempt before it left the old network.
   void associate(std::shared_ptr<Attempt> attempt, Done done);
+  /// The join has succeeded, so the next daemon leaves its link alone.
+  void keepLink();
   void authenticate(std::shared_ptr<Attempt> attempt, Credentials account, Done done);
   /// Stops the attempt, and ends its link unless a later attempt has replaced that.
   void withdraw(std::shared_ptr<Attempt> attempt, Done done);

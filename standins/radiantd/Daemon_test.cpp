@@ -292,6 +292,14 @@ TEST_F(Radiantd, AnswersAnInterruptedAssociationOnceAndLeavesNoLink) {
       [&](AssociationID) { radio.setPower(false), simulation.settle(), radio.setPower(true); },
       [&](AssociationID) { radio.unplug(), radio.plugIn(); },
       [&](AssociationID) { daemon.reset(), simulation.runFor(5s), startDaemon(); },
+      [&](AssociationID) {
+        // The daemon cannot see the new link yet.
+        radio.refuse({.status = errors::busy, .number = drvbus::Request::power});
+        simulation.runFor(1s);
+        EXPECT_TRUE(radio.network());
+        radio.stopRefusing();
+        startDaemon();
+      },
   };
   for (const auto& interrupt : interruptions) {
     SCOPED_TRACE(&interrupt - interruptions);

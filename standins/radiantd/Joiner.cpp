@@ -178,6 +178,7 @@ void Joiner::succeed() {
         .call<&UserAgent::setWiFiPasswordForUserCredstore>(*password, run.request.network.ssidData, Reply<>{});
   }
   standing_ = current_;
+  associator_.keepLink();
   end(std::nullopt);
 }
 
