@@ -91,7 +91,6 @@ void ClientSession::startEAPOL(AssociationID association, Credentials account, R
 void ClientSession::startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply) {
   if (const auto failure = refusalToAssociate()) return reply(failure);
   if (!isValidSSID(ssid)) return reply(outcomeOf(errors::invalidArgument));
-  daemon_.autoJoin.rest();
   daemon_.joiner.startIBSS(std::move(ssid), channel, answering(std::move(reply)));
 }
 
