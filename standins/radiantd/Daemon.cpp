@@ -142,10 +142,9 @@ void Daemon::describeLink(RdInterface& interface, const Link& before) const {
   }
   if (link.isJoined()) {
     const auto* profile = known_.find(network->ssidData);
-    const auto& hotspot = known_.lastHotspot();
     interface.lastJoinedNetwork = network;
     interface.isLastJoinedPocketshare =
-        (profile != nullptr && profile->isPocketshare) || (hotspot && hotspot->ssid == network->ssidData);
+        (profile != nullptr && profile->isPocketshare) || known_.findHotspot(network->ssidData) != nullptr;
   }
 }
 

@@ -80,8 +80,8 @@ struct NotingAgent final : UserAgent {
   }
   void startBrowsingForTetherDevices(Reply<>) override { note("browse"); }
   void stopBrowsingForTetherDevices(Reply<>) override { note("stop"); }
-  void enableTetherDevice(RdTetherDevice, Reply<std::optional<HotspotInfo>> reply) override {
-    reply({std::nullopt, HotspotInfo{"Phone", secret("thirteen long")}});
+  void enableTetherDevice(RdTetherDevice phone, Reply<std::optional<HotspotInfo>> reply) override {
+    reply({std::nullopt, HotspotInfo{phone.deviceIdentifier, secret("thirteen long")}});
   }
   void showAutoHotspotNotification(RdTetherDevice, bool isRetry, std::string) override {
     note(isRetry ? "retry" : "offer");
@@ -794,7 +794,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   radio.removeNetwork(attic.bssid);
   EXPECT_THAT(notesAfter(10min), ElementsAre("browse", "list"));
 
-  RdTetherDevice phone{.deviceIdentifier = "phone", .batteryLife = 80};
+  RdTetherDevice phone{.deviceIdentifier = "Phone", .batteryLife = 80};
   const auto report = [&] { user.ask(&RdWiFiClient::foundTetherDevices, std::vector{phone}); };
   const auto accept = [&](AutoHotspotMode mode) {
     perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{true, mode, phone});
@@ -809,6 +809,8 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_EQ(joinedAfter(5s), "Phone");
   EXPECT_TRUE(interface().isLastJoinedPocketshare);
 
+  const RdTetherDevice remotePhone{.deviceIdentifier = "Remote phone"};
+  EXPECT_EQ(perform(user, &RdWiFiClient::connectToTetherDevice, remotePhone, false), errors::networkUnreachable);
   startDaemon();
   EXPECT_TRUE(interface().isLastJoinedPocketshare);
   phone.batteryLife = 10;
@@ -831,7 +833,7 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   EXPECT_THAT(notesAfter(10min), ElementsAre("stop"));
   EXPECT_THAT(std::exchange(visitor.agent->notes, {}), ElementsAre("browse", "list"));
 
-  const RdTetherDevice phone{.deviceIdentifier = "phone", .batteryLife = 10};
+  const RdTetherDevice phone{.deviceIdentifier = "Phone", .batteryLife = 10};
   const auto reportTo = [&](Program& agent) {
     agent.ask(&RdWiFiClient::foundTetherDevices, std::vector{phone});
     simulation.runFor(1s);
@@ -853,7 +855,7 @@ TEST_F(Radiantd, OffersNoPhoneOnceTheLinkStands) {
   simulation.runFor(1min);
   radio.putNetwork(attic);
   ASSERT_TRUE(simulation.runUntil([&] { return interface().ipv4.hasAddresses; }, 10min));
-  user.ask(&RdWiFiClient::foundTetherDevices, std::vector{RdTetherDevice{.deviceIdentifier = "phone"}});
+  user.ask(&RdWiFiClient::foundTetherDevices, std::vector{RdTetherDevice{.deviceIdentifier = "Phone"}});
   EXPECT_THAT(notesAfter(1min), Not(Contains("offer")));
 }
 

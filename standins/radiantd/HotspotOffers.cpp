@@ -29,8 +29,7 @@ void HotspotOffers::startLooking() {
 }
 
 const Hotspot* HotspotOffers::joinedHotspot() const {
-  const auto& hotspot = known_.lastHotspot();
-  return hotspot && link_.isJoinedTo(hotspot->ssid) ? &*hotspot : nullptr;
+  return link_.isJoined() ? known_.findHotspot(link_.network->ssidData) : nullptr;
 }
 
 void HotspotOffers::update() {

@@ -49,7 +49,7 @@ void Joiner::enableHotspot() {
       request.network.securities = {Security::wpa2Personal};
       request.authentication = authentication::Personal{hotspot->password};
     }
-    daemon_.known.setLastHotspot({request.network.ssidData, current_->phone->deviceIdentifier});
+    daemon_.known.addHotspot({request.network.ssidData, current_->phone->deviceIdentifier});
     findAccessPoint();
   };
   const auto phone = *current_->phone;

@@ -7,6 +7,7 @@ namespace {
 
 // All profiles must fit into one message to a client, beside the caches.
 constexpr std::size_t mostProfiles = 500;
+constexpr std::size_t mostHotspots = 16;
 constexpr std::size_t largestEncodedProfile = 800;
 constexpr std::size_t longestPassword = 128;
 
@@ -75,8 +76,16 @@ void KnownNetworks::setHotspotMode(AutoHotspotMode mode) {
   if (std::exchange(stored_.hotspotMode, mode) != mode) save({});
 }
 
-void KnownNetworks::setLastHotspot(Hotspot hotspot) {
-  stored_.lastHotspot = std::move(hotspot);
+const Hotspot* KnownNetworks::findHotspot(const SSID& ssid) const {
+  const auto found = std::ranges::find(stored_.hotspots, ssid, &Hotspot::ssid);
+  return found != stored_.hotspots.end() ? &*found : nullptr;
+}
+
+void KnownNetworks::addHotspot(const Hotspot& hotspot) {
+  auto& hotspots = stored_.hotspots;
+  std::erase_if(hotspots, [&](const Hotspot& known) { return known.ssid == hotspot.ssid; });
+  if (hotspots.size() == mostHotspots) hotspots.erase(hotspots.begin());
+  hotspots.push_back(hotspot);
   save({});
 }
 

@@ -10,8 +10,8 @@ namespace standins::radiantd {
 /// then.
 std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today);
 
-/// What the machine remembers across restarts: its known networks, their passwords, the last hotspot of a phone, and
-/// whether it joins one without asking. A change shows at once and completes when it is stored. Passwords are only in
+/// What the machine remembers across restarts: its known networks, their passwords, the hotspots of phones, and whether
+/// it joins one without asking. A change shows at once and completes when it is stored. Passwords are only in
 /// the credential store.
 class KnownNetworks {
  public:
@@ -33,9 +33,9 @@ class KnownNetworks {
 
   AutoHotspotMode hotspotMode() const { return stored_.hotspotMode; }
   void setHotspotMode(AutoHotspotMode mode);
-  /// Returns the hotspot that was last switched on for a join, whether or not it is a known network.
-  const std::optional<Hotspot>& lastHotspot() const { return stored_.lastHotspot; }
-  void setLastHotspot(Hotspot hotspot);
+  /// Returns null unless a phone has switched this hotspot on for a join, whether or not it is a known network.
+  const Hotspot* findHotspot(const SSID& ssid) const;
+  void addHotspot(const Hotspot& hotspot);
 
   bool isSwamped() const { return worker_.isSwamped(); }
 

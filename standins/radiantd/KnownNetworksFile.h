@@ -21,8 +21,8 @@ struct KnownNetworksFile {
 
   std::vector<RdNetworkProfile> profiles;
   AutoHotspotMode hotspotMode = AutoHotspotMode::unchanged;
-  std::optional<Hotspot> lastHotspot;
+  std::vector<Hotspot> hotspots;  ///< The one that was last switched on for a join comes last.
 };
-BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, hotspotMode, lastHotspot))
+BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, hotspotMode, hotspots))
 
 }  // namespace standins::radiantd
