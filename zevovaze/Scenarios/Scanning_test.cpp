@@ -59,6 +59,7 @@ TEST_F(NetworkListing, AWhitelistNarrowsTheListAndKnownHiddenNetworksAreInIt) {
   const RdDisplayedScanResult named{
       .profile = RdNetworkProfile{.ssidData = ssidOf("Attic"), .security = Security::wpa2Personal, .isHidden = true}};
   ASSERT_EQ(client.await(client.join(named)), std::nullopt);
+  simulation.settle();  // The daemon stores the network after its answer.
   node.radio().leave();
   node.startRadiantd();
   simulation.runFor(10s);
