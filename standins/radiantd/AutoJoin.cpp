@@ -135,7 +135,11 @@ void AutoJoin::beginRoundIfDue() {
 
   ScanRequest request;
   bool isAnyEnabled = false;
-  for (const auto& profile : daemon_.known.all()) {
+  // There is a limit to the names that one scan looks for.
+  auto profiles = daemon_.known.all();
+  std::ranges::stable_sort(profiles, std::greater{},
+                           [today = referenceTime()](const auto& profile) { return lastChosenAt(profile, today); });
+  for (const auto& profile : profiles) {
     isAnyEnabled |= !profile.isDisabled;
     if (!profile.isDisabled && profile.mayBeHidden()) request.ssids.push_back(profile.ssidData);
   }

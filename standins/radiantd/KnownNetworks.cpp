@@ -52,17 +52,30 @@ void KnownNetworks::merge() {
 }
 
 bool KnownNetworks::remember(const RdNetworkProfile& profile, Completion done) {
-  auto& profiles = stored_.profiles;
-  const auto known = std::ranges::find(profiles, profile.ssidData, &RdNetworkProfile::ssidData);
-  const bool hasRoom = known != profiles.end() || profiles.size() < mostProfiles;
-  if (!hasRoom || !isValidProfile(profile)) {
-    write([hasRoom] { return outcomeOf(hasRoom ? errors::invalidArgument : errors::noSpace); }, std::move(done));
+  if (!isValidProfile(profile)) {
+    write([] { return outcomeOf(errors::invalidArgument); }, std::move(done));
     return false;
   }
-  (known != profiles.end() ? *known : profiles.emplace_back()) = profile;
+  auto& profiles = stored_.profiles;
+  const auto known = std::ranges::find(profiles, profile.ssidData, &RdNetworkProfile::ssidData);
+  if (known != profiles.end()) {
+    *known = profile;
+  } else {
+    if (profiles.size() == mostProfiles) dropLongestUnused();
+    profiles.push_back(profile);
+  }
   save(std::move(done));
   merge();
   return true;
+}
+
+void KnownNetworks::dropLongestUnused() {
+  const auto lastUse = [today = referenceTime()](const RdNetworkProfile& profile) {
+    return std::max(lastChosenAt(profile, today), profile.joinedBySystemAt);
+  };
+  const auto dropped = std::ranges::min_element(stored_.profiles, {}, lastUse);
+  setPassword(dropped->ssidData, std::nullopt);
+  stored_.profiles.erase(dropped);
 }
 
 void KnownNetworks::forget(const SSID& ssid, Completion done) {

@@ -23,7 +23,7 @@ class KnownNetworks {
   bool isManaged(const SSID& ssid) const { return RdFindNetworkProfile(managed_, ssid) != nullptr; }
   void setManaged(const std::vector<Settings::Account>& accounts);
 
-  /// Returns false if the profile is invalid or there is no room for it.
+  /// Returns false if the profile is invalid. If there is no room for a new one, the longest unused one is forgotten.
   bool remember(const RdNetworkProfile& profile, Completion done = {});
   /// The network's password goes with it.
   void forget(const SSID& ssid, Completion done = {});
@@ -40,6 +40,7 @@ class KnownNetworks {
   bool isSwamped() const { return worker_.isSwamped(); }
 
  private:
+  void dropLongestUnused();
   void save(Completion done);
   void merge();
   void write(UniqueFunction<Outcome()> job, Completion done);
