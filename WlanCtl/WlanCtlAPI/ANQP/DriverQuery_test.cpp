@@ -75,21 +75,31 @@ TEST_F(DriverQuery, DeliversTheBasicElementsThatWereAskedFor) {
   EXPECT_FALSE(handle->gasRequestPending);
 }
 
-TEST_F(DriverQuery, KeepsItsResultsFromOthersWhoListen) {
+TEST_F(DriverQuery, KeepsItsResultsFromOthersWhoListenAndAsk) {
   radio.configure([](auto& configuration) {
     configuration.networks = {{.bssid{2, 0, 0, 0, 0, 10}, .channel = 149, .anqpElements{{268, "0161"_hex}}}};
   });
-  const LibraryHandle other{"en0"};
-  const auto steal = [](void* handle, std::uint32_t, void*, std::uint32_t) {
+  struct Rival {
+    LibraryHandle handle{"en0"};
+    Value query = Dictionary{{"GAS_PROTOCOL", 0}, {"GAS_QUERY", Array{268}}, {"GAS_NETWORKS", Array{hotspot}}};
+    bool isAsking = false;
+  } rival;
+  const auto interfere = [](void* context, std::uint32_t, void*, std::uint32_t) {
+    auto& [handle, query, isAsking] = *static_cast<Rival*>(context);
+    const bool isOwnEvent = std::exchange(isAsking, !isAsking);
     ByteString record(6158);
     morvane80211req request{.req_type = 200, .req_len = 6158, .req_data = record.data()};
-    EXPECT_NE(Morvane80211RawGet(static_cast<Morvane80211Ref>(handle), &request), 0);
+    EXPECT_EQ(Morvane80211RawGet(handle, &request) == 0, isOwnEvent);
+    if (!isOwnEvent) EXPECT_EQ(Morvane80211GasRequest(handle, platform::borrowedRef(query)), 0);
   };
-  const MorvaneQueue queue{platform::SerialQueue{"other"}};
-  Morvane80211RawP2PEventMonitoringInit(other, &queue, {steal, nullptr, Morvane80211Ref{other}});
+  const MorvaneQueue queue{platform::SerialQueue{"rival"}};
+  Morvane80211RawEventMonitoringInit(rival.handle, &queue, {interfere, nullptr, &rival});
+  Morvane80211StartMonitoringEvent(rival.handle, 57);
   for (int round = 0; round < 5; ++round) {
     ASSERT_EQ(request(Array{268}), 0);
     EXPECT_EQ(next().value().status, 0);
+    simulation.runFor(1s);
+    next();  // This is the rival's event.
   }
 }
 

@@ -65,15 +65,14 @@ morvane80211_gas_result answerOf(const Network& network, const Query& query) {
 ANQPClient::ANQPClient(Chip& chip) : chip_{chip} {
   chip.requests.on(Request::gasRequest, Direction::set, Role::infrastructure, [this](Call& call) {
     const auto request = loadPrefix<morvane80211_gas_request>(call.input);
-    const auto status = request ? start(*request) : errors::invalidArgument;
-    if (status == 0) asker_ = {call.client, call.userClient};
-    return status;
+    return request ? start(readerOf(call), *request) : errors::invalidArgument;
   });
-  chip.requests.on(Request::gasResults, Direction::get, Role::infrastructure,
-                   [this](Call& call) { return answerWithNextResult(call); });
+  chip.requests.on(Request::gasResults, Direction::get, Role::infrastructure, [this](Call& call) {
+    return end_ && asker_ == readerOf(call) ? errors::busy : results_.answerWithNext(call);
+  });
 }
 
-std::int32_t ANQPClient::start(const morvane80211_gas_request& request) {
+std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_request& request) {
   if (!chip_.isPowered()) return errors::poweredOff;
   if (end_) return errors::busy;
   const std::size_t querySize = request.query_size - request.querySizeExcess;
@@ -83,33 +82,26 @@ std::int32_t ANQPClient::start(const morvane80211_gas_request& request) {
   const auto query = Query::read(std::span{request.query}.first(querySize));
   if (!query) return errors::invalidArgument;
 
-  results_.clear();
+  asker_ = reader;
+  outcome_ = {.status = GASStatus::timedOut};
+  auto& results = results_.begin(reader);
   const auto& networks = chip_.configuration.networks;
   for (const auto& asked : std::span{request.networks}.first(request.num_networks)) {
     const auto network = std::ranges::find(networks, asked.bssid, &Network::bssid);
     if (network == networks.end() || network->channel != asked.channel) continue;
-    if (const auto result = answerOf(*network, *query); result.length != 0) results_.push_back(result);
+    const auto result = answerOf(*network, *query);
+    if (result.length == 0) continue;
+    results.push_back(result);
+    outcome_ = {std::max<std::uint32_t>(outcome_.data_size, result.length), outcome_.num_results + 1};
   }
   end_ = chip_.after(timePerNetwork * request.num_networks, [this] { finish(); });
   return 0;
 }
 
 void ANQPClient::finish() {
-  morvane80211_gas_done done{.num_results = static_cast<std::uint32_t>(results_.size())};
-  for (const auto& result : results_) done.data_size = std::max<std::uint32_t>(done.data_size, result.length);
-  if (results_.empty()) done.status = GASStatus::timedOut;
-  if (!chip_.isPowered()) done.status = GASStatus::poweredOff;
-  chip_.post(Role::infrastructure, Event::gasDone, bytesOf(done));
+  if (!chip_.isPowered()) outcome_.status = GASStatus::poweredOff;
+  chip_.post(Role::infrastructure, Event::gasDone, bytesOf(outcome_));
   end_ = {};
-}
-
-std::int32_t ANQPClient::answerWithNextResult(Call& call) {
-  if (end_) return errors::busy;
-  // All programs that listen for the event ask for the results.
-  if (results_.empty() || asker_ != std::pair{call.client, call.userClient}) return errors::inputOutput;
-  const auto status = call.answer(bytesOf(results_.front()));
-  if (status == 0) results_.pop_front();
-  return status;
 }
 
 // Whoever waits for a query hears at once that it has been cut short.
@@ -121,6 +113,7 @@ void ANQPClient::conditionsChanged() {
 void ANQPClient::interfaceRemoved(Role role) {
   if (role != Role::infrastructure) return;
   results_.clear();
+  outcome_ = {.status = GASStatus::timedOut};
   if (end_) finish();
 }
 

@@ -10,7 +10,6 @@ using namespace drvbus;
 namespace {
 
 constexpr auto timePerChannel = 20ms;
-constexpr std::size_t mostReaders = 64;  // Nobody tells when a reader goes without its results.
 
 bool isOn(const Network& network, const morvane80211_channel& channel) {
   return channel.channel == network.channel && hasFlag(channel.flags, ChannelFlag::band6GHz) == network.is6GHz;
@@ -48,7 +47,7 @@ template <class Record>
 void Scanner::answer(Request number, Filter (*filterOf)(const Record&)) {
   chip_.requests.on(number, Direction::set, Role::infrastructure, [this, filterOf](Call& call) {
     const auto record = loadPrefix<Record>(call.input);
-    return record ? start({call.client, call.userClient}, record->plan, filterOf(*record)) : errors::invalidArgument;
+    return record ? start(readerOf(call), record->plan, filterOf(*record)) : errors::invalidArgument;
   });
 }
 
@@ -64,9 +63,7 @@ std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& 
   const bool isCached = plan.scan_type == ScanType::cached;
   const bool isProbing = !filter.ssids.empty() && plan.scan_type != ScanType::passive;
   scanningReader_ = reader;
-  std::erase_if(results_, [&](const Results& results) { return results.reader == reader; });
-  if (results_.size() == mostReaders) results_.pop_front();
-  auto& results = results_.emplace_back(reader).left;
+  auto& results = results_.begin(reader);
   for (const auto& network : isCached ? station_.networksInRange() : station_.scan()) {
     const auto heardName = isProbing || !network.isClosed ? std::string_view{network.ssid} : "";
     if (admits(filter.ssids, heardName) && admits(filter.bssids, network.bssid) &&
@@ -91,13 +88,7 @@ void Scanner::finish() {
 
 std::int32_t Scanner::answerWithNextResult(Call& call) {
   if (!chip_.isPowered()) return errors::poweredOff;
-  const Reader reader{call.client, call.userClient};
-  if (end_ && scanningReader_ == reader) return errors::busy;
-  const auto results = std::ranges::find(results_, reader, &Results::reader);
-  if (results == results_.end() || results->left.empty()) return errors::inputOutput;
-  const auto status = call.answer(bytesOf(results->left.front()));
-  if (status == 0) results->left.pop_front();
-  return status;
+  return end_ && scanningReader_ == readerOf(call) ? errors::busy : results_.answerWithNext(call);
 }
 
 /// Whoever waits for a scan hears at once that it has been cut short.

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <deque>
-
 #include "platform/drvbus/ScanRecords.h"
+#include "standins/radio/Station/FetchedResults.h"
 #include "standins/radio/Station/Station.h"
 
 namespace standins::radio {
@@ -15,18 +14,9 @@ class Scanner final : public Subject {
 
   void conditionsChanged() override;
   void interfaceRemoved(Role role) override;
-  void clientRemoved(ClientID client) override {
-    std::erase_if(results_, [&](const Results& results) { return results.reader.first == client; });
-  }
+  void clientRemoved(ClientID client) override { results_.remove(client); }
 
  private:
-  /// A client and the number of its user client. All ioctls of a client are one reader.
-  using Reader = std::pair<ClientID, std::uint32_t>;
-  struct Results {
-    Reader reader;
-    std::deque<drvbus::morvane80211_scan_result> left;
-  };
-
   /// An empty list matches everything.
   struct Filter {
     std::vector<std::string> ssids;
@@ -43,7 +33,7 @@ class Scanner final : public Subject {
   Station& station_;
   Chip::Job end_;  ///< It is set while a scan runs.
   Reader scanningReader_;
-  std::deque<Results> results_;  ///< The latest scan of each reader, oldest first.
+  FetchedResults<drvbus::morvane80211_scan_result> results_;
 };
 
 }  // namespace standins::radio
