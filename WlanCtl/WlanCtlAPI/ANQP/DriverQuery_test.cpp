@@ -90,7 +90,7 @@ TEST_F(DriverQuery, KeepsItsResultsFromOthersWhoListenAndAsk) {
     ByteString record(6158);
     morvane80211req request{.req_type = 200, .req_len = 6158, .req_data = record.data()};
     EXPECT_EQ(Morvane80211RawGet(handle, &request) == 0, isOwnEvent);
-    if (!isOwnEvent) EXPECT_EQ(Morvane80211GasRequest(handle, platform::borrowedRef(query)), 0);
+    EXPECT_TRUE(isOwnEvent || Morvane80211GasRequest(handle, platform::borrowedRef(query)) == 0);
   };
   const MorvaneQueue queue{platform::SerialQueue{"rival"}};
   Morvane80211RawEventMonitoringInit(rival.handle, &queue, {interfere, nullptr, &rival});
