@@ -2,6 +2,8 @@
 
 #include "platform/base/Enumeration.h"
 #include "platform/drvbus/CountertapRecords.h"
+#include "platform/drvbus/GASRecords.h"
+#include "platform/drvbus/RangingRecords.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
 #include "platform/radioport/RadioPort.h"
@@ -84,8 +86,7 @@ void RadioFront::removeWhatHasGone(const InterfaceTable& table) {
     if (std::ranges::count(table.interfaces, interface.service.entryID(), &InterfaceEntry::entryID) > 0) continue;
     interface.userClients->interfaceRemoved();
     stack_.detach(interfaceName(role));
-    // The driver can no longer end its scan, and whoever waits for that would wait in vain.
-    if (role == Role::infrastructure) event(role, drvbus::Event::scanDone, {});
+    if (role == Role::infrastructure) endUnfinishedWork();
     registry_.terminate(interface.service);
     interfaces_.erase(role);
   }
@@ -94,6 +95,14 @@ void RadioFront::removeWhatHasGone(const InterfaceTable& table) {
     registry_.terminate(driver_->logPipe);
     driver_.reset();
   }
+}
+
+/// The driver can no longer end what it has begun, and whoever waits for that would wait in vain.
+void RadioFront::endUnfinishedWork() {
+  const auto end = [&](drvbus::Event code, ByteView payload) { event(Role::infrastructure, code, copyOf(payload)); };
+  end(drvbus::Event::scanDone, {});
+  end(drvbus::Event::gasDone, bytesOf(drvbus::morvane80211_gas_done{.status = drvbus::GASStatus::timedOut}));
+  end(drvbus::Event::rangingDone, bytesOf(drvbus::morvane80211_ranging_done{.status = drvbus::RangingStatus::aborted}));
 }
 
 void RadioFront::publish(const InterfaceEntry& entry, const ControllerEntry& controller,

@@ -34,6 +34,7 @@ class RadioFront final : public RadioObserver {
 
   void publish(const ControllerEntry& entry);
   void removeWhatHasGone(const InterfaceTable& table);
+  void endUnfinishedWork();
   void publish(const InterfaceEntry& entry, const ControllerEntry& controller, const UserClientSettings& settings);
   net::Interface networkInterfaceOf(const InterfaceEntry& entry) const;
 

@@ -4,6 +4,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Handle/Handle.h"
 #include "testing/Hex.h"
+#include "testing/LibraryHandle.h"
 #include "testing/MonitoredLibrary.h"
 #include "testing/RecordBytes.h"
 
@@ -90,6 +91,13 @@ TEST_F(Ranging, MeasuresAnAccessPointUnlessStopped) {
   ASSERT_EQ(range(Array{"2:0:0:0:0:1"}), 0);
   EXPECT_EQ(range(Array{"2:0:0:0:0:1"}), errors::busy);
   EXPECT_EQ(Morvane80211RangingStopAsync(handle, nullptr), 0);
+  EXPECT_EQ(next(), (Delivered{kM11TimeoutErr, Array{}}));
+
+  ASSERT_EQ(range(Array{"2:0:0:0:0:1"}), 0);
+  EXPECT_EQ(Morvane80211RangingStopAsync(LibraryHandle{"en0"}, nullptr), 0);
+  EXPECT_EQ(next().value().status, 0) << "another handle's run goes on";
+  ASSERT_EQ(range(Array{"2:0:0:0:0:1"}), 0);
+  radio.unplug();
   EXPECT_EQ(next(), (Delivered{kM11TimeoutErr, Array{}}));
 }
 

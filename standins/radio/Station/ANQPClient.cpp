@@ -91,7 +91,7 @@ std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_requ
     if (network == networks.end() || network->channel != asked.channel) continue;
     const auto result = answerOf(*network, *query);
     if (result.length == 0) continue;
-    results.push_back(result);
+    results.push_back(copyOf(bytesOf(result)));
     outcome_ = {std::max<std::uint32_t>(outcome_.data_size, result.length), outcome_.num_results + 1};
   }
   end_ = chip_.after(timePerNetwork * request.num_networks, [this] { finish(); });
@@ -104,8 +104,7 @@ void ANQPClient::finish() {
   end_ = {};
 }
 
-// Whoever waits for a query hears at once that it has been cut short.
-
+/// Whoever waits for a query hears at once that it has been cut short.
 void ANQPClient::conditionsChanged() {
   if (end_ && !chip_.isPowered()) finish();
 }
@@ -113,8 +112,7 @@ void ANQPClient::conditionsChanged() {
 void ANQPClient::interfaceRemoved(Role role) {
   if (role != Role::infrastructure) return;
   results_.clear();
-  outcome_ = {.status = GASStatus::timedOut};
-  if (end_) finish();
+  end_ = {};
 }
 
 }  // namespace standins::radio

@@ -25,7 +25,7 @@ class ANQPClient final : public Subject {
   Chip::Job end_;  ///< It is set while a query runs.
   Reader asker_;
   drvbus::morvane80211_gas_done outcome_;
-  FetchedResults<drvbus::morvane80211_gas_result> results_;
+  FetchedResults results_;
 };
 
 }  // namespace standins::radio

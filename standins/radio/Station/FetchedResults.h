@@ -11,12 +11,12 @@ using Reader = std::pair<ClientID, std::uint32_t>;
 
 inline Reader readerOf(const Call& call) { return {call.client, call.userClient}; }
 
-/// The results of scans or queries, which each reader fetches one by one. It has only those of its latest request.
-template <class Record>
+/// The records that came out of scans or queries, which each reader fetches one by one. It has only those of its latest
+/// request.
 class FetchedResults {
  public:
   /// Begins with an empty list, which the caller fills.
-  std::deque<Record>& begin(const Reader& reader) {
+  std::deque<ByteString>& begin(const Reader& reader) {
     std::erase_if(lists_, [&](const List& list) { return list.reader == reader; });
     if (lists_.size() == mostReaders) lists_.pop_front();
     return lists_.emplace_back(reader).left;
@@ -25,7 +25,7 @@ class FetchedResults {
   std::int32_t answerWithNext(Call& call) {
     const auto list = std::ranges::find(lists_, readerOf(call), &List::reader);
     if (list == lists_.end() || list->left.empty()) return errors::inputOutput;
-    const auto status = call.answer(bytesOf(list->left.front()));
+    const auto status = call.answer(list->left.front());
     if (status == 0) list->left.pop_front();
     return status;
   }
@@ -40,7 +40,7 @@ class FetchedResults {
 
   struct List {
     Reader reader;
-    std::deque<Record> left;
+    std::deque<ByteString> left;
   };
 
   std::deque<List> lists_;  ///< The oldest request comes first.

@@ -73,8 +73,9 @@ Ranger::Ranger(Chip& chip) : chip_{chip} {
   requests.accept<PeerList>(Request::rangingEnable, std::nullopt);
   requests.onGet(Request::rangingCapabilities, std::nullopt, [] { return Capabilities{}; });
   requests.on(Request::ranging, Direction::set, Role::infrastructure, [this](Call& call) { return startOrStop(call); });
-  requests.on(Request::ranging, Direction::get, Role::infrastructure,
-              [this](Call& call) { return end_ ? errors::busy : call.answer(results()); });
+  requests.on(Request::ranging, Direction::get, Role::infrastructure, [this](Call& call) {
+    return end_ && asker_ == readerOf(call) ? errors::busy : results_.answerWithNext(call);
+  });
 }
 
 /// The call's value is the timeout. A value of 0 stops the run.
@@ -82,34 +83,32 @@ std::int32_t Ranger::startOrStop(const Call& call) {
   const auto list = loadPrefix<PeerList>(call.input);
   if (!list || list->count > list->peers.size()) return errors::invalidArgument;
   if (call.value == 0) {
-    if (end_) finish(RangingStatus::aborted);
+    if (end_ && asker_ == readerOf(call)) finish(RangingStatus::aborted);
     return 0;
   }
   if (!chip_.isPowered()) return errors::poweredOff;
   if (end_) return errors::busy;
-  peers_.clear();
-  for (const auto& peer : std::span{list->peers}.first(list->count)) peers_.push_back(peer.address);
-  end_ = chip_.after(timePerPeer * list->count,
+  asker_ = readerOf(call);
+  peerCount_ = list->count;
+  PeerList results{.count = peerCount_};
+  std::ranges::transform(std::span{list->peers}.first(peerCount_), results.peers.begin(),
+                         [&](const Peer& peer) { return measure(peer.address, chip_.configuration.networks); });
+  results_.begin(asker_).push_back(copyOf(bytesOf(results)));
+  end_ = chip_.after(timePerPeer * peerCount_,
                      [this] { finish(chip_.isPowered() ? RangingStatus::success : RangingStatus::failed); });
   return 0;
 }
 
 void Ranger::finish(RangingStatus status) {
-  const morvane80211_ranging_done done{.num_peers = static_cast<std::uint32_t>(peers_.size()), .status = status};
+  const morvane80211_ranging_done done{.num_peers = peerCount_, .status = status};
   chip_.post(Role::infrastructure, Event::rangingDone, bytesOf(done));
   end_ = {};
-}
-
-ByteString Ranger::results() const {
-  PeerList list;
-  for (const auto& address : peers_) list.peers[list.count++] = measure(address, chip_.configuration.networks);
-  return copyOf(bytesOf(list));
 }
 
 void Ranger::interfaceRemoved(Role role) {
   if (role != Role::infrastructure) return;
   end_ = {};
-  peers_.clear();
+  results_.clear();
 }
 
 }  // namespace standins::radio

@@ -68,7 +68,7 @@ std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& 
     const auto heardName = isProbing || !network.isClosed ? std::string_view{network.ssid} : "";
     if (admits(filter.ssids, heardName) && admits(filter.bssids, network.bssid) &&
         (channels.empty() || std::ranges::any_of(channels, std::bind_front(isOn, std::cref(network))))) {
-      results.push_back(scanResultOf(network, chip_.configuration.networks, isProbing));
+      results.push_back(copyOf(bytesOf(scanResultOf(network, chip_.configuration.networks, isProbing))));
     }
   }
 

@@ -33,7 +33,7 @@ class Scanner final : public Subject {
   Station& station_;
   Chip::Job end_;  ///< It is set while a scan runs.
   Reader scanningReader_;
-  FetchedResults<drvbus::morvane80211_scan_result> results_;
+  FetchedResults results_;
 };
 
 }  // namespace standins::radio
