@@ -21,10 +21,13 @@ int32_t Morvane80211Open(Morvane80211Ref* handle);
 int32_t Morvane80211Close(Morvane80211Ref handle);
 
 /// Replaces any earlier binding and halts its event monitoring. A failure leaves the handle unbound, except that a name
-/// which the driver registry does not know changes nothing.
+/// which the driver registry does not know changes nothing. After the driver has restarted, requests and event
+/// monitoring fail until the handle is bound again.
 ///
 /// A process that is entitled to the peer-to-peer daemon binds the Fennel interface in compatibility mode: the daemon
 /// answers the common Fennel requests in the driver's place, others are not supported, and no events are monitored.
+/// Traffic registrations end with the handle or the daemon. Whoever wants them back after a restart of the daemon,
+/// which then reports no active services, makes them again.
 int32_t Morvane80211BindToInterface(Morvane80211Ref handle, const char* name);
 /// Binds like the call above, but always to the driver. It is for callers that know the interface's number in the
 /// driver registry. `reserved` is 0.
