@@ -90,15 +90,23 @@ std::int32_t statusOf(drvbus::GASStatus status) {
   }
 }
 
+/// Returns `errors::busy` while the handle's own query goes on, because the event has then ended another client's.
 std::int32_t fetchResults(const Event& event, Array& results) {
+  auto bytes = makeRecord(sizeof(ResultRecord), Fill::marked);
+  const auto fetch = [&] { return transact(event.handle, Direction::get, Request::gasResults, bytes).error; };
+  auto error = fetch();
+  if (error == errors::busy) error = fetch();  // The driver may refuse any request once.
+  if (error == errors::busy) return error;
+
   const auto done = platform::loadPrefix<drvbus::morvane80211_gas_done>(event.payload);
   if (!done) return kM11ParamErr;
   if (const auto status = statusOf(done->status)) return status;
   if (done->data_size == 0 || done->data_size > ResultRecord::elementRoom) return kM11ParamErr;
 
-  auto bytes = makeRecord(sizeof(ResultRecord), Fill::marked);
-  for (auto left = std::min(done->num_results, RequestRecord::mostNetworks); left > 0; --left) {
-    if (transact(event.handle, Direction::get, Request::gasResults, bytes).error != 0) return kM11UnknownErr;
+  const auto count = std::min(done->num_results, RequestRecord::mostNetworks);
+  for (std::uint32_t fetched = 0; fetched < count; ++fetched) {
+    if (fetched > 0) error = fetch();
+    if (error != 0) return kM11UnknownErr;
     const auto record = *platform::loadPrefix<ResultRecord>(bytes);
     if (record.length >= tlv::anqpElements.headerSize()) results.emplace_back(readGASResult(record));
   }
@@ -119,10 +127,15 @@ Dictionary readGASResult(const ResultRecord& record) {
 }
 
 void dispatchGASResults(const Event& event) {
+  auto& isPending = event.handle.gasRequestPending;
+  if (!isPending.exchange(false)) return;  // It is another client's query that has ended.
   Array results;
   const auto status = fetchResults(event, results);
-  event.handle.gasRequestPending = false;
-  event.deliver(status, std::move(results));
+  if (status == errors::busy) {
+    isPending = true;
+  } else {
+    event.deliver(status, std::move(results));
+  }
 }
 
 extern "C" int32_t Morvane80211GasRequest(Morvane80211Ref handle, MorvaneValueRef parameters) {

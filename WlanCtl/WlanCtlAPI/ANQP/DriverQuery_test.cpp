@@ -22,6 +22,11 @@ class DriverQuery : public testing::Test, protected MonitoredLibrary {
     Value parameters = Dictionary{{"GAS_PROTOCOL", protocol}, {"GAS_QUERY", query}, {"GAS_NETWORKS", networks}};
     return Morvane80211GasRequest(handle, platform::borrowedRef(parameters));
   }
+
+  std::optional<Delivered> decodeWhilePending(platform::ByteView payload) {
+    handle->gasRequestPending = true;
+    return decode(payload);
+  }
 };
 
 TEST_F(DriverQuery, SortsAndSplitsTheQuery) {
@@ -98,9 +103,19 @@ TEST_F(DriverQuery, KeepsItsResultsFromOthersWhoListenAndAsk) {
   for (int round = 0; round < 5; ++round) {
     ASSERT_EQ(request(Array{268}), 0);
     EXPECT_EQ(next().value().status, 0);
-    simulation.runFor(1s);
-    next();  // This is the rival's event.
+    EXPECT_FALSE(next()) << "the rival's query has ended";
   }
+}
+
+TEST_F(DriverQuery, GoesOnWhenThatOfAnotherClientEnds) {
+  radio.configure([](auto& configuration) {
+    configuration.networks = {{.bssid{2, 0, 0, 0, 0, 10}, .channel = 149, .anqpElements{{268, "0161"_hex}}}};
+  });
+  ASSERT_EQ(request(Array{268}), 0);
+  for (const auto& payload : {"10000000 01000000 00000000"_hex, "00000000 00000000 02000000"_hex}) {
+    radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::gasDone, payload);
+  }
+  EXPECT_EQ(next().value().status, 0);
 }
 
 TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
@@ -115,8 +130,7 @@ TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
       {"10000000 01000000 00000000"_hex, kM11UnknownErr},  // the radio has no result
   };
   for (const auto& [payload, status] : cases) {
-    handle->gasRequestPending = true;
-    EXPECT_EQ(decode(payload), (Delivered{status, Array{}}));
+    EXPECT_EQ(decodeWhilePending(payload), (Delivered{status, Array{}}));
     EXPECT_FALSE(handle->gasRequestPending);
   }
 }
@@ -124,17 +138,17 @@ TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
 TEST_F(DriverQuery, DoesNotTrustTheResults) {
   const auto twoResults = "10000000 02000000 00000000"_hex;
   answer(200, {{0, "0600 0000 0000 0300 02000000000a"_hex}});
-  EXPECT_EQ(decode(twoResults), (Delivered{0, Array{}}));
+  EXPECT_EQ(decodeWhilePending(twoResults), (Delivered{0, Array{}}));
 
   answer(200, {{0, "0600 0000 0000 ffff 02000000000a 0c01 0200 0161"_hex}});
-  const auto endless = decode("10000000 ffffffff 00000000"_hex).value().object.as<Array>().value();
+  const auto endless = decodeWhilePending("10000000 ffffffff 00000000"_hex).value().object.as<Array>().value();
   ASSERT_EQ(endless.size(), 63);
   EXPECT_EQ(endless[0]["ANQP_DOMAIN_NAME_LIST"], Value{Array{"a"}});
 
   answer(200, {{0, "0600 0000 0500 0600 02000000000a 0c01 0200 0161"_hex}});
   radio.refuse({.number = Request::gasResults, .every = 2});
   const Dictionary refusal{{"ANQP_STATUS", 5}, {"CHANNEL", 6}, {"CHANNEL_FLAGS", 0}, {"BSSID", "2:0:0:0:0:a"}};
-  EXPECT_EQ(decode(twoResults), (Delivered{kM11UnknownErr, Array{refusal}}));
+  EXPECT_EQ(decodeWhilePending(twoResults), (Delivered{kM11UnknownErr, Array{refusal}}));
 }
 
 }  // namespace
