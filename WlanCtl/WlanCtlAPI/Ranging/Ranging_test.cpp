@@ -95,6 +95,8 @@ TEST_F(Ranging, MeasuresAnAccessPointUnlessStopped) {
 
   ASSERT_EQ(range(Array{"2:0:0:0:0:1"}), 0);
   EXPECT_EQ(Morvane80211RangingStopAsync(LibraryHandle{"en0"}, nullptr), 0);
+  radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::rangingDone,
+                    "01000000 01000000 00000000"_hex);
   EXPECT_EQ(next().value().status, 0) << "another handle's run goes on";
   ASSERT_EQ(range(Array{"2:0:0:0:0:1"}), 0);
   radio.unplug();
