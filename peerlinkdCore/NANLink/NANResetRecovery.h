@@ -13,9 +13,10 @@ enum class WatchdogResetStatus;
 class NANResetRecovery {
  public:
   enum class State {
-    running,    ///< The chip takes commands.
-    resetting,  ///< The chip has announced a reset. Commands are refused until it reports the end.
-    removed,    ///< The interface is gone. Services wait for it to come back.
+    running,         ///< The chip takes commands.
+    resetting,       ///< The chip has announced a reset. Commands are refused until it reports the end.
+    removed,         ///< The interface is gone. Services wait for it to come back.
+    removedInReset,  ///< The interface went away during a reset, which may outlast its absence.
   };
 
   /// The state is `running` again whenever the owner is asked to restore or to give up.
