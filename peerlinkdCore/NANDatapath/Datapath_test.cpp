@@ -162,17 +162,21 @@ TEST_F(Datapaths, IsSharedByClientsThatAskForNoMoreAndEndsForAllOfThem) {
   expectNoDatapath();
 }
 
-TEST_F(Datapaths, TellsEachClientOfALowLatencyOneWhereItsControlTrafficGoes) {
+TEST_F(Datapaths, TellsEachClientWhereItsControlTrafficGoesAndHowStrongThePeerIs) {
   meet({hopkit::WiFiAwareServiceType::lowLatency});
   const auto link = connect({.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
   std::optional<std::uint32_t> controlInterface;
+  std::optional<std::int32_t> signalStrength;
   const hopkit::WiFiAwareDatapath joined{
       {.discoveryResult = search->found.back(), .serviceType = hopkit::WiFiAwareServiceType::lowLatency},
       bob.client.queue,
-      {.receivedControlDataAddress = [&](const auto&, const auto&, auto index) { controlInterface = index; }}};
-  simulation.runFor(1s);
+      {.receivedControlDataAddress = [&](const auto&, const auto&, auto index) { controlInterface = index; },
+       .updatedPeerRSSI = [&](std::int32_t dBm) { signalStrength = dBm; }}};
+  joined.setWantsPeerRSSIUpdates(true);
+  simulation.runFor(5s);
   EXPECT_EQ(chat->dataSessions.size(), 1U);
   EXPECT_TRUE(controlInterface);
+  EXPECT_TRUE(signalStrength);
 }
 
 TEST_F(Datapaths, IsNotSharedByAClientThatHasAKeyForTheRightPeer) {

@@ -201,7 +201,9 @@ void InitiatorInstance::monitorDatapath() {
   const auto* peer = discoveryInterface_.peers().find(peerManagementAddress());
   if (isEstablished() && clientWantsPeerRSSIUpdates_ && peer != nullptr && peer->lastBeacon) {
     const auto dBm = std::clamp<std::int64_t>(peer->lastBeacon->rssi.value, INT32_MIN, INT32_MAX);
-    msgportClientProxy.call<&Delegate::datapathUpdatedPeerRSSI>(static_cast<std::int32_t>(dBm));
+    for (const auto& client : allClients()) {
+      client.call<&Delegate::datapathUpdatedPeerRSSI>(static_cast<std::int32_t>(dBm));
+    }
   }
   NANDatapathInstance::monitorDatapath();
 }
