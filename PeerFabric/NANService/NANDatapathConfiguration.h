@@ -37,7 +37,8 @@ struct Configuration {
   NANServiceName serviceName;
   std::uint8_t responderPublishID;
   WiFiAddress responderManagementAddress;
-  std::optional<P256PublicKey> responderPublicKey{};  ///< The OWE key of the publish.
+  std::optional<P256PublicKey> responderPublicKey{};       ///< The OWE key of the publish.
+  std::optional<std::uint8_t> responderUpdateIndicator{};  ///< It names the state of the publish's information.
   DatapathType type = DatapathType::unicast;
   ServiceType serviceType = ServiceType::adaptive;
   NANGenericServiceProtocol serviceSpecificInfo{};

@@ -213,6 +213,7 @@ TEST_F(Datapaths, EveryRequestOfThePublisherToEndItIsAnswered) {
 
 TEST_F(Datapaths, TellsTheInitiatorThePortThatThePublisherGaveLast) {
   meet({.serviceSpecificInfo = PortInfo{.servicePort = 8080}});
+  const auto early = connect();
   const PortInfo moved{.servicePort = 9090, .hostname = "alice"};
   std::vector<std::optional<hopkit::Error>> answers;
   chat->publisher.updateDatapathServiceSpecificInfo(moved, [&](auto error) { answers.push_back(error); });

@@ -250,6 +250,7 @@ bool InitiatorInstance::canServe(const Configuration& request) const {
          configuration_.serviceName == request.serviceName && configuration_.serviceType >= request.serviceType &&
          configuration_.responderManagementAddress == request.responderManagementAddress &&
          configuration_.responderPublicKey == request.responderPublicKey &&
+         configuration_.responderUpdateIndicator == request.responderUpdateIndicator &&
          configuration_.initiatorDataAddress == request.initiatorDataAddress &&
          (!request.internetSharingConfiguration ||
           configuration_.internetSharingConfiguration == request.internetSharingConfiguration) &&

@@ -14,10 +14,10 @@ namespace {
   throw WiFiError{code};
 }
 
-std::optional<P256PublicKey> publicKeyOf(const NANPeerServiceIdentifier& publisher,
-                                         const NANSubscribe::Instance& subscribe) {
+NANPeer::Service::InfoMarker infoMarkerOf(const NANPeerServiceIdentifier& publisher,
+                                          const NANSubscribe::Instance& subscribe) {
   const auto* service = subscribe.publishers().service(publisher);
-  return service != nullptr ? service->infoMarker().publicKey() : std::nullopt;
+  return service != nullptr ? service->infoMarker() : NANPeer::Service::InfoMarker{};
 }
 
 /// Chooses the key of one datapath. In order of preference it is the client's own, the one that pairing has left, or
@@ -99,7 +99,7 @@ class SecurityChoice {
   }
 
   NANPMK agreedKey() const {
-    const auto publicKey = publicKeyOf(publisher_, subscribe_);
+    const auto publicKey = infoMarkerOf(publisher_, subscribe_).publicKey();
     if (!publicKey) {
       refuse(fmt::format("Unable to find security parameters included for the discovered publisher {} {}", publisher_,
                          name_));
@@ -147,13 +147,15 @@ NANDatapath::Configuration configurationFromClient(
                    fmt::format("Unable to start datapath because {} has not discovered {}", subscribe, publisher));
   }
 
+  const auto announced = infoMarkerOf(publisher, subscribe);
   NANDatapath::Configuration configuration{
       .instanceID = unassignedInstanceID,
       .initiatorSubscribeID = subscribe.instanceID(),
       .serviceName = name,
       .responderPublishID = publisher.instanceID,
       .responderManagementAddress = publisher.peerAddress,
-      .responderPublicKey = publicKeyOf(publisher, subscribe),
+      .responderPublicKey = announced.publicKey(),
+      .responderUpdateIndicator = announced.updateIndicator,
       .serviceType = NANDatapath::serviceTypeFromClient(rawValue(request.serviceType))};
   if (const auto& sharing = request.internetSharingConfiguration) {
     configuration.internetSharingConfiguration = NANDatapath::internetSharingFromClient(*sharing, policy);

@@ -128,6 +128,7 @@ void Instance::updateDatapathServiceSpecificInfo(
   reply(update(configuration_, [&] {
     configuration_.datapathConfiguration.serviceSpecificInfo =
         info ? attributesFromClient(*info) : NANGenericServiceProtocol{};
+    configuration_.modifyServiceSpecificInfo([](auto&) {});  // The update indicator tells subscribers of the change.
     startUnsolicitedWindow();
   }));
 }
