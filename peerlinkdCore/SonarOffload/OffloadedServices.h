@@ -50,6 +50,13 @@ class OffloadedServices {
     std::shared_ptr<Handle> handle;
   };
 
+  /// While a service is renamed, the client offers both names, which may differ only in upper and lower case.
+  struct BySpelling {
+    bool operator()(const DNSRecords::PTR& left, const DNSRecords::PTR& right) const {
+      return std::tie(left.instanceName.text, left.identifier) < std::tie(right.instanceName.text, right.identifier);
+    }
+  };
+
   struct Resolve : Running<SonarResolver> {
     std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult> discoveryResult;  ///< The datapath was made from it.
   };
@@ -80,8 +87,8 @@ class OffloadedServices {
   SonarOffloadDiscoveryEngine& engine_;
   const SonarClient delegate_;
   std::map<DNSRecords::Identifier, Running<SonarBrowser>> browses_;
-  std::map<DNSRecords::PTR, SonarAdvertiser> advertises_;  // No advertiser in it is empty.
-  std::set<DNSRecords::PTR> questions_;                    // The client waits for the SRV records of these instances.
+  std::map<DNSRecords::PTR, SonarAdvertiser, BySpelling> advertises_;  // No advertiser in it is empty.
+  std::set<DNSRecords::PTR> questions_;  // The client waits for the SRV records of these instances.
   std::map<DNSRecords::PTR, Resolve> resolvers_;
   P2PTimer retryTimer_;
   std::map<std::pair<IPv6Address, std::string>, std::shared_ptr<Handle>> hostNames_;

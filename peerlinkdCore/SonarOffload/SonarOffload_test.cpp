@@ -171,6 +171,18 @@ TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
   EXPECT_THAT(news(), testing::Contains(added(inkjet.srv)));
 }
 
+TEST_P(Offload, KeepsAServiceWhoseNewNameDiffersOnlyInUpperCase) {
+  advertiser->advertise(printer);
+  advertiser->advertise(SonarInstance{"LASER"});
+  for (const auto& record : std::vector<SonarService::Record>{printer.srv, printer.txt, printer.ptr}) {
+    advertiser->stop(record);
+  }
+  simulation.runFor(45s);
+  browser->takeEvents();
+  browser->start(printer.ptr.identifier);
+  EXPECT_THAT(news(), testing::Contains(added(SonarInstance{"LASER"}.ptr)));
+}
+
 TEST_P(Offload, AsksAgainForWhatTheLinkRefusesForTheMoment) {
   using platform::drvbus::Request;
   const auto beBusyOnce = [this](Node& node, Request request) {
