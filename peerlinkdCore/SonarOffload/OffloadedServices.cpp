@@ -211,11 +211,7 @@ SonarResolver* OffloadedServices::resolve(const PTR& instance) {
     return known->second.adapter.get();
   } else if (hasRoom(resolvers_, instance)) {
     // The service may have moved to another port or machine, which an established datapath does not tell.
-    if (known != resolvers_.end()) {
-      const auto outdated = resolvers_.extract(known);
-      outdated.mapped().adapter->withdrawRecords();
-      outdated.mapped().handle->stop();
-    }
+    if (known != resolvers_.end()) endResolver(known);
     createResolver(instance, result);
   }
   return nullptr;
@@ -235,9 +231,28 @@ void OffloadedServices::createResolver(const PTR& instance,
     // The datapath may have ended already.
     if (const auto entry = resolvers_.find(instance); entry != resolvers_.end())
       entry->second.handle = std::move(handle);
-  } catch (const WiFiError&) {
+  } catch (const WiFiError& error) {
+    if (error.is(PeerlinkError::insufficientResources)) makeRoom();
     resolverHasEnded(instance);
   }
+}
+
+void OffloadedServices::endResolver(std::map<PTR, Resolve>::iterator entry) {
+  const auto ended = resolvers_.extract(entry);
+  ended.mapped().adapter->withdrawRecords();
+  ended.mapped().handle->stop();
+}
+
+/// Ends the oldest datapath to a service that has gone. The client never says when it no longer needs one.
+void OffloadedServices::makeRoom() {
+  auto oldest = resolvers_.end();
+  for (auto entry = resolvers_.begin(); entry != resolvers_.end(); ++entry) {
+    const auto& instance = entry->first;
+    const auto* browser = browserOf(instance);
+    if (questions_.contains(instance) || (browser != nullptr && browser->hasFound(instance))) continue;
+    if (oldest == resolvers_.end() || entry->second.createdAt < oldest->second.createdAt) oldest = entry;
+  }
+  if (oldest != resolvers_.end()) endResolver(oldest);
 }
 
 bool OffloadedServices::endUnansweredResolve(const PTR& instance) {

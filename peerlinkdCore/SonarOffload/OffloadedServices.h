@@ -59,6 +59,7 @@ class OffloadedServices {
 
   struct Resolve : Running<SonarResolver> {
     std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult> discoveryResult;  ///< The datapath was made from it.
+    TimePoint createdAt = now();
   };
 
   void browse(const DNSRecords::Identifier& service);
@@ -77,6 +78,8 @@ class OffloadedServices {
   SonarResolver* resolve(const DNSRecords::PTR& instance);
   void createResolver(const DNSRecords::PTR& instance,
                       const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
+  void endResolver(std::map<DNSRecords::PTR, Resolve>::iterator entry);
+  void makeRoom();
   void answerQuestion(const DNSRecords::PTR& instance);
   void resolverHasEnded(const DNSRecords::PTR& instance);
   bool endUnansweredResolve(const DNSRecords::PTR& instance);

@@ -23,6 +23,7 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   SonarBrowser(DNSRecords::Identifier service, SonarClient client)
       : delegate{std::move(client)}, service_{std::move(service)} {}
 
+  bool hasFound(const DNSRecords::PTR& instance) const { return instances_.contains(instance); }
   /// Sends the TXT record of an instance, unless the client has it.
   void provideTXTRecord(const DNSRecords::PTR& instance);
   /// Gives the newest result for an instance, or null. If the machine that gave `former` still offers the instance, the

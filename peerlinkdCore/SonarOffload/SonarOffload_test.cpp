@@ -171,6 +171,22 @@ TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
   EXPECT_THAT(news(), testing::Contains(added(inkjet.srv)));
 }
 
+TEST_P(Offload, ResolvesOnALinkThatIsFullOfServicesThatHaveGone) {
+  bob.radio().configure([](auto& radio) { radio.mostDatapaths = 2; });
+  bob.startDaemon();
+  browser.emplace(bob, GetParam());
+  browser->start(printer.ptr.identifier);
+  for (const auto* name : {"Laser", "Inkjet", "Plotter", "Copier"}) {
+    const SonarInstance next{name};
+    advertiser->advertise(next);
+    news();
+    browser->resolve(next.ptr);
+    EXPECT_THAT(news(), testing::Contains(added(next.srv)));
+    browser->stopResolve(next.ptr);
+    advertiser->stop(next.ptr);
+  }
+}
+
 TEST_P(Offload, KeepsAServiceWhoseNewNameDiffersOnlyInUpperCase) {
   advertiser->advertise(printer);
   advertiser->advertise(SonarInstance{"LASER"});
