@@ -190,8 +190,9 @@ void OffloadedServices::answerQuestion(const PTR& instance) {
 void OffloadedServices::resolverHasEnded(const PTR& instance) {
   const auto ended = resolvers_.extract(instance);
   if (!ended) return;  // The registry itself has stopped the datapath.
-  if (auto* browser = browserOf(instance))
-    browser->preferOthers(instance, ended.mapped().discoveryResult->publisherAddress);
+  const auto& publisher = ended.mapped().discoveryResult->publisherAddress;
+  if (auto* browser = browserOf(instance)) browser->preferOthers(instance, publisher);
+  if (!ended.mapped().adapter->wasConfirmed()) makeRoom(&publisher);  // It may have refused for want of room.
   if (!questions_.contains(instance) || retryTimer_) return;
   retryTimer_ = {retryDelay, currentMainQueue(), [this] {
                    retryTimer_ = {};
@@ -232,7 +233,7 @@ void OffloadedServices::createResolver(const PTR& instance,
     if (const auto entry = resolvers_.find(instance); entry != resolvers_.end())
       entry->second.handle = std::move(handle);
   } catch (const WiFiError& error) {
-    if (error.is(PeerlinkError::insufficientResources)) makeRoom();
+    if (error.is(PeerlinkError::insufficientResources)) makeRoom(nullptr);
     resolverHasEnded(instance);
   }
 }
@@ -243,13 +244,15 @@ void OffloadedServices::endResolver(std::map<PTR, Resolve>::iterator entry) {
   ended.mapped().handle->stop();
 }
 
-/// Ends the oldest datapath to a service that has gone. The client never says when it no longer needs one.
-void OffloadedServices::makeRoom() {
+/// Ends the oldest datapath to a service that has gone, of one publisher or of any. The client never says when it no
+/// longer needs a datapath, and each machine has room for a few dozen.
+void OffloadedServices::makeRoom(const hopkit::WiFiMACAddress* publisher) {
   auto oldest = resolvers_.end();
   for (auto entry = resolvers_.begin(); entry != resolvers_.end(); ++entry) {
     const auto& instance = entry->first;
     const auto* browser = browserOf(instance);
     if (questions_.contains(instance) || (browser != nullptr && browser->hasFound(instance))) continue;
+    if (publisher != nullptr && entry->second.discoveryResult->publisherAddress != *publisher) continue;
     if (oldest == resolvers_.end() || entry->second.createdAt < oldest->second.createdAt) oldest = entry;
   }
   if (oldest != resolvers_.end()) endResolver(oldest);

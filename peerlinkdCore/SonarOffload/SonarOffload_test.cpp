@@ -171,19 +171,26 @@ TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
   EXPECT_THAT(news(), testing::Contains(added(inkjet.srv)));
 }
 
-TEST_P(Offload, ResolvesOnALinkThatIsFullOfServicesThatHaveGone) {
-  bob.radio().configure([](auto& radio) { radio.mostDatapaths = 2; });
-  bob.startDaemon();
-  browser.emplace(bob, GetParam());
-  browser->start(printer.ptr.identifier);
-  for (const auto* name : {"Laser", "Inkjet", "Plotter", "Copier"}) {
-    const SonarInstance next{name};
-    advertiser->advertise(next);
-    news();
-    browser->resolve(next.ptr);
-    EXPECT_THAT(news(), testing::Contains(added(next.srv)));
-    browser->stopResolve(next.ptr);
-    advertiser->stop(next.ptr);
+TEST_P(Offload, ResolvesThoughServicesThatHaveGoneFillEitherMachine) {
+  const auto restart = [this](Node& node, std::uint8_t mostDatapaths) {
+    node.radio().configure([=](auto& radio) { radio.mostDatapaths = mostDatapaths; });
+    node.startDaemon();
+  };
+  for (const auto& [roomOfAlice, roomOfBob] : {std::pair{64, 2}, {2, 64}}) {
+    restart(alice, roomOfAlice);
+    restart(bob, roomOfBob);
+    advertiser.emplace(alice, GetParam());
+    browser.emplace(bob, GetParam());
+    browser->start(printer.ptr.identifier);
+    for (const auto* name : {"Laser", "Inkjet", "Plotter", "Copier"}) {
+      const SonarInstance next{name};
+      advertiser->advertise(next);
+      news();
+      browser->resolve(next.ptr);
+      EXPECT_THAT(news(), testing::Contains(added(next.srv))) << roomOfAlice << " and " << roomOfBob;
+      browser->stopResolve(next.ptr);
+      advertiser->stop(next.ptr);
+    }
   }
 }
 
