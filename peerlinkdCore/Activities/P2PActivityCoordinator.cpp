@@ -151,11 +151,9 @@ auto P2PActivityCoordinator::activeTrafficRegistrations() const -> std::vector<R
   return active;
 }
 
-std::optional<hopkit::FennelTrafficRegistrationOptions> P2PActivityCoordinator::heldOptions(
-    const Registration& registration, const ActivityClient& client) const {
-  const auto activity = activities_.find<RegistrationActivity>(ActivityKey::of(Kind::registration, registration));
-  if (!activity || !activity->state().isOn() || activity->state().references(client) == 0) return std::nullopt;
-  return activity->configuration().options;
+bool P2PActivityCoordinator::isHeldBy(const ActivityClient& client, const Registration& registration) const {
+  const auto activity = activities_.find(ActivityKey::of(Kind::registration, registration));
+  return activity && activity->state().isOn() && activity->state().references(client) > 0;
 }
 
 /// Adds the notification of the user that the options may ask for.

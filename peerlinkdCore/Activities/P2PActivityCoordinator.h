@@ -39,9 +39,8 @@ class P2PActivityCoordinator final : public ActivityCoordinatorControls {
   void deactivateAllActivities();
 
   std::vector<Registration> activeTrafficRegistrations() const;
-  /// Gives the options that the link has for a registration, if it is on and the client holds it.
-  std::optional<hopkit::FennelTrafficRegistrationOptions> heldOptions(const Registration& registration,
-                                                                      const ActivityClient& client) const;
+  /// Tells whether a registration is on and the client holds it.
+  bool isHeldBy(const ActivityClient& client, const Registration& registration) const;
   /// Counts the activities that are on or being switched.
   std::size_t activityCount() const { return activities_.size(); }
 

@@ -143,8 +143,9 @@ TEST_F(Coordinator, AFailedChangeKeepsTheRegistrationAndTakesBackOnlyWhatItGaine
   refuse("update 2");
   together([&] { set(a, tandem(2)), set(b, tandem(2)); });
   EXPECT_THAT(answers, ElementsAre("a2=16", "b2=16"));
-  EXPECT_EQ(coordinator.heldOptions(tandem(), a), 1);
-  EXPECT_EQ(coordinator.heldOptions(tandem(), b), std::nullopt);
+  together([&] { EXPECT_EQ(coordinator.activeTrafficRegistrations().at(0).options, 1); });
+  EXPECT_TRUE(coordinator.isHeldBy(a, tandem()));
+  EXPECT_FALSE(coordinator.isHeldBy(b, tandem()));
 
   together([&] { set(b, tandem(2)), set(b, tandem(3)), clear(a); });
   EXPECT_THAT(answers, ElementsAre("b2=16", "b3=0", "a-=0"));

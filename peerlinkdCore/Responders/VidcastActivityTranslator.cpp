@@ -43,7 +43,7 @@ void VidcastActivityTranslator::advance() {
 /// The translator is not told when the link ends a registration.
 void VidcastActivityTranslator::forgetEndedRegistrations() {
   std::erase_if(registeredOptions_, [this](const auto& registered) {
-    return !coordinator_.heldOptions(registrationFor(registered.first), client_);
+    return !coordinator_.isHeldBy(client_, registrationFor(registered.first));
   });
 }
 
