@@ -595,8 +595,9 @@ TEST_F(Fennel, LeavesItsNetworkForAsLongAsAPeersTandemLasts) {
   hear(bob, Indication::tandemStart);
   EXPECT_FALSE(alice.isOnNetwork());
   const auto told = sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer);
-  ASSERT_EQ(told.size(), 1);
-  EXPECT_EQ(Indication{told[0].umiOption}, Indication::disconnectedInfrastructureForRetroMode);
+  ASSERT_EQ(told.size(), 2);
+  EXPECT_EQ(Indication{told[0].umiOption}, Indication::recovery);  // Each peer of a new daemon is asked this once.
+  EXPECT_EQ(Indication{told[1].umiOption}, Indication::disconnectedInfrastructureForRetroMode);
   EXPECT_EQ(analytics("TrafficRegistrationStart").at(0)["infraDisconnected"], true);
   const auto statistics = alice.withFennel([](auto& fennel) { return fennel.lowLatencyStatisticsDictionary(); });
   EXPECT_EQ(statistics["LL_STATS_INFRA_DISCONNECTED_FAILURE_COUNT"].integer<int>(), -1);
@@ -619,6 +620,19 @@ TEST_F(Fennel, LeavesItsNetworkForAsLongAsAPeersTandemLasts) {
   hear(bob, Indication::tandemStop);
   EXPECT_TRUE(alice.isOnNetwork());
   EXPECT_EQ(alice.registrationCount(), 0);
+}
+
+TEST_F(Fennel, ANewDaemonLearnsOfTheSessionsThatPeersHadWithAKilledOne) {
+  FennelNode dave{simulation, "dave", 149};
+  switchOn();
+  simulation.runFor(1s);
+  const auto tandem = traffic("Tandem", alice.fennelAddress());
+  dave.withFennel([&](FennelInterface& fennel) { fennel.setTrafficRegistration(tandem); });
+  const auto leavesNetwork = [&] { return simulation.runUntil([&] { return !alice.isOnNetwork(); }, 3s); };
+  EXPECT_TRUE(leavesNetwork());
+  alice.startDaemon();
+  EXPECT_TRUE(alice.isOnNetwork());
+  EXPECT_TRUE(leavesNetwork());
 }
 
 TEST_F(Fennel, StaysOffItsNetworkForEveryPeersTandem) {

@@ -111,23 +111,22 @@ void ResponderRegistrations::expireParked(const WiFiAddress& spared) {
 
 /// One indication stands for all registrations of the peer. Gives false if none is needed or could be sent.
 bool ResponderRegistrations::requestRecovery(const WiFiAddress& peer) {
-  bool isSent = false;
+  bool isNeeded = now() < mayLackSomeUntil_;
   for (const auto& entry : table_.withPeer(peer)) {
     if (!entry.isParked()) continue;
-    const auto& service = entry.configuration.uniqueIdentifier;
     interfaceLogger.log("Attempting to recover responder traffic registration for {} from {} (in recovery for {})",
-                        service, peer, entry.timeParked());
-    if (isSent) continue;
-    try {
-      interfaceLogger.logInfo("Attempting to send responder traffic registration recovery frame to {}", peer);
-      link_.driver().setUMITransmitPeer(FennelActionFrame::UnicastMasterIndicationOptions::recovery, peer);
-      isSent = true;
-    } catch (const WiFiError& error) {
-      interfaceLogger.logError("Failed to send responder traffic registration recovery frame for {} to {}: {}", service,
-                               peer, error);
-    }
+                        entry.configuration.uniqueIdentifier, peer, entry.timeParked());
+    isNeeded = true;
   }
-  return isSent;
+  if (!isNeeded) return false;
+  try {
+    interfaceLogger.logInfo("Attempting to send responder traffic registration recovery frame to {}", peer);
+    link_.driver().setUMITransmitPeer(FennelActionFrame::UnicastMasterIndicationOptions::recovery, peer);
+    return true;
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Failed to send responder traffic registration recovery frame to {}: {}", peer, error);
+    return false;
+  }
 }
 
 }  // namespace peerlink

@@ -41,6 +41,8 @@ class ResponderRegistrations {
   RegistrationTable table_;
   RetroMode retroMode_;
   TimePoint expiryLastChecked_;
+  // Peers may have started registrations with an earlier daemon that was killed, so at first every peer is asked.
+  const TimePoint mayLackSomeUntil_ = platform::now() + 10s;
 };
 
 }  // namespace peerlink
