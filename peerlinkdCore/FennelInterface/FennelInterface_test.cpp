@@ -321,6 +321,13 @@ TEST_F(Fennel, StaysDownWithoutPower) {
   EXPECT_TRUE(alice.isFennelEnabled());
 }
 
+TEST_F(Fennel, LateNewsOfThePowerLeavesLinkRecoveryOffDuringAStream) {
+  switchOn();
+  deliver(FennelRealtimeModeEvent{true});
+  for (const bool isOn : {false, true}) call(&FennelInterface::updatedPowerState, isOn);
+  EXPECT_THAT(alice.infrastructureHolds(), ElementsAre(sigbase::SgbActivity::Type::linkRecoveryDisabled));
+}
+
 TEST_F(Fennel, AStreamToAnAbsentPeerHasItsNeighborEntryWheneverTheLinkIsOn) {
   set(traffic("Vidcast", bob));
   for (const bool isOn : {false, true}) {
