@@ -67,7 +67,9 @@ void RadioEvents::updateUIStateAndScanning() {
 }
 
 void RadioEvents::powerStateDidChange() {
-  if (!subjects_.wifi.interface().isPowerOn) subjects_.joining.cancelAndCloseDialog();
+  // A radio or a daemon that restarts seems off meanwhile, and must not take a dialog from the user who types in it.
+  const auto& interface = subjects_.wifi.interface();
+  if (interface.isDeviceAttached && !interface.isPowerOn) subjects_.joining.cancelAndCloseDialog();
   updateUIStateAndScanning();
   subjects_.autoHotspotNotifications.powerStateDidChange();
 }

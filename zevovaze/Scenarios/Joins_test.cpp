@@ -219,14 +219,13 @@ TEST_F(Joins, AJoinNeverWaitsForADialogThatNobodyShows) {
 }
 
 TEST_F(Joins, AJoinThatIsInterruptedAtAnyMomentLeavesTheMachineOffItsNetwork) {
-  const std::pair<const char*, std::function<void()>> interruptions[] = {
+  const std::pair<std::string_view, std::function<void()>> interruptions[] = {
       {"Request", [&] { client.send<&UIProxyRequests::displayWiFiRecommendationUI>(); }},
       {"Sleep", [&] { node.desktop().sleep(); }},
       {"Daemon", [&] { node.startRadiantd(); }},
   };
   for (const auto& [name, interrupt] : interruptions) {
-    auto delay = 0ms;
-    for (;; delay += 10ms) {
+    for (auto delay = 0ms;; delay += 10ms) {
       node.desktop().wake();
       const auto network = put({.ssid = fmt::format("{} after {}", name, delay.count())});
       const auto join = client.join(rowOf(network));
@@ -237,9 +236,25 @@ TEST_F(Joins, AJoinThatIsInterruptedAtAnyMomentLeavesTheMachineOffItsNetwork) {
       EXPECT_EQ(node.joinedSSID(), hasJoined ? network.ssid : "");
       EXPECT_EQ(known(network.ssid) != nullptr, hasJoined) << network.ssid;
       node.radio().removeNetwork(network.bssid);
-      if (hasJoined && delay > 0ms) break;
+      if (hasJoined && delay > Network{}.associationTime) break;
+      // The next daemon takes a join over that is still looking for its network.
+      EXPECT_TRUE(!hasJoined || delay == 0ms || name == "Daemon") << name;
     }
-    EXPECT_GT(delay, Network{}.associationTime) << name;
+  }
+}
+
+TEST_F(Joins, ADialogOutlastsARestartOfTheDriverOrOfTheRadioDaemon) {
+  const std::pair<const char*, std::function<void()>> restarts[] = {
+      {"Driver", [&] { node.radio().unplug(), simulation.runFor(1s), node.radio().plugIn(); }},
+      {"Daemon", [&] { node.startRadiantd(); }},
+  };
+  for (const auto& [name, restart] : restarts) {
+    const auto join = client.join(rowOf(put({.ssid = name, .password = "password"})));
+    presenter.awaitDialog<wavepanes::RdJoinDialog>();
+    restart();
+    simulation.runFor(1s);
+    presenter.perform(accept(typed("password")));
+    EXPECT_EQ(outcomeOf(join), 0) << name;
   }
 }
 
