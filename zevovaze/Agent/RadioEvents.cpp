@@ -18,7 +18,6 @@ void RadioEvents::handle(const Event& event) {
     case EventType::autoJoinDidStart:
     case EventType::joinDidStart:
       return subjects_.uiState.update();
-    case EventType::deviceAvailability:
     case EventType::interfaceAdded:
     case EventType::interfaceRemoved:
       return updateUIStateAndScanning();
@@ -30,6 +29,7 @@ void RadioEvents::handle(const Event& event) {
       subjects_.scanning.setShouldBrowseForRemoteHotspots(false);
       // The next daemon counts its associations anew.
       subjects_.userMode8021X.stop();
+      subjects_.joining.withdrawQuestionOfDaemon();
       // The daemon will never report the end of a join that it was making.
       return subjects_.uiState.setJoinViaAutoHotspotInProgress(false);
     case EventType::ipStatus:
@@ -39,6 +39,7 @@ void RadioEvents::handle(const Event& event) {
       subjects_.uiState.update();
       return subjects_.colocatedBanner.checkForColocatedNetworks();
     case EventType::power:
+    case EventType::deviceAvailability:
       return powerStateDidChange();
     case EventType::ssid:
       return ssidDidChange();

@@ -110,6 +110,11 @@ void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, 
   members_->paths.joinFoundNetwork(*join);
 }
 
+void Joining::withdrawQuestionOfDaemon() {
+  const auto join = members_->pendingJoin.get();
+  if (join && join->details.isAskedByDaemon) join->interrupt();
+}
+
 void Joining::showAvailableWiFiNetworks() { members_->list.showAvailableWiFiNetworks(); }
 
 void Joining::showInfoUnlessJoining(std::string title, std::string description) {

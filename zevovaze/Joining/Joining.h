@@ -43,6 +43,8 @@ class Joining {
   // For the radio daemon
   /// Answers `errors::busy` while a join is pending, whose dialog the user may be filling in.
   void joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply);
+  /// The daemon has gone, and the next one asks by itself.
+  void withdrawQuestionOfDaemon();
   void showAvailableWiFiNetworks();
   /// Does nothing while a join is pending.
   void showInfoUnlessJoining(std::string title, std::string description);

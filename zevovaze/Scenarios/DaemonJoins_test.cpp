@@ -76,6 +76,7 @@ TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
          withDaemon([&](RdWiFiClient& wifi) { wifi.associate({.network = {.ssidData = ssidOf("Nowhere")}}, {}); });
        },
        [] {}},
+      {[&] { node.startRadiantd(); }, [] {}},
   };
   for (const auto& [begin, end] : interruptions) {
     EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
@@ -84,6 +85,9 @@ TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
     end();
   }
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+  presenter.perform({});
+  simulation.runFor(1min);
+  EXPECT_FALSE(presenter.displayed<RdJoinDialog>());
 }
 
 TEST_F(DaemonJoins, TheNextUserIsAskedWhenOneLogsOutWithoutAnAnswer) {
