@@ -2,12 +2,13 @@
 //
 //     echo 'correct horse' | wlanctl scan join Attic link
 
-#define _POSIX_C_SOURCE 200809L
+#define _DEFAULT_SOURCE
 
 #include <inttypes.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <unistd.h>
 
 #include "WlanCtl/Morvane80211API.h"
 
@@ -108,8 +109,10 @@ static int32_t scanFor(Morvane80211Ref radio, const char* ssid, MorvaneValueRef*
   return status;
 }
 
-// The password is a line of standard input: every user of the machine can read a command line.
+// The password is a line of standard input, because every user of the machine can read a command line. At a terminal it
+// is asked for, and not shown.
 static int32_t joinWithPassword(Morvane80211Ref radio, MorvaneValueRef network) {
+  if (isatty(STDIN_FILENO)) return Morvane80211Associate(radio, network, getpass("Password: "));
   char password[256] = "";
   if (!fgets(password, sizeof password, stdin)) fputs("wlanctl: no password on standard input\n", stderr);
   password[strcspn(password, "\n")] = '\0';
