@@ -2,7 +2,7 @@
 
 /// The old binding may close its user client, which asks the radio, so it is released after the lock.
 void Morvane80211Handle::setBinding(wlanctl::Binding binding) {
-  pendingScan.exchange(nullptr);  // It belongs to the old binding, and would keep that alive.
+  pendingScan.clear();  // It belongs to the old binding, and would keep that alive.
   auto other = std::make_shared<const wlanctl::Binding>(std::move(binding));
   const std::lock_guard lock{mutex_};
   binding_.swap(other);

@@ -1,33 +1,63 @@
 #pragma once
 
 #include <memory>
-#include <mutex>
-#include <utility>
+#include <optional>
+
+#include "platform/queue/Condition.h"
 
 namespace wlanctl {
 
 struct Scan;
 
-/// The scan of a handle whose scan-done event has not come yet. The scanning thread sets it before it sends its
-/// request, and the thread that receives the handle's events takes it.
+/// The scan of a handle whose scan-done event has not come yet. Any thread may call.
 class PendingScan {
  public:
+  /// What is needed to fetch the results of an asynchronous scan. It is null for a blocking scan, which fetches its
+  /// own.
   using Mark = std::shared_ptr<const Scan>;
 
-  Mark exchange(Mark next) {
+  /// `send` asks the driver for the scan. If it returns an error, an earlier asynchronous scan stays pending. An
+  /// earlier blocking one is forgotten in any case, or its mark would turn another client's event into the end of
+  /// `scan`.
+  template <class F>
+  std::int32_t start(Mark scan, F send) {
+    {
+      const std::lock_guard lock{mutex_};
+      if (mark_ && !*mark_) mark_.reset();
+      ++requests_;
+    }
+    const auto error = send();
     const std::lock_guard lock{mutex_};
-    return std::exchange(mark_, std::move(next));
+    if (error == 0) mark_ = std::move(scan);
+    --requests_;
+    answered_.notifyAll();
+    return error;
   }
 
-  /// Does nothing if another thread has changed the pending scan since it was `expected`.
-  void replace(const Mark& expected, Mark next) {
+  /// Returns none if an event has ended another client's scan. While a request is under way nobody can tell, because
+  /// the event of a quick scan comes before the answer.
+  std::optional<Mark> take() {
+    std::unique_lock lock{mutex_};
+    answered_.wait(lock, [&] { return requests_ == 0; });
+    return std::exchange(mark_, std::nullopt);
+  }
+
+  /// Puts back what `take` has returned, unless another scan has started since.
+  void putBack(Mark scan) {
     const std::lock_guard lock{mutex_};
-    if (mark_ == expected) mark_ = std::move(next);
+    if (!mark_) mark_ = std::move(scan);
+  }
+
+  void clear() {
+    const std::lock_guard lock{mutex_};
+    mark_.reset();
   }
 
  private:
   std::mutex mutex_;
-  Mark mark_;
+  platform::Condition answered_;
+  int requests_ = 0;
+  std::optional<Mark> mark_;
 };
 
 }  // namespace wlanctl

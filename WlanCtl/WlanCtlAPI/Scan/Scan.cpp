@@ -53,17 +53,15 @@ std::int32_t prepare(const Handle* handle, MorvaneValueRef parameters, Scan& sca
   return isSupported ? 0 : kM11NotSupportedErr;
 }
 
-/// If the driver refuses the request, the previous scan stays pending.
 std::int32_t start(Handle& handle, const Scan& scan) {
   const auto send = [&](Request type, auto record) {
     return transact(handle, Direction::set, type, platform::mutableBytesOf(record)).error;
   };
-  const auto mark = std::make_shared<const Scan>(scan);
-  auto previous = handle.pendingScan.exchange(mark);
-  const auto error = scan.usesMultipleRecord ? send(Request::scanRequestMultiple, scan.parameters.multipleRecord())
-                                             : send(Request::scanRequest, scan.parameters.singleRecord().value());
-  if (error != 0) handle.pendingScan.replace(mark, std::move(previous));
-  return error;
+  const bool isBlocking = scan.manner == Scan::Manner::blocking;
+  return handle.pendingScan.start(isBlocking ? nullptr : std::make_shared<const Scan>(scan), [&] {
+    return scan.usesMultipleRecord ? send(Request::scanRequestMultiple, scan.parameters.multipleRecord())
+                                   : send(Request::scanRequest, scan.parameters.singleRecord().value());
+  });
 }
 
 std::int32_t waitUntilDone(platform::net::EventSocket& socket, std::string_view interfaceName, TimePoint deadline) {
@@ -156,9 +154,10 @@ std::int32_t scanChannelByChannel(Handle& handle, const Scan& scan, const std::f
 
 void dispatchScanDone(const Event& event) {
   auto& pending = event.handle.pendingScan;
-  const auto scan = pending.exchange(nullptr);
-  if (!scan) return;
-  if (scan->manner == Scan::Manner::blocking) return event.deliverPayload();
+  const auto mark = pending.take();
+  if (!mark) return;
+  const auto& scan = *mark;
+  if (!scan) return event.deliverPayload();
 
   auto list = emptyList(*scan);
   const auto status = readResults(event.handle, *scan, [&](const ScanRecord& record) { list.add(record); });
@@ -166,7 +165,7 @@ void dispatchScanDone(const Event& event) {
     // The driver is asked again for the same reasons as in `awaitResults`.
     auto waiting = *scan;
     waiting.nextLook = std::make_shared<const platform::Timer>(event.repeat(longestBusyWait));
-    return pending.replace(nullptr, std::make_shared<const Scan>(std::move(waiting)));
+    return pending.putBack(std::make_shared<const Scan>(std::move(waiting)));
   }
   event.deliver(status, status == 0 ? std::optional<Value>{finish(list)} : std::nullopt);
 }

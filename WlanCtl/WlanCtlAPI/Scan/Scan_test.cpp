@@ -2,6 +2,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
 #include "platform/files/Files.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/queue/Timer.h"
 #include "platform/system/Directories.h"
 #include "testing/BoundLibrary.h"
@@ -506,6 +507,28 @@ TEST_F(AsynchronousScan, AsksADriverAgainThatIsBusyAfterItsOwnEvent) {
   radio.refuse({.status = errors::busy, .number = Request::scanResult, .times = 1});
   ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
   EXPECT_EQ(takeEvents().size(), 1U);
+}
+
+TEST_F(AsynchronousScan, IsNotEndedByAnotherClientsWhileTheDriverIsAsked) {
+  const auto endOther = [&] { radio.injectEvent(Role::infrastructure, drvbus::Event::scanDone); };
+  Morvane80211StopMonitoringEvent(handle, 10);
+  scan();  // Nobody hears of its end.
+  Morvane80211StartMonitoringEvent(handle, 10);
+  radio.refuse({.status = errors::busy, .number = Request::scanRequest, .times = 1});
+  EXPECT_EQ(Morvane80211ScanAsync(handle, nullptr), errors::busy);
+  endOther();
+  EXPECT_THAT(takeEvents(), IsEmpty());
+
+  auto& faults = platform::EdgeFaults::current();
+  faults.setRate(platform::EdgeFault::driverRequestIsLate, 1);
+  {
+    const platform::Timer others{10ms, platform::SerialQueue{"others"}, 10ms, endOther};
+    ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
+  }
+  faults.setRate(platform::EdgeFault::driverRequestIsLate, 0);
+  const auto delivered = takeEvents();
+  ASSERT_EQ(delivered.size(), 1U);
+  EXPECT_THAT(each(delivered[0]), ElementsAre("Home", "Cafe"));
 }
 
 TEST_F(AsynchronousScan, DeliversAFailureWithoutResults) {
