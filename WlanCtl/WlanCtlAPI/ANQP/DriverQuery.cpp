@@ -90,12 +90,10 @@ std::int32_t statusOf(drvbus::GASStatus status) {
   }
 }
 
-/// Returns `errors::busy` while the handle's own query goes on, because the event has then ended another client's.
 std::int32_t fetchResults(const Event& event, Array& results) {
   auto bytes = makeRecord(sizeof(ResultRecord), Fill::marked);
   const auto fetch = [&] { return transact(event.handle, Direction::get, Request::gasResults, bytes).error; };
   auto error = fetch();
-  if (error == errors::busy) error = fetch();  // The driver may refuse any request once.
   if (error == errors::busy) return error;
 
   const auto done = platform::loadPrefix<drvbus::morvane80211_gas_done>(event.payload);
@@ -126,17 +124,7 @@ Dictionary readGASResult(const ResultRecord& record) {
   return result;
 }
 
-void dispatchGASResults(const Event& event) {
-  auto& isPending = event.handle.gasRequestPending;
-  if (!isPending.exchange(false)) return;  // It is another client's query that has ended.
-  Array results;
-  const auto status = fetchResults(event, results);
-  if (status == errors::busy) {
-    isPending = true;
-  } else {
-    event.deliver(status, std::move(results));
-  }
-}
+void dispatchGASResults(const Event& event) { event.deliverResults(event.handle.gasRequestPending, fetchResults); }
 
 extern "C" int32_t Morvane80211GasRequest(Morvane80211Ref handle, MorvaneValueRef parameters) {
   const auto* dictionary = platform::payloadOf<Dictionary>(parameters);

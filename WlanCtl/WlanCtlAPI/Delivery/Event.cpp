@@ -14,4 +14,17 @@ void Event::deliver(std::int32_t status, std::optional<platform::Value> object) 
   listener(status, code, object ? platform::borrowedRef(*object) : nullptr, sizeof(MorvaneValueRef));
 }
 
+void Event::deliverResults(std::atomic<bool>& isPending,
+                           std::int32_t (*fetch)(const Event& event, platform::Array& results)) const {
+  if (!isPending.exchange(false)) return;
+  platform::Array results;
+  auto status = fetch(*this, results);
+  if (status == errors::busy) status = fetch(*this, results);  // The driver may refuse any request once.
+  if (status == errors::busy) {
+    isPending = true;
+  } else {
+    deliver(status, std::move(results));
+  }
+}
+
 }  // namespace wlanctl

@@ -24,6 +24,11 @@ struct Event {
   void deliverPayload(std::int32_t status = 0) const;
   /// Delivers a decoded object instead of the payload, or null if there is none.
   void deliver(std::int32_t status, std::optional<platform::Value> object) const;
+
+  /// Fetches and delivers the results of a query. The event goes to every client, so it is ignored unless it has ended
+  /// the query of this handle, for which `isPending` is set. `fetch` returns `errors::busy` while that query goes on.
+  void deliverResults(std::atomic<bool>& isPending,
+                      std::int32_t (*fetch)(const Event& event, platform::Array& results)) const;
 };
 
 }  // namespace wlanctl

@@ -25,7 +25,8 @@ std::int32_t sendPeers(Handle& handle, MorvaneValueRef peers, std::int32_t timeo
   const MutableBytes bytes = record.mutableBytes();
   if (!ranging::writePeers(bytes, platform::valueOrNull(peers))) return kM11ParamErr;
   const auto reply = transact(handle, Direction::set, Request::ranging, bytes, timeout);
-  if (reply.error == 0) handle.rangingPending = timeout != stop;
+  // A run that has been stopped is still to end, with an event.
+  if (reply.error == 0 && timeout != stop) handle.rangingPending = true;
   return reply.error;
 }
 

@@ -103,21 +103,19 @@ std::int32_t statusOf(RangingStatus status) {
   return kM11UnknownErr;
 }
 
-/// Returns `errors::busy` while the handle's own run goes on, because the event has then ended another client's.
 std::int32_t fetchResults(const Event& event, Array& results) {
   const auto done = platform::loadPrefix<drvbus::morvane80211_ranging_done>(event.payload);
   if (!done) return kM11ParamErr;
-  if (const auto status = statusOf(done->status)) return status;
-  if (done->num_peers == 0) return kM11ParamErr;
-
   const bool isPartial = done->status == RangingStatus::partial;
   auto record = makeRecord(recordSize, Fill::marked);
   RecordWriter{record}.put<std::uint32_t>(0, version);
   RecordWriter{record}.put<std::uint32_t>(countOffset, std::min(done->num_peers, mostPeers));
-  const auto fetch = [&] { return transact(event.handle, Direction::get, Request::ranging, record, isPartial); };
-  auto reply = fetch();
-  if (reply.error == errors::busy) reply = fetch();  // The driver may refuse any request once.
+  const auto reply = transact(event.handle, Direction::get, Request::ranging, record, isPartial);
   if (reply.error == errors::busy) return reply.error;
+
+  if (isPartial) event.handle.rangingPending = true;  // The run goes on.
+  if (const auto status = statusOf(done->status)) return status;
+  if (done->num_peers == 0) return kM11ParamErr;
   if (reply.status == 0) return readRangingResults(record, isPartial, results);
   logFailure(
       "_getAsyncRangingResults",
@@ -137,12 +135,6 @@ std::int32_t readRangingResults(RecordReader record, bool isPartial, Array& resu
   return status;
 }
 
-void dispatchRangingResults(const Event& event) {
-  Array results;
-  const auto status = fetchResults(event, results);
-  if (status == errors::busy) return;
-  event.handle.rangingPending = false;
-  event.deliver(status, std::move(results));
-}
+void dispatchRangingResults(const Event& event) { event.deliverResults(event.handle.rangingPending, fetchResults); }
 
 }  // namespace wlanctl

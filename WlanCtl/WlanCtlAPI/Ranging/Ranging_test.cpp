@@ -29,7 +29,11 @@ class Ranging : public testing::Test, protected MonitoredLibrary {
     });
   }
   std::optional<Delivered> done(std::uint8_t peerCount, std::uint8_t status) {
-    return decode(recordBytes(12, {{4, {peerCount}}, {8, {status}}}));
+    return decodeWhilePending(recordBytes(12, {{4, {peerCount}}, {8, {status}}}));
+  }
+  std::optional<Delivered> decodeWhilePending(ByteView payload) {
+    handle->rangingPending = true;
+    return decode(payload);
   }
 
   std::int32_t sentValue = -1;
@@ -156,7 +160,7 @@ TEST_F(Ranging, CutsCountsAndReportsFailures) {
     EXPECT_EQ(done(1, driverStatus), (Delivered{status, Array{}}));
   }
   EXPECT_EQ(done(0, 0), (Delivered{kM11ParamErr, Array{}}));
-  EXPECT_EQ(decode(ByteString(11, 1)), (Delivered{kM11ParamErr, Array{}}));
+  EXPECT_EQ(decodeWhilePending(ByteString(11, 1)), (Delivered{kM11ParamErr, Array{}}));
   radio.refuse({.number = Request::ranging});
   EXPECT_EQ(done(1, 0), (Delivered{kM11UnknownErr, Array{}}));
 }
