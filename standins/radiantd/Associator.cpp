@@ -76,7 +76,10 @@ void Associator::associate(std::shared_ptr<Attempt> attempt, Done done) {
         // An interruption that is under way must not hit the next attempt.
         interrupter_.runAndWait([] {});
 
-        if (status == 0) linkOwner_ = attempt;
+        // Another program may have joined another network meanwhile, and keeps its link.
+        const auto joined = RadioPort::current().joinedNetwork();
+        const bool isReplaced = joined && attempt->record["SSID"] != joined->ssid;
+        if (status == 0 && !isReplaced) linkOwner_ = attempt;
         // After a time-out the radio may still be trying, and after a failure of 802.1X or WPS its link is still up.
         if (status != 0 && status != kM11ParamErr) disassociate();
         if (status != 0) exchangeAttemptMark(nullptr);

@@ -22,6 +22,7 @@
 #include "standins/radiantd/Launch.h"
 #include "standins/radiantd/Settings.h"
 #include "standins/radio/VirtualRadio.h"
+#include "testing/LibraryHandle.h"
 #include "testing/Seeds.h"
 
 namespace standins::radiantd {
@@ -458,6 +459,24 @@ TEST_F(Radiantd, OutlastsADriverThatRefusesRequests) {
   radio.putNetwork(attic);
   radio.reset();
   EXPECT_EQ(joinedAfter(1min), "Attic");
+}
+
+TEST_F(Radiantd, KeepsTheLinkOfAProgramThatJoinsAnotherNetworkMeanwhile) {
+  radio.putNetwork(accessPoint("Cafe", Kind::open));
+  radio.recordRequests();
+  const Codes codes;
+  user.ask(&RdWiFiClient::associate, requestFor("Attic"), codes.handler());
+  ASSERT_TRUE(simulation.runUntil([&] {
+    const auto requests = radio.requests();
+    return std::ranges::count(requests, drvbus::Request::associate, &radio::ReceivedRequest::number) > 0;
+  }));
+  Process{machine, {"/usr/bin/wlanctl"}}.run([] {
+    const wlanctl::LibraryHandle handle{"en0"};
+    Value cafe = Dictionary{{"SSID", nameOf("Cafe")}};
+    EXPECT_EQ(Morvane80211Associate(handle, borrowedRef(cafe), nullptr), 0);
+  });
+  EXPECT_EQ(await(codes), errors::notConnected);
+  EXPECT_EQ(joinedAfter(1min), "Cafe");
 }
 
 TEST_F(Radiantd, LeavesANetworkAlsoIfTheDriverIsBusyForAMoment) {
