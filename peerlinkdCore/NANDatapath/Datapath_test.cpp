@@ -359,5 +359,18 @@ TEST_F(Datapaths, TheInitiatorBringsItBackAfterAResetAndAfterTheLossOfItsInterfa
   EXPECT_EQ(log.count("datapath established with"), 6U);
 }
 
+TEST_F(Datapaths, ALowLatencyOneHasItsInterfaceAgainAfterTheLossDuringAReset) {
+  meet({hopkit::WiFiAwareServiceType::lowLatency});
+  const auto link = connect({.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
+  for (auto* node : {&alice, &bob}) {
+    node->radio().reset();
+    node->radio().removeInterface(standins::radio::Role::nan);
+    node->radio().restoreInterface(standins::radio::Role::nan);
+    simulation.runFor(30s);
+    EXPECT_TRUE(link->isUp());
+    EXPECT_EQ(node->neighborCount(), 2U);  // One is on the discovery interface.
+  }
+}
+
 }  // namespace
 }  // namespace peerlink

@@ -83,7 +83,11 @@ void InitiatorInstance::retryRequest() {
     logger.logError("{} is being terminated because request retries exceeded", *this);
     return stop();
   }
-  const auto request = [this] { table_.requestAtDriver(configuration_); };
+  const auto request = [this] {
+    // A driver that was busy after a reset may have refused to make the interface anew.
+    discoveryInterface_.secondaryInterfaces().ensureNDI(ndiKindOf(configuration_));
+    table_.requestAtDriver(configuration_);
+  };
   if (attempt("requesting datapath start failed", request)) enter(State::requested, retryCount() + 1);
 }
 

@@ -53,7 +53,7 @@ void Instance::prepare() {
 void Instance::program() {
   configuration_.managementAddress = discoveryInterface_.macAddress.get();
   configuration_.responderAddress =
-      discoveryInterface_.secondaryInterfaces().ndi(ndiKindOf(configuration_)).macAddress.get();
+      discoveryInterface_.secondaryInterfaces().ensureNDI(ndiKindOf(configuration_)).macAddress.get();
   discoveryInterface_.driver().publish(configuration_);
 }
 
