@@ -39,15 +39,15 @@ NANDiscoveryEngine::NANDiscoveryEngine(NANLink& link) : discoveryInterface_{link
 /// Peers remember a service for some time after it has ended, and what they then send to it must not reach another
 /// service. An ID is therefore kept for the service that had it, for as long as there are others.
 std::optional<std::uint8_t> NANDiscoveryEngine::chooseInstanceID(std::string_view kind, const NANServiceName& name) {
-  const auto service = std::pair{kind, name};
-  std::optional<std::uint8_t> lastResort;
-  for (int id = 1; id <= UINT8_MAX; ++id) {
-    if (findService(id)) continue;
-    if (instanceIDOwners_.try_emplace(id, service).first->second == service) return id;
-    if (!lastResort) lastResort = id;
-  }
-  if (lastResort) instanceIDOwners_.insert_or_assign(*lastResort, service);
-  return lastResort;
+  const auto choose = [&, service = std::pair{kind, name}]() -> std::optional<std::uint8_t> {
+    for (int id = 1; id <= UINT8_MAX; ++id) {
+      if (!findService(id) && instanceIDOwners_.try_emplace(id, service).first->second == service) return id;
+    }
+    return std::nullopt;
+  };
+  if (const auto id = choose()) return id;
+  instanceIDOwners_.clear();  // All have been used, so the next round begins.
+  return choose();
 }
 
 template <class Instance>

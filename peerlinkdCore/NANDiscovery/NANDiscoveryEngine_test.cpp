@@ -69,6 +69,17 @@ TEST_F(NANDiscoveryEngineTest, EachKindHasItsLimitAndBothShareTheIdentifiers) {
   EXPECT_EQ(subscribe().instance->instanceID(), 2);
 }
 
+TEST_F(NANDiscoveryEngineTest, AnIdentifierGoesToAnotherServiceAsLateAsPossible) {
+  publish();
+  std::uint8_t former = 0;
+  for (int i = 0; i < 600; ++i) {
+    const auto service = subscribe({fmt::format("service-{}", i)});
+    EXPECT_NE(service.instance->instanceID(), former);
+    former = service.instance->instanceID();
+    cancel(service);
+  }
+}
+
 TEST_F(NANDiscoveryEngineTest, ChoosesAPublishsKeysFromWhatTheDriverCanDo) {
   const SecretBytes key{ByteString(32, 7)};
   const auto pmk = *NANPMK::fromData(key.bytes());
