@@ -12,6 +12,8 @@ using DNSRecords::PTR, DNSRecords::RecordType, DNSRecords::SRV, DNSRecords::TXT;
 
 /// An instance whose datapath has failed is resolved again after this long.
 constexpr TimeInterval retryDelay = 5s;
+/// A client that has stopped its last advertise may be about to offer the same service with other records.
+constexpr TimeInterval idleDelay = 5s;
 
 auto recordText(const DNSRecords::DNSRecord& record) {
   return Deferred{[&record] { return std::visit([](const auto& held) { return textOf(held); }, record); }};
@@ -62,7 +64,7 @@ void OffloadedServices::stopBrowse(const Record& question) {
   } else if (query != nullptr ? query->type != RecordType::TXT : !std::holds_alternative<BrowseHost>(question)) {
     dnsLogger.logError("Failed to stop browsing for record {}", recordText(question));
   }
-  if (!browses_.empty() || !advertises_.empty()) return;
+  if (!isIdle()) return;
   dnsLogger.log("Stopping all datapaths because client removed all other services");
   stopAllDatapaths();
 }
@@ -151,6 +153,10 @@ void OffloadedServices::stopAdvertise(const Record& record) {
                                [](SonarAdvertiser& advertiser, const auto& held) { advertiser.remove(held); })) {
     dnsLogger.logError("Failed to stop advertising for record {}", recordText(record));
   }
+  if (!isIdle()) return;
+  idleTimer_ = {idleDelay, currentMainQueue(), [this] {
+                  while (isIdle() && !resolvers_.empty()) endResolver(resolvers_.begin());
+                }};
 }
 
 // Resolves
@@ -276,6 +282,7 @@ void OffloadedServices::stopAllDatapaths() {
 void OffloadedServices::removeAllServices() {
   questions_.clear();
   retryTimer_ = {};
+  idleTimer_ = {};
   if (browses_.empty() && advertises_.empty() && resolvers_.empty() && hostNames_.empty()) return;
   dnsLogger.logError("Clearing all services because client was invalidated");
   stopAllDatapaths();

@@ -30,8 +30,8 @@ class OffloadedServices {
   void startAdvertise(const Record& record);
   void stopAdvertise(const Record& record);
   /// The question stands until its stop, and is answered as soon as the instance is found. Once the client has the SRV
-  /// record, the datapath outlasts a stop: the client is about to use it. It ends when the client stops a browse and
-  /// has no other browse or advertise left.
+  /// record, the datapath outlasts a stop: the client is about to use it. It ends when the client has no browse and no
+  /// advertise left.
   void startResolve(const Record& record);
   void stopResolve(const Record& record);
 
@@ -62,6 +62,7 @@ class OffloadedServices {
     TimePoint createdAt = now();
   };
 
+  bool isIdle() const { return browses_.empty() && advertises_.empty(); }
   void browse(const DNSRecords::Identifier& service);
   bool endBrowse(const DNSRecords::Identifier& service);
   SonarBrowser* browserOf(const DNSRecords::PTR& instance) const;
@@ -94,6 +95,7 @@ class OffloadedServices {
   std::set<DNSRecords::PTR> questions_;  // The client waits for the SRV records of these instances.
   std::map<DNSRecords::PTR, Resolve> resolvers_;
   P2PTimer retryTimer_;
+  P2PTimer idleTimer_;
   std::map<std::pair<IPv6Address, std::string>, std::shared_ptr<Handle>> hostNames_;
 };
 

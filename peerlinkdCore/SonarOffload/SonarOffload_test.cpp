@@ -300,6 +300,19 @@ TEST_P(Offload, AnswersQuestionsFromTheResolverUntilTheLastBrowseStops) {
   EXPECT_EQ(bob.census(), NANCensus{});
 }
 
+TEST_P(Offload, EndsTheDatapathsWithTheLastServiceInWhateverOrderTheyStop) {
+  findAndResolve();
+  const auto address = addressOfAlice();
+  const SonarInstance own{"Own", "cellar"};
+  browser->advertise(own);
+  browser->stop(printer.ptr.identifier);
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
+  browser->stop(own.ptr);
+  browser->stop(own.ptr);  // This drops the records that wait.
+  EXPECT_THAT(news(), ElementsAre(removed(printer.srv), removed(address)));
+  EXPECT_EQ(bob.census(), NANCensus{});
+}
+
 TEST_P(Offload, ReplacesABrowseThatIsStartedAgainAndLeavesNothingOfAClient) {
   findAndResolve();
   browser->start(printer.ptr.identifier);
