@@ -47,7 +47,7 @@ void OffloadedServices::startBrowse(const Record& question) {
   } else if (query != nullptr && query->type == RecordType::TXT) {
     queryTXTRecord(query->name);
   } else if (query != nullptr && query->type == RecordType::SRV) {
-    if (const auto* resolver = ask(query->name)) resolver->provideSRVRecord();
+    if (const auto* resolver = ask(query->name, Way::question)) resolver->provideSRVRecord();
   } else {
     dnsLogger.logError("Failed to start browsing for record {}", recordText(question));
   }
@@ -60,7 +60,7 @@ void OffloadedServices::stopBrowse(const Record& question) {
     if (!endBrowse(*service))
       return dnsLogger.logError("Cannot find browse for {} when attempting to stop it", *service);
   } else if (query != nullptr && query->type == RecordType::SRV) {
-    if (!endUnansweredResolve(query->name)) return;
+    if (!endUnansweredResolve(query->name, Way::question)) return;
   } else if (query != nullptr ? query->type != RecordType::TXT : !std::holds_alternative<BrowseHost>(question)) {
     dnsLogger.logError("Failed to stop browsing for record {}", recordText(question));
   }
@@ -164,7 +164,7 @@ void OffloadedServices::stopAdvertise(const Record& record) {
 void OffloadedServices::startResolve(const Record& record) {
   dnsLogger.logInfo("Starting resolve for {}", recordText(record));
   if (const auto* instance = std::get_if<PTR>(&record)) {
-    ask(*instance);
+    ask(*instance, Way::resolve);
   } else {
     dnsLogger.logError("Cannot start resolve for record: {} [{}]", recordText(record), description(recordType(record)));
   }
@@ -173,14 +173,14 @@ void OffloadedServices::startResolve(const Record& record) {
 void OffloadedServices::stopResolve(const Record& record) {
   dnsLogger.logInfo("Stopping resolve for {}", recordText(record));
   if (const auto* instance = std::get_if<PTR>(&record)) {
-    endUnansweredResolve(*instance);
+    endUnansweredResolve(*instance, Way::resolve);
   } else {
     dnsLogger.logError("Cannot stop resolve for record: {} [{}]", recordText(record), description(recordType(record)));
   }
 }
 
-SonarResolver* OffloadedServices::ask(const PTR& instance) {
-  if (hasRoom(questions_, instance)) questions_.insert(instance);
+SonarResolver* OffloadedServices::ask(const PTR& instance, Way way) {
+  if (hasRoom(questions_, instance)) questions_[instance].insert(way);
   return resolve(instance);
 }
 
@@ -202,7 +202,7 @@ void OffloadedServices::resolverHasEnded(const PTR& instance) {
   if (!questions_.contains(instance) || retryTimer_) return;
   retryTimer_ = {retryDelay, currentMainQueue(), [this] {
                    retryTimer_ = {};
-                   for (const auto& question : std::set{questions_}) answerQuestion(question);
+                   for (const auto& [question, ways] : std::map{questions_}) answerQuestion(question);
                  }};
 }
 
@@ -264,8 +264,12 @@ void OffloadedServices::makeRoom(const hopkit::WiFiMACAddress* publisher) {
   if (oldest != resolvers_.end()) endResolver(oldest);
 }
 
-bool OffloadedServices::endUnansweredResolve(const PTR& instance) {
-  questions_.erase(instance);
+bool OffloadedServices::endUnansweredResolve(const PTR& instance, Way way) {
+  if (const auto question = questions_.find(instance); question != questions_.end()) {
+    question->second.erase(way);
+    if (!question->second.empty()) return false;
+    questions_.erase(question);
+  }
   const auto found = resolvers_.find(instance);
   if (found == resolvers_.end() || found->second.adapter->srv()) return false;
   resolvers_.extract(found).mapped().handle->stop();

@@ -57,6 +57,9 @@ class OffloadedServices {
     }
   };
 
+  /// The two ways to ask for an SRV record. The client may ask in both, for different programs.
+  enum class Way { question, resolve };
+
   struct Resolve : Running<SonarResolver> {
     std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult> discoveryResult;  ///< The datapath was made from it.
     TimePoint createdAt = now();
@@ -75,7 +78,7 @@ class OffloadedServices {
   bool changeAdvertiser(const Record& record, const Change& change);
 
   /// Both give the resolver that the instance had already, or null if a new one has been made or none can be.
-  SonarResolver* ask(const DNSRecords::PTR& instance);
+  SonarResolver* ask(const DNSRecords::PTR& instance, Way way);
   SonarResolver* resolve(const DNSRecords::PTR& instance);
   void createResolver(const DNSRecords::PTR& instance,
                       const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
@@ -83,7 +86,7 @@ class OffloadedServices {
   void makeRoom(const hopkit::WiFiMACAddress* publisher);
   void answerQuestion(const DNSRecords::PTR& instance);
   void resolverHasEnded(const DNSRecords::PTR& instance);
-  bool endUnansweredResolve(const DNSRecords::PTR& instance);
+  bool endUnansweredResolve(const DNSRecords::PTR& instance, Way way);
   void stopAllDatapaths();
 
   void logRequest(std::string_view request, const Record& record) const;
@@ -92,7 +95,7 @@ class OffloadedServices {
   const SonarClient delegate_;
   std::map<DNSRecords::Identifier, Running<SonarBrowser>> browses_;
   std::map<DNSRecords::PTR, SonarAdvertiser, BySpelling> advertises_;  // No advertiser in it is empty.
-  std::set<DNSRecords::PTR> questions_;  // The client waits for the SRV records of these instances.
+  std::map<DNSRecords::PTR, std::set<Way>> questions_;  // The client waits for the SRV records of these instances.
   std::map<DNSRecords::PTR, Resolve> resolvers_;
   P2PTimer retryTimer_;
   P2PTimer idleTimer_;

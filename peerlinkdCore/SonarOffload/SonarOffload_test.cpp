@@ -130,6 +130,8 @@ TEST_P(Offload, KeepsTheConnectionToAServiceWhoseTextChanges) {
 TEST_P(Offload, AnswersAStandingQuestionAsSoonAsTheServiceCanBeReached) {
   const Browse question{RecordType::SRV, printer.ptr};
   browser->start(question);
+  browser->resolve(printer.ptr);
+  browser->stopResolve(printer.ptr);  // Another program has given up.
   news();
   advertiser->advertise(printer);
   EXPECT_THAT(news(), testing::Contains(added(printer.srv)));
