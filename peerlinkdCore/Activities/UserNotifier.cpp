@@ -32,10 +32,13 @@ void UserNotifier::setAgent(const std::shared_ptr<const Agent>& agent) {
 
 std::shared_ptr<const UserNotifier::Agent> UserNotifier::currentAgent() const {
   const auto activeUser = platform::activeUser();
+  std::shared_ptr<const Agent> latest;
   for (const auto& weak : agents_) {
-    if (auto agent = weak.lock(); agent && agent->userID == activeUser) return agent;
+    auto agent = weak.lock();
+    if (agent && agent->userID == activeUser) return agent;
+    if (agent) latest = std::move(agent);
   }
-  return agents_.empty() ? nullptr : agents_.back().lock();
+  return latest;
 }
 
 void UserNotifier::showFailure(const platform::ErrorObject& error) const {

@@ -23,7 +23,7 @@ class UserNotifier {
 
  private:
   /// Returns the agent of the user who is active at the machine. If that is not known or that user has none, it is the
-  /// agent that came last.
+  /// agent that came last and is still there.
   std::shared_ptr<const Agent> currentAgent() const;
 
   std::vector<std::weak_ptr<const Agent>> agents_;  ///< There is one for each user, and the latest is the last.

@@ -377,6 +377,10 @@ TEST_F(UIAgents, TheUserAtTheMachineIsNotifiedWhoeverElseHasAnAgent) {
   }
   EXPECT_THAT(user.seen, ElementsAre(configured, "Tandem"));
   EXPECT_THAT(other.seen, ElementsAre(configured, "Tandem", "Tandem"));
+
+  other.queue.runAndWait([&] { other.agent.invalidate(); });
+  showDisconnect();
+  EXPECT_THAT(user.seen, ElementsAre(configured, "Tandem", "Tandem"));
 }
 
 }  // namespace
