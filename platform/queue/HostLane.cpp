@@ -15,7 +15,7 @@ class HostAlarm final : public Alarm {
   explicit HostAlarm(std::shared_ptr<HostLane::Context> context) : context_{std::move(context)}, timer_{*context_} {}
 
   void set(TimePoint deadline, Task task) override {
-    if (context_->isClosed) return;
+    if (context_->isClosed()) return;
     timer_.expires_at(
         std::chrono::steady_clock::time_point{std::chrono::nanoseconds{(deadline - TimePoint{}).nanoseconds()}});
     timer_.async_wait([task = std::move(task)](boost::system::error_code cancelled) {
@@ -55,13 +55,14 @@ HostLane::~HostLane() {
 }
 
 void HostLane::post(Task task) {
-  if (!context_->isClosed) boost::asio::post(*context_, std::move(task));
+  if (!context_->isClosed()) boost::asio::post(*context_, std::move(task));
 }
 
 std::unique_ptr<Alarm> HostLane::alarm() { return std::make_unique<HostAlarm>(context_); }
 
 void HostLane::stop() {
-  context_->isClosed = true;
+  if (context_->isClosed()) return;
+  context_->isStopped = true;
   context_->stop();
 }
 

@@ -15,7 +15,12 @@ class HostLane final : public Lane {
  public:
   struct Context : boost::asio::io_context {
     using io_context::shutdown;
-    std::atomic<bool> isClosed = false;
+
+    /// A forked child lacks the thread of this context, and would wait for ever for a lock that the thread has held.
+    bool isClosed() const { return isStopped || &World::host() != &maker; }
+
+    std::atomic<bool> isStopped = false;
+    const World& maker = World::host();
   };
 
   explicit HostLane(const std::string& label);

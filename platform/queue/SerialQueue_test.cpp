@@ -146,17 +146,22 @@ TEST(SerialQueueDeathTest, WaitingForOnesOwnThreadEndsTheProcess) {
   EXPECT_DEATH(deadlock(), "waiting for other on its own thread");
 }
 
-TEST(HostProcess, AForkedChildIsAnotherAndLeavesItsParentsConnectionsAlone) {
+TEST(HostProcess, AForkedChildIsAnotherAndLeavesItsParentsConnectionsAndQueuesAlone) {
   const auto& parent = Process::current();
+  const SerialQueue queue{"parent"};
   const auto statusOfChild = [&] {
     const auto child = fork();
-    if (child == 0) _exit(parent.hasEnded() && !Process::current().hasEnded() ? 0 : 1);
+    if (child == 0) {
+      const auto held = std::make_shared<int>();
+      queue.async([held] {});
+      _exit(parent.hasEnded() && !Process::current().hasEnded() && held.use_count() == 1 ? 0 : 1);
+    }
     int status = -1;
     waitpid(child, &status, 0);
     return status;
   };
   EXPECT_EQ(statusOfChild(), 0);
-  EXPECT_EQ(SerialQueue{"parent"}.runAndWait(statusOfChild), 0);
+  EXPECT_EQ(queue.runAndWait(statusOfChild), 0);
   EXPECT_FALSE(parent.hasEnded());
 }
 
