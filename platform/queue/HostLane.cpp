@@ -12,20 +12,24 @@ namespace {
 
 class HostAlarm final : public Alarm {
  public:
-  explicit HostAlarm(std::shared_ptr<HostLane::Context> context) : context_{std::move(context)}, timer_{*context_} {}
+  explicit HostAlarm(std::shared_ptr<HostLane::Context> context)
+      : context_{std::move(context)}, timer_{std::make_unique<boost::asio::steady_timer>(*context_)} {}
+  ~HostAlarm() override {
+    if (context_->isInherited()) std::ignore = timer_.release();
+  }
 
   void set(TimePoint deadline, Task task) override {
     if (context_->isClosed()) return;
-    timer_.expires_at(
+    timer_->expires_at(
         std::chrono::steady_clock::time_point{std::chrono::nanoseconds{(deadline - TimePoint{}).nanoseconds()}});
-    timer_.async_wait([task = std::move(task)](boost::system::error_code cancelled) {
+    timer_->async_wait([task = std::move(task)](boost::system::error_code cancelled) {
       if (!cancelled) task();
     });
   }
 
  private:
   std::shared_ptr<HostLane::Context> context_;
-  boost::asio::steady_timer timer_;
+  std::unique_ptr<boost::asio::steady_timer> timer_;
 };
 
 }  // namespace

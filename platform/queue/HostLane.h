@@ -17,7 +17,8 @@ class HostLane final : public Lane {
     using io_context::shutdown;
 
     /// A forked child lacks the thread of this context, and would wait for ever for a lock that the thread has held.
-    bool isClosed() const { return isStopped || &World::host() != &maker; }
+    bool isInherited() const { return &World::host() != &maker; }
+    bool isClosed() const { return isStopped || isInherited(); }
 
     std::atomic<bool> isStopped = false;
     const World& maker = World::host();
