@@ -13,7 +13,7 @@ namespace hopkit {
 ///                                    [&](const auto& error) { error ? complain(*error) : stream.start(); });
 ///
 /// Holds are counted, so each needs its own release. There are two exceptions: a registration that is set again with
-/// other options only changes them, and a Vidcast registration may be repeated freely.
+/// other options or channels only changes them, and a Vidcast registration may be repeated freely.
 class FennelServiceDiscoveryManager {
  public:
   using Configuration = FennelTrafficRegistrationConfiguration;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+
 #include "frameworks/hopkit/FennelTrafficRegistrationService.h"
 #include "frameworks/hopkit/WiFiMACAddress.h"
 #include "platform/value/ErrorObject.h"
@@ -21,9 +23,9 @@ struct FennelTrafficRegistrationConfiguration {
                                                          std::string_view localDeviceName,
                                                          std::string_view localization);
 
-  bool hasSimilarOptionsTo(const FennelTrafficRegistrationConfiguration& other) const {
-    return options == other.options;
-  }
+  /// These may change while the registration lasts.
+  using Settings = std::tuple<FennelTrafficRegistrationOptions, std::uint32_t, std::uint32_t>;
+  Settings settings() const { return {options, preferredChannel, secondaryPreferredChannel}; }
   bool operator==(const FennelTrafficRegistrationConfiguration&) const = default;
 };
 BOOST_DESCRIBE_STRUCT(FennelTrafficRegistrationConfiguration, (),

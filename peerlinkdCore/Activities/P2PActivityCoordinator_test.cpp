@@ -121,6 +121,9 @@ TEST_F(Coordinator, ChangingOptionsGivesAHolderNoSecondReference) {
   together([&] { set(a, tandem(1)); });
   EXPECT_THAT(together([&] { set(a, tandem(2)), set(b, tandem(1)); }), ElementsAre("update 2", "update 1"));
   EXPECT_THAT(together([&] { clear(a); }), IsEmpty());
+  auto onOtherChannel = tandem(1);
+  onOtherChannel.preferredChannel = 149;
+  EXPECT_THAT(together([&] { set(b, onOtherChannel); }), ElementsAre("update 1"));
   EXPECT_THAT(together([&] { clear(b); }), ElementsAre("clear 1"));
 }
 

@@ -96,7 +96,7 @@ void P2PActivityState::hold(ActivityRequest request, Effects& effects) {
 
   auto holder = std::ranges::find(holders_, request.client, &Holder::client);
   if (holder == holders_.end()) holder = holders_.insert(holder, {request.client});
-  if (std::exchange(holder->options, request.options) == request.options || holder->count == 0) ++holder->count;
+  if (std::exchange(holder->settings, request.settings) == request.settings || holder->count == 0) ++holder->count;
   answer(request, std::nullopt, effects);
 }
 

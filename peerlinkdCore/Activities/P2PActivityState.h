@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "frameworks/hopkit/FennelTrafficRegistrationService.h"
+#include "frameworks/hopkit/FennelTrafficRegistrationConfiguration.h"
 #include "peerlinkdCore/Activities/ActivityError.h"
 
 namespace peerlink {
@@ -15,9 +15,9 @@ using ActivityClient = std::shared_ptr<MsgportSession>;
 struct ActivityRequest {
   ActivityClient client;
   ActivityCompletion completion;
-  /// Only a traffic registration has options. A holder that asks again with others changes them, and gains no
+  /// Only a traffic registration has settings. A holder that asks again with others changes them, and gains no
   /// reference.
-  hopkit::FennelTrafficRegistrationOptions options = 0;
+  hopkit::FennelTrafficRegistrationConfiguration::Settings settings{};
 };
 
 /// Counts the holders of one activity, so that the first switches it on and the last switches it off. Requests that
@@ -64,7 +64,7 @@ class P2PActivityState {
 
   struct Holder {
     ActivityClient client;
-    hopkit::FennelTrafficRegistrationOptions options = 0;
+    hopkit::FennelTrafficRegistrationConfiguration::Settings settings{};
     std::size_t count = 0;
   };
 

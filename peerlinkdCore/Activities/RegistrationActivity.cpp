@@ -14,7 +14,7 @@ std::string RegistrationActivity::description() const {
 
 void RegistrationActivity::activate(const Configuration& configuration, const ActivityClient& client,
                                     ActivityCompletion completion) {
-  requests_.push_back({{client, std::move(completion), configuration.options}, configuration});
+  requests_.push_back({{client, std::move(completion), configuration.settings()}, configuration});
   takeRequests();
 }
 
@@ -62,7 +62,7 @@ void RegistrationActivity::takeRequests() {
     requests_.pop_front();
     if (!request.wanted) {
       Activity::deactivate(std::move(request));
-    } else if (state().isOn() && !request.wanted->hasSimilarOptionsTo(given_)) {
+    } else if (state().isOn() && request.settings != given_.settings()) {
       update(std::move(request));
     } else {
       if (!state().isOn()) given_ = *request.wanted;

@@ -42,16 +42,16 @@ void VidcastActivityTranslator::advance() {
 
 /// The translator is not told when the link ends a registration.
 void VidcastActivityTranslator::forgetEndedRegistrations() {
-  std::erase_if(registeredOptions_, [this](const auto& registered) {
+  std::erase_if(registered_, [this](const auto& registered) {
     return !coordinator_.isHeldBy(client_, registrationFor(registered.first));
   });
 }
 
 bool VidcastActivityTranslator::changesNothing(const Call& call) const {
-  const auto registered = registeredOptions_.find(targetOf(call.registration));
-  const bool isOn = registered != registeredOptions_.end();
+  const auto registered = registered_.find(targetOf(call.registration));
+  const bool isOn = registered != registered_.end();
   if (!call.wantsItOn() || !isOn) return call.wantsItOn() == isOn;
-  return registered->first == infrastructureTarget || registered->second == call.registration.options;
+  return registered->first == infrastructureTarget || registered->second == call.registration.settings();
 }
 
 void VidcastActivityTranslator::forward(const Call& call) {
@@ -69,7 +69,7 @@ void VidcastActivityTranslator::forward(const Call& call) {
 void VidcastActivityTranslator::finish(const std::optional<platform::ErrorObject>& error) {
   const auto& call = calls_.front();
   const auto target = targetOf(call.registration);
-  if (!error && call.wantsItOn()) registeredOptions_[target] = call.registration.options;
+  if (!error && call.wantsItOn()) registered_[target] = call.registration.settings();
   if (!error && !call.wantsItOn() && target == infrastructureTarget)
     notifyInvalidatedTrafficRegistration(call.registration, *client_);
   if (call.completion) call.completion(error);
@@ -80,7 +80,7 @@ void VidcastActivityTranslator::finish(const std::optional<platform::ErrorObject
 /// The peers are cleared before the client's next call, which may start one of them anew.
 void VidcastActivityTranslator::clearAllPeers() {
   std::list<Call> clears;
-  for (const auto& [target, options] : registeredOptions_) {
+  for (const auto& [target, settings] : registered_) {
     if (target != infrastructureTarget) clears.push_back({.registration = registrationFor(target)});
   }
   activityLogger.log("{} cleared {} with empty peer address, will clear all ({}) registrations", *client_,

@@ -39,7 +39,7 @@ class VidcastActivityTranslator : public std::enable_shared_from_this<VidcastAct
   P2PActivityCoordinator& coordinator_;
   const ActivityClient client_;
   std::list<Call> calls_;  // They are judged one at a time, and the first is with the coordinator.
-  std::map<WiFiAddress, hopkit::FennelTrafficRegistrationOptions> registeredOptions_;  // As the client asked for them.
+  std::map<WiFiAddress, Registration::Settings> registered_;  // As the client asked for them.
 };
 
 }  // namespace peerlink
