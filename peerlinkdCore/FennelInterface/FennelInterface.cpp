@@ -111,7 +111,10 @@ void FennelInterface::handleFennelEvent(const auto& event) {
                    interfaceLogger.log("Realtime mode updated {}", mode.hasStarted);
                    setRealtimeMode(mode.hasStarted);
                  },
-                 [&](const FennelChannelSequenceEvent&) { monitors_->setChannelSequence(driver().channelSequence()); },
+                 [&](const FennelChannelSequenceEvent& event) {
+                   auto sequence = driver().channelSequence();  // It is empty if the driver is busy.
+                   monitors_->setChannelSequence(sequence.empty() ? event.sequence : std::move(sequence));
+                 },
                  [&](FennelUpdatedStatisticsEvent) { monitors_->notifyStatistics(); },
                  [&](const FennelThreadCoexistenceEvent& coexistence) { monitors_->notify(coexistence); },
                  [&](const FennelSoftAPChannelChangedEvent& change) { monitors_->notify(change); },

@@ -639,7 +639,11 @@ TEST_F(Fennel, ANewDaemonLearnsOfTheSessionsThatPeersHadWithAKilledOne) {
   EXPECT_TRUE(leavesNetwork());
   alice.startDaemon();
   EXPECT_TRUE(alice.isOnNetwork());
+  const hopkit::PeerlinkFennelStateMonitor monitor{
+      alice.client.queue,
+      {.channelSequenceChanged = [&](const auto& slots) { news.push_back(textOf(slots.at(0).channelNumber)); }}};
   EXPECT_TRUE(leavesNetwork());
+  EXPECT_EQ(news.at(0), "44");  // The link has been on all the time.
 }
 
 TEST_F(Fennel, StaysOffItsNetworkForEveryPeersTandem) {
@@ -806,7 +810,9 @@ TEST_F(Fennel, AMonitorGetsWhatItAskedFor) {
     deliver(FennelRealtimeModeEvent{true});
     deliver(FennelSoftAPChannelChangedEvent{true, {0x10006}});
     deliver(FennelSoftAPChannelChangedEvent{true, {11}});
-    EXPECT_THAT(news, ElementsAre("44", "on", "realtime true", "AP 11"));
+    alice.radio().refuse({.number = Request::fennelSyncChannelSequence, .times = 1});
+    deliver(FennelChannelSequenceEvent{{ChannelInformation{149}}});
+    EXPECT_THAT(news, ElementsAre("44", "on", "realtime true", "AP 11", "149"));
   }
   simulation.settle();
   EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.stateMonitors().size(); }), 0);

@@ -33,9 +33,7 @@ FennelLink::FennelLink(const std::shared_ptr<FennelWiFiDriver>& driver, std::sha
       }} {}
 
 void FennelLink::prepareDriver() {
-  if (driver_.isSyncEnabled() == true) {
-    enter(NANState::enabled);
-  } else {
+  if (driver_.isSyncEnabled() != true) {
     rotateAddress();
     linkState.set(linkStateFor(isPoweredOn()));
   }
