@@ -112,7 +112,7 @@ void FennelInterface::handleFennelEvent(const auto& event) {
                    setRealtimeMode(mode.hasStarted);
                  },
                  [&](const FennelChannelSequenceEvent& event) {
-                   auto sequence = driver().channelSequence();  // It is empty if the driver is busy.
+                   auto sequence = driver().channelSequence();
                    monitors_->setChannelSequence(sequence.empty() ? event.sequence : std::move(sequence));
                  },
                  [&](FennelUpdatedStatisticsEvent) { monitors_->notifyStatistics(); },

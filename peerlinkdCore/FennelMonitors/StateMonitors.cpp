@@ -71,7 +71,7 @@ void StateMonitors::setRealtimeMode(bool isOn) {
 }
 
 void StateMonitors::setChannelSequence(ChannelSequence sequence) {
-  if (sequence == channelSequence_) return;
+  if (sequence.empty() || sequence == channelSequence_) return;  // A busy driver gives an empty one.
   channelSequence_ = std::move(sequence);
   tell<&Delegate::channelSequenceChangedEvent>(Configuration::channelSequence, platformChannels(channelSequence_));
 }
