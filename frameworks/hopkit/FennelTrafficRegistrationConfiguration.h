@@ -26,6 +26,9 @@ struct FennelTrafficRegistrationConfiguration {
   /// These may change while the registration lasts.
   using Settings = std::tuple<FennelTrafficRegistrationOptions, std::uint32_t, std::uint32_t>;
   Settings settings() const { return {options, preferredChannel, secondaryPreferredChannel}; }
+  bool hasSimilarOptionsTo(const FennelTrafficRegistrationConfiguration& other) const {
+    return settings() == other.settings();
+  }
   bool operator==(const FennelTrafficRegistrationConfiguration&) const = default;
 };
 BOOST_DESCRIBE_STRUCT(FennelTrafficRegistrationConfiguration, (),

@@ -62,7 +62,7 @@ void RegistrationActivity::takeRequests() {
     requests_.pop_front();
     if (!request.wanted) {
       Activity::deactivate(std::move(request));
-    } else if (state().isOn() && request.settings != given_.settings()) {
+    } else if (state().isOn() && !request.wanted->hasSimilarOptionsTo(given_)) {
       update(std::move(request));
     } else {
       if (!state().isOn()) given_ = *request.wanted;

@@ -78,11 +78,11 @@ void Associator::associate(std::shared_ptr<Attempt> attempt, Done done) {
 
         // Another program may have joined another network meanwhile, and keeps its link.
         const auto joined = RadioPort::current().joinedNetwork();
-        const bool isReplaced = joined && attempt->record["SSID"] != joined->ssid;
-        if (status == 0 && !isReplaced) linkOwner_ = attempt;
+        const bool ownsLink = status == 0 && (!joined || attempt->record["SSID"] == joined->ssid);
+        if (ownsLink) linkOwner_ = attempt;
         // After a time-out the radio may still be trying, and after a failure of 802.1X or WPS its link is still up.
         if (status != 0 && status != kM11ParamErr) disassociate();
-        if (status != 0) exchangeAttemptMark(nullptr);
+        if (!ownsLink) exchangeAttemptMark(nullptr);
         return status;
       },
       std::move(done));
