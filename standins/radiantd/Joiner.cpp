@@ -232,8 +232,10 @@ void Joiner::startIBSS(SSID ssid, std::uint8_t channel, Completion done) {
   Join join{.request = {.network = {.ssidData = ssid}}};
   handlers_.willBegin(join);
   if (current_) fail(errors::cancelled);
+  ++departures_;
   associator_.startIBSS(std::move(ssid), channel, [this, join, done = std::move(done)](std::int32_t status) mutable {
     daemon_.monitor.refresh([this, join = std::move(join), outcome = outcomeOf(status), done = std::move(done)] {
+      --departures_;
       handlers_.ended(join, outcome);
       done(outcome);
     });
