@@ -65,7 +65,8 @@ struct RdInterface {
   bool isFennelRealTimeModeInProgress = false;
 
   bool has(Capability capability) const;
-  bool rememberJoinedNetworks() const { return configuration && configuration->rememberJoinedNetworks; }
+  /// Without a configuration, which the daemon has not told yet, the default counts.
+  bool rememberJoinedNetworks() const { return configuration.value_or(RdConfiguration{}).rememberJoinedNetworks; }
   bool requiresAdministrator() const { return configuration && configuration->requireAdministratorForAssociation; }
   bool operator==(const RdInterface&) const = default;
 };

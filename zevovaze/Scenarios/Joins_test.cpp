@@ -258,6 +258,17 @@ TEST_F(Joins, ADialogOutlastsARestartOfTheDriverOrOfTheRadioDaemon) {
   }
 }
 
+TEST_F(Joins, ANetworkIsRememberedAlsoIfItWasAskedForWhileTheDaemonStarted) {
+  node.radio().refuse({.status = errors::busy});
+  node.startRadiantd();
+  const auto join = client.join(rowOf(cafe()));
+  simulation.runFor(1s);
+  node.radio().stopRefusing();
+  EXPECT_EQ(outcomeOf(join), 0);
+  simulation.settle();
+  EXPECT_TRUE(known("Cafe"));
+}
+
 TEST_F(Joins, WPSUsesTheButtonOrShowsAPinUnlessAPasswordIsGiven) {
   EXPECT_EQ(joinWith(put({.ssid = "Button", .password = "password", .wps = WPSMode::pushButton})), 0);
   EXPECT_EQ(node.joinedSSID(), "Button");
