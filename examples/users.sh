@@ -8,7 +8,7 @@ mkdir "$stage"/{bin,lib}
 chmod 755 "$stage"
 cp "$bin"/{zevovaze,wifimenu} "$examples/private-desktop" "$stage/bin"
 realpath "$bin"/{zevovaze,wifimenu} | xargs -d "\n" ldd |
-  awk '$2 == "=>" && $3 !~ "^(/usr)?/lib" { print $1, $3 }' | sort -u -k 1,1 |
+  sed -nE '/=> (\/usr)?\/lib/d; s/^\s*(\S+) => (.*) \(0x.*/\1 \2/p' | sort -u -k 1,1 |
   while read -r name library; do cp "$library" "$stage/lib/$name"; done
 
 # desk MACHINE: prepares a running machine for users, and starts its radiantd.
