@@ -3,6 +3,9 @@
 /// The radio control library, for C11 and C++. Open a handle, bind it to an interface, send requests, monitor events,
 /// and close it. Unless its comment says otherwise, a call returns a status of Morvane80211Status.h (0 for success) and
 /// only borrows its arguments. The caller releases the result of a "Copy" call with `MorvaneValueRelease`.
+///
+/// The first call that reaches for the radio starts threads. A program that blocks signals, to read them with `sigwait`
+/// or `signalfd`, does so before that call, or the signals may end it.
 
 #include "WlanCtl/Morvane80211ANQP.h"
 #include "WlanCtl/Morvane80211Elements.h"
