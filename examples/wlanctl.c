@@ -8,7 +8,6 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
-#include <time.h>
 #include <unistd.h>
 
 #include "WlanCtl/Morvane80211API.h"
@@ -90,21 +89,9 @@ static int32_t showLink(Morvane80211Ref radio) {
   return status;
 }
 
-// The radio is busy while another program scans.
-static int32_t scanWith(Morvane80211Ref radio, MorvaneValueRef parameters, MorvaneValueRef* networks) {
-  const int32_t busy = 16;
-  const struct timespec pause = {.tv_nsec = 200000000};
-  int32_t status = Morvane80211Scan(radio, networks, parameters);
-  for (int tries = 1; status == busy && tries < 20; ++tries) {
-    nanosleep(&pause, NULL);
-    status = Morvane80211Scan(radio, networks, parameters);
-  }
-  return status;
-}
-
 static int32_t scan(Morvane80211Ref radio) {
   MorvaneValueRef networks = NULL;
-  const int32_t status = scanWith(radio, NULL, &networks);
+  const int32_t status = Morvane80211Scan(radio, &networks, NULL);
   for (size_t index = 0; index < MorvaneValueGetCount(networks); ++index)
     printNetwork(MorvaneArrayGet(networks, index));
   MorvaneValueRelease(networks);
@@ -116,7 +103,7 @@ static int32_t scanFor(Morvane80211Ref radio, const char* ssid, MorvaneValueRef*
   MorvaneValueRef parameters = MorvaneValueCreateDictionary();
   MorvaneValueRef name = MorvaneValueCreateText(ssid, strlen(ssid));
   MorvaneDictionarySet(parameters, MorvaneTextKey("SSID_STR"), name);
-  const int32_t status = scanWith(radio, parameters, networks);
+  const int32_t status = Morvane80211Scan(radio, networks, parameters);
   MorvaneValueRelease(name);
   MorvaneValueRelease(parameters);
   return status;

@@ -3,7 +3,6 @@
 #include <set>
 
 #include "WlanCtl/Morvane80211Scan.h"
-#include "platform/queue/Condition.h"
 #include "platform/value/ValueRef.h"
 #include "standins/radiantd/ScanRecord.h"
 
@@ -102,14 +101,8 @@ Scanner::Result Scanner::perform(const ScanRequest& request) {
 }
 
 void Scanner::makePass(Value parameters, Result& result) {
-  // The radio is busy while another program scans.
-  constexpr int mostTries = 20;
-  constexpr auto pause = 200ms;
   MorvaneValueRef found = nullptr;
-  for (int tries = 1;; ++tries, sleepFor(pause)) {
-    result.status = Morvane80211Scan(handle_.get(), &found, borrowedRef(parameters));
-    if (result.status != errors::busy || tries == mostTries) break;
-  }
+  result.status = Morvane80211Scan(handle_.get(), &found, borrowedRef(parameters));
 
   std::set<std::optional<MACAddress>> heardBefore;
   for (const auto& entry : result.heard) heardBefore.insert(entry.network.bssid);

@@ -48,13 +48,18 @@ class PendingScan {
     if (!mark_) mark_ = std::move(scan);
   }
 
+  bool isAsynchronous() const {
+    const std::lock_guard lock{mutex_};
+    return mark_ && *mark_;
+  }
+
   void clear() {
     const std::lock_guard lock{mutex_};
     mark_.reset();
   }
 
  private:
-  std::mutex mutex_;
+  mutable std::mutex mutex_;
   platform::Condition answered_;
   int requests_ = 0;
   std::optional<Mark> mark_;

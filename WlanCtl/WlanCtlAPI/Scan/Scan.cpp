@@ -90,31 +90,34 @@ std::int32_t readResults(const Handle& handle, const Scan& scan, const RecordHan
   return kM11UnknownErr;
 }
 
-/// A busy driver is asked again. As a rule the event has ended another client's scan, and that of ours is still to
-/// come. But the driver may also be busy for a moment after ours, and then no further event comes.
-std::int32_t awaitResults(const Handle& handle, const Scan& scan, platform::net::EventSocket& socket,
-                          const RecordHandler& take) {
+/// One pass of a scan, for which the driver is busy while it scans for another client.
+std::int32_t runPass(Handle& handle, const Scan& scan, const RecordHandler& take) {
   const auto& interfaceName = scan.binding->interfaceName;
   const auto deadline = now() + scanTimeout;
-  if (const auto status = waitUntilDone(socket, interfaceName, deadline)) return status;
-  for (;;) {
-    const auto status = readResults(handle, scan, take);
-    if (status != errors::busy || now() >= deadline) return status;
-    waitUntilDone(socket, interfaceName, std::min(deadline, now() + longestBusyWait));
+  // The socket is opened before the request so that the event cannot be missed, and anew for each pass so that no old
+  // event is mistaken for it.
+  platform::net::EventSocket socket;
+  // As a rule the end of a scan, with its event, ends the busy time. But the driver may also be busy for a moment.
+  const auto askUntil = [&](TimePoint limit, auto ask) {
+    for (;;) {
+      const auto status = ask();
+      if (status != errors::busy || now() >= limit) return status;
+      waitUntilDone(socket, interfaceName, std::min(limit, now() + longestBusyWait));
+    }
+  };
+
+  // An asynchronous scan of the same handle would lose its results to this one, which therefore does not wait for it.
+  const auto startLimit = handle.pendingScan.isAsynchronous() ? now() : deadline;
+  if (const auto status = askUntil(startLimit, [&] { return start(handle, scan); })) return status;
+  if (scan.parameters.plan.scan_type != ScanType::cached) {
+    if (const auto status = waitUntilDone(socket, interfaceName, deadline)) return status;
   }
+  return askUntil(deadline, [&] { return readResults(handle, scan, take); });
 }
 
 std::int32_t runPasses(Handle& handle, const Scan& scan, const RecordHandler& take) {
   for (std::uint32_t pass = 0; pass < scan.parameters.passes; ++pass) {
-    // The socket is opened before the request so that the event cannot be missed, and anew for each pass so that no old
-    // event is mistaken for it.
-    platform::net::EventSocket socket;
-    auto status = start(handle, scan);
-    if (status == 0) {
-      status = scan.parameters.plan.scan_type == ScanType::cached ? readResults(handle, scan, take)
-                                                                  : awaitResults(handle, scan, socket, take);
-    }
-    if (status != 0) return status;
+    if (const auto status = runPass(handle, scan, take)) return status;
   }
   return 0;
 }

@@ -7,6 +7,7 @@
 #include "platform/system/Directories.h"
 #include "testing/BoundLibrary.h"
 #include "testing/ElementBytes.h"
+#include "testing/LibraryHandle.h"
 
 namespace wlanctl {
 namespace {
@@ -222,8 +223,8 @@ TEST(Scan, FindsTheNetworksInRange) {
 
 TEST(Scan, ReportsADriverThatFails) {
   Radio radio;
-  radio.radio.refuse({.status = errors::busy, .number = Request::scanRequest, .times = 1});
-  EXPECT_EQ(radio.scan(), int{errors::busy});
+  radio.radio.refuse({.status = errors::poweredOff, .number = Request::scanRequest, .times = 1});
+  EXPECT_EQ(radio.scan(), int{errors::poweredOff});
   radio.radio.refuse({.status = errors::networkDown, .number = Request::scanResult, .times = 1});
   EXPECT_EQ(radio.scan(), int{errors::networkDown});
   radio.radio.script(Request::scanResult, Direction::get, [](auto& call) { return call.answer(ByteString(1164)); });
@@ -255,6 +256,16 @@ TEST(Scan, AsksADriverAgainThatIsBusyAfterItsOwnEvent) {
   const auto start = now();
   EXPECT_THAT(each(radio.scan()), ElementsAre("Home", "Cafe"));
   EXPECT_LT(now() - start, TimeInterval{5s});
+}
+
+TEST(Scan, TakesItsTurnAfterThoseOfOtherClients) {
+  Radio radio;
+  const LibraryHandle other{"en0"};
+  ASSERT_EQ(Morvane80211ScanAsync(other, nullptr), 0);
+  EXPECT_THAT(each(radio.scan()), ElementsAre("Home", "Cafe"));
+  ASSERT_EQ(Morvane80211ScanAsync(other, nullptr), 0);
+  MorvaneValueRef results = nullptr;
+  EXPECT_EQ(Morvane80211Scan(other, &results, nullptr), errors::busy) << "the handle has a scan of its own";
 }
 
 TEST(Scan, EndsWhenItsHandleIsClosedOrBoundAgain) {

@@ -23,7 +23,8 @@ extern "C" {
 // A result is a dictionary with "SSID", "SSID_STR", "BSSID", "RSSI", "CHANNEL", "CHANNEL_FLAGS", "CHANNEL_WIDTH" and
 // more, and with the keys of Morvane80211Elements.h for the elements that the network sends.
 
-/// Blocks for up to 20 seconds a pass. `*results` becomes an array that the caller releases, or null on failure.
+/// Blocks for up to 20 seconds a pass, also to let the scans of other clients end. `*results` becomes an array that the
+/// caller releases, or null on failure.
 int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, MorvaneValueRef parameters);
 
 /// Starts the scan with a copy of `parameters` and returns. At the scan-done event, the event callback borrows the
