@@ -56,6 +56,7 @@ struct Morvane80211Handle : std::enable_shared_from_this<Morvane80211Handle> {
   std::atomic<bool> sensingActive = false;      ///< Set from switching sensing on until it is switched off or reports.
   std::atomic<bool> gasRequestPending = false;  ///< Set from an accepted request until its results are fetched.
   std::atomic<bool> rangingPending = false;     ///< Set from the start of ranging until its results are fetched.
+  std::atomic<bool> scanning = false;           ///< Set while a blocking scan runs.
   wlanctl::PendingScan pendingScan;
 
   /// The first traffic registration over the Fennel bridge creates this manager. The daemon keeps the registrations for

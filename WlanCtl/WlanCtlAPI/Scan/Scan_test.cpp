@@ -458,8 +458,10 @@ TEST(DynamicScan, ReportsEachNewResultChannelByChannel) {
   using Reports = std::vector<std::vector<std::string>>;
   Reports reports;
   const auto scan = [&](Value parameters) {
-    const auto note = [](std::int32_t, Morvane80211Ref, MorvaneValueRef results, void* context) {
+    const auto note = [](std::int32_t, Morvane80211Ref handle, MorvaneValueRef results, void* context) {
       static_cast<Reports*>(context)->push_back(each(*platform::valueOf(results)));
+      MorvaneValueRef others = nullptr;
+      EXPECT_EQ(Morvane80211Scan(handle, &others, nullptr), errors::busy);
     };
     return Morvane80211ScanDynamic(radio.handle, borrowedRef(parameters), note, &reports);
   };
