@@ -199,6 +199,12 @@ std::size_t NANDatapathTable::count(const std::function<bool(const NANDatapathIn
   return datapathInitiators_.count(std::cref(holds)) + datapathResponders_.count(std::cref(holds));
 }
 
+bool NANDatapathTable::isNamedInRequest(std::uint8_t subscribeID) const {
+  return datapathInitiators_.count([&](const InitiatorInstance& initiator) {
+    return initiator.configuration().initiatorSubscribeID == subscribeID;
+  }) > 0;
+}
+
 bool NANDatapathTable::hasDatapath(const WiFiAddress& peerManagementAddress) const {
   return count([&](const NANDatapathInstance& datapath) {
            return datapath.isNegotiating() && datapath.peerManagementAddress() == peerManagementAddress;

@@ -77,6 +77,8 @@ class NANDatapathTable {
   std::vector<std::shared_ptr<NANDatapathInstance>> snapshot() const;
   /// Tells whether a datapath with that peer is negotiating.
   bool hasDatapath(const WiFiAddress& peerManagementAddress) const;
+  /// Tells whether a datapath was requested in the name of the subscribe with that instance ID.
+  bool isNamedInRequest(std::uint8_t subscribeID) const;
   std::size_t count(const std::function<bool(const NANDatapathInstance&)>& holds) const;
   std::size_t activeDatapathCount() const { return datapathInitiators_.size() + datapathResponders_.size(); }
   std::size_t establishedDatapathCount() const { return count(&NANDatapathInstance::isEstablished); }

@@ -37,11 +37,13 @@ NANDiscoveryEngine::NANDiscoveryEngine(NANLink& link) : discoveryInterface_{link
 // Creation and termination
 
 /// Peers remember a service for some time after it has ended, and what they then send to it must not reach another
-/// service. An ID is therefore kept for the service that had it, for as long as there are others.
+/// service. An ID is therefore kept for the service that had it, for as long as there are others. The ID of a subscribe
+/// also names the key of its datapaths to a paired publisher, so it stays taken until those have ended.
 std::optional<std::uint8_t> NANDiscoveryEngine::chooseInstanceID(std::string_view kind, const NANServiceName& name) {
   const auto choose = [&, service = std::pair{kind, name}]() -> std::optional<std::uint8_t> {
     for (int id = 1; id <= UINT8_MAX; ++id) {
-      if (!findService(id) && instanceIDOwners_.try_emplace(id, service).first->second == service) return id;
+      if (findService(id) || datapaths_.isNamedInRequest(id)) continue;
+      if (instanceIDOwners_.try_emplace(id, service).first->second == service) return id;
     }
     return std::nullopt;
   };

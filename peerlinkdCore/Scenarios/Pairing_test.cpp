@@ -69,6 +69,22 @@ TEST_F(PairingScenario, MachinesFindEachOtherOnceTheyArePairedAndStayPairedAcros
   EXPECT_EQ(bob.census(), NANCensus{});
 }
 
+TEST_F(PairingScenario, ADatapathComesBackAfterAResetThoughAnotherSubscribeHasFollowedItsOwn) {
+  pair(alice, bob);
+  simulation.runUntil([&] { return !search->found.empty(); });
+  const DataLink link{{.discoveryResult = search->found.back()}, bob.client.queue};
+  simulation.runFor(1s);
+  search.reset();
+  simulation.runFor(1s);
+  const Subscription successor{{"chat", {}, {}, pairing}, bob.client.queue};
+  simulation.runFor(10s);
+  for (auto* node : {&alice, &bob}) {
+    node->radio().reset();
+    simulation.runFor(30s);
+    EXPECT_TRUE(link.isUp());
+  }
+}
+
 TEST_F(PairingScenario, ASubscriberWithoutPairingGetsNeitherInformationNorAHearingNorADatapath) {
   const Subscription plain{{"chat"}, mallory.client.queue};
   ASSERT_TRUE(simulation.runUntil([&] { return !plain.found.empty(); }));
