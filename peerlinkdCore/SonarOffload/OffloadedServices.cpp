@@ -10,8 +10,9 @@ namespace {
 using DNSRecords::AAAA, DNSRecords::ARPA, DNSRecords::Browse, DNSRecords::BrowseHost, DNSRecords::Identifier;
 using DNSRecords::PTR, DNSRecords::RecordType, DNSRecords::SRV, DNSRecords::TXT;
 
-/// An instance whose datapath has failed is resolved again after this long.
+/// An instance whose datapath has failed is resolved again after this long, or as soon as another datapath has ended.
 constexpr TimeInterval retryDelay = 5s;
+constexpr TimeInterval roomDelay = 200ms;
 /// A client that has stopped its last advertise may be about to offer the same service with other records.
 constexpr TimeInterval idleDelay = 5s;
 
@@ -193,14 +194,15 @@ void OffloadedServices::answerQuestion(const PTR& instance) {
 }
 
 /// The client never learns that a datapath has failed or ended, and would not ask again.
-void OffloadedServices::resolverHasEnded(const PTR& instance) {
+void OffloadedServices::resolverHasEnded(const PTR& instance, bool isLinkFull) {
   const auto ended = resolvers_.extract(instance);
   if (!ended) return;  // The registry itself has stopped the datapath.
   const auto& publisher = ended.mapped().discoveryResult->publisherAddress;
   if (auto* browser = browserOf(instance)) browser->preferOthers(instance, publisher);
-  if (!ended.mapped().adapter->wasConfirmed()) makeRoom(&publisher);  // It may have refused for want of room.
-  if (!questions_.contains(instance) || retryTimer_) return;
-  retryTimer_ = {retryDelay, currentMainQueue(), [this] {
+  // A publisher may also have refused for want of room.
+  const bool hasMadeRoom = !ended.mapped().adapter->wasConfirmed() && makeRoom(isLinkFull ? nullptr : &publisher);
+  if (!questions_.contains(instance) || (retryTimer_ && !hasMadeRoom)) return;
+  retryTimer_ = {hasMadeRoom ? roomDelay : retryDelay, currentMainQueue(), [this] {
                    retryTimer_ = {};
                    for (const auto& [question, ways] : std::map{questions_}) answerQuestion(question);
                  }};
@@ -228,7 +230,7 @@ void OffloadedServices::createResolver(const PTR& instance,
                                        const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
   const auto resolver = std::make_shared<SonarResolver>(instance, delegate_);
   // Only its entry keeps a resolver alive, so the handlers run neither after the registry's end nor for a successor.
-  resolver->terminationHandler = [this, instance] { resolverHasEnded(instance); };
+  resolver->terminationHandler = [this, instance] { resolverHasEnded(instance, /*isLinkFull=*/false); };
   resolver->isNeededElsewhere = [this](const AAAA& address) {
     return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
   };
@@ -239,8 +241,7 @@ void OffloadedServices::createResolver(const PTR& instance,
     if (const auto entry = resolvers_.find(instance); entry != resolvers_.end())
       entry->second.handle = std::move(handle);
   } catch (const WiFiError& error) {
-    if (error.is(PeerlinkError::insufficientResources)) makeRoom(nullptr);
-    resolverHasEnded(instance);
+    resolverHasEnded(instance, error.is(PeerlinkError::insufficientResources));
   }
 }
 
@@ -252,7 +253,7 @@ void OffloadedServices::endResolver(std::map<PTR, Resolve>::iterator entry) {
 
 /// Ends the oldest datapath to a service that has gone, of one publisher or of any. The client never says when it no
 /// longer needs a datapath, and each machine has room for a few dozen.
-void OffloadedServices::makeRoom(const hopkit::WiFiMACAddress* publisher) {
+bool OffloadedServices::makeRoom(const hopkit::WiFiMACAddress* publisher) {
   auto oldest = resolvers_.end();
   for (auto entry = resolvers_.begin(); entry != resolvers_.end(); ++entry) {
     const auto& instance = entry->first;
@@ -261,7 +262,9 @@ void OffloadedServices::makeRoom(const hopkit::WiFiMACAddress* publisher) {
     if (publisher != nullptr && entry->second.discoveryResult->publisherAddress != *publisher) continue;
     if (oldest == resolvers_.end() || entry->second.createdAt < oldest->second.createdAt) oldest = entry;
   }
-  if (oldest != resolvers_.end()) endResolver(oldest);
+  if (oldest == resolvers_.end()) return false;
+  endResolver(oldest);
+  return true;
 }
 
 bool OffloadedServices::endUnansweredResolve(const PTR& instance, Way way) {

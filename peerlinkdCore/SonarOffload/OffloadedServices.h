@@ -83,9 +83,9 @@ class OffloadedServices {
   void createResolver(const DNSRecords::PTR& instance,
                       const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
   void endResolver(std::map<DNSRecords::PTR, Resolve>::iterator entry);
-  void makeRoom(const hopkit::WiFiMACAddress* publisher);
+  bool makeRoom(const hopkit::WiFiMACAddress* publisher);
   void answerQuestion(const DNSRecords::PTR& instance);
-  void resolverHasEnded(const DNSRecords::PTR& instance);
+  void resolverHasEnded(const DNSRecords::PTR& instance, bool isLinkFull);
   bool endUnansweredResolve(const DNSRecords::PTR& instance, Way way);
   void stopAllDatapaths();
 

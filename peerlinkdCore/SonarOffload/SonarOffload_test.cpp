@@ -189,7 +189,8 @@ TEST_P(Offload, ResolvesThoughServicesThatHaveGoneFillEitherMachine) {
       advertiser->advertise(next);
       news();
       browser->resolve(next.ptr);
-      EXPECT_THAT(news(), testing::Contains(added(next.srv))) << roomOfAlice << " and " << roomOfBob;
+      simulation.runFor(1s);
+      EXPECT_THAT(browser->takeEvents(), testing::Contains(added(next.srv))) << roomOfAlice << " and " << roomOfBob;
       browser->stopResolve(next.ptr);
       advertiser->stop(next.ptr);
     }
