@@ -197,6 +197,21 @@ TEST_P(Offload, ResolvesThoughServicesThatHaveGoneFillEitherMachine) {
   }
 }
 
+TEST_P(Offload, KeepsAConnectionWhileItsMachineHasNoRoomForAnother) {
+  findAndResolve();
+  alice.radio().configure([](auto& radio) { radio.mostDatapaths = 1; });
+  const DNSRecords::PTR scanner{"Scanner", {"_scan"}};
+  browser->start(scanner.identifier);
+  browser->stopResolve(printer.ptr);
+  browser->stop(printer.ptr.identifier);
+  advertiser->start(scanner);
+  advertiser->start(DNSRecords::TXT{scanner, {0}});
+  advertiser->start(DNSRecords::SRV{scanner, 9100, "attic"});
+  news();
+  browser->resolve(scanner);
+  EXPECT_THAT(news(), testing::Not(testing::Contains(removed(printer.srv))));
+}
+
 TEST_P(Offload, KeepsAServiceWhoseNewNameDiffersOnlyInUpperCase) {
   advertiser->advertise(printer);
   advertiser->advertise(SonarInstance{"LASER"});
