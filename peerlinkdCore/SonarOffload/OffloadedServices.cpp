@@ -185,12 +185,13 @@ SonarResolver* OffloadedServices::ask(const PTR& instance, Way way) {
   return resolve(instance);
 }
 
-/// A service that has moved to another port keeps its datapath until the client asks again, because the client's
-/// connections may still use it.
+/// A new browse finds its services anew, which does not make their datapaths outdated.
 void OffloadedServices::answerQuestion(const PTR& instance) {
   if (!questions_.contains(instance)) return;
   const auto known = resolvers_.find(instance);
-  if (known == resolvers_.end() || !known->second.adapter->srv()) resolve(instance);
+  const bool isUpToDate = known != resolvers_.end() && known->second.adapter->srv() &&
+                          known->second.browser.lock().get() != browserOf(instance);
+  if (!isUpToDate) resolve(instance);
 }
 
 /// The client never learns that a datapath has failed or ended, and would not ask again.
@@ -234,7 +235,7 @@ void OffloadedServices::createResolver(const PTR& instance,
   resolver->isNeededElsewhere = [this](const AAAA& address) {
     return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
   };
-  resolvers_[instance] = {{.adapter = resolver}, result};
+  resolvers_[instance] = {{.adapter = resolver}, result, browses_.at(instance.identifier).adapter};
   try {
     auto handle = engine_.createDatapath(instance, *result, resolver);
     // The datapath may have ended already.

@@ -62,6 +62,7 @@ class OffloadedServices {
 
   struct Resolve : Running<SonarResolver> {
     std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult> discoveryResult;  ///< The datapath was made from it.
+    std::weak_ptr<const SonarBrowser> browser;                                ///< It gave the discovery result.
     TimePoint createdAt = now();
   };
 

@@ -110,6 +110,7 @@ TEST_P(Offload, FollowsAServiceToItsNewPortAndKeepsTheAddressForTheOtherServiceO
   advertiser->start(moved);
   advertiser->stop(printer.srv);
   auto events = news();
+  EXPECT_THAT(events, testing::Contains(added(moved)));  // The resolve still stands.
   browser->start(Browse{RecordType::SRV, printer.ptr});
   std::ranges::copy(news(), std::back_inserter(events));
   EXPECT_THAT(events, testing::IsSupersetOf({removed(printer.srv), added(moved)}));
