@@ -252,16 +252,14 @@ void OffloadedServices::endResolver(std::map<PTR, Resolve>::iterator entry) {
   ended.mapped().handle->stop();
 }
 
-/// Ends the oldest datapath to a service that has gone, of one publisher or, on a full link, of any. The client never
-/// says when it no longer needs a datapath, and each machine has room for a few dozen. Only a full link also ends one
-/// to a service for which the client no longer browses, because that may still be in use.
+/// Ends the oldest datapath to a service that has gone, of one publisher or of any. The client never says when it no
+/// longer needs a datapath, and each machine has room for a few dozen. Only a browse can tell that a service has gone.
 bool OffloadedServices::makeRoom(const hopkit::WiFiMACAddress* publisher) {
   auto oldest = resolvers_.end();
   for (auto entry = resolvers_.begin(); entry != resolvers_.end(); ++entry) {
     const auto& instance = entry->first;
     const auto* browser = browserOf(instance);
-    if (questions_.contains(instance)) continue;
-    if (browser != nullptr ? browser->hasFound(instance) : publisher != nullptr) continue;
+    if (questions_.contains(instance) || browser == nullptr || browser->hasFound(instance)) continue;
     if (publisher != nullptr && entry->second.discoveryResult->publisherAddress != *publisher) continue;
     if (oldest == resolvers_.end() || entry->second.createdAt < oldest->second.createdAt) oldest = entry;
   }
