@@ -706,6 +706,17 @@ TEST_F(Fennel, JudgesATandemAgainThatStartsWhileTheMachineChangesItsNetwork) {
   EXPECT_FALSE(alice.isOnNetwork());
 }
 
+TEST_F(Fennel, JudgesATandemAgainThatStartsWhileThePeerChangesItsNetwork) {
+  switchOn();
+  auto event = fennelFrameFrom(bob);
+  event.frame.attributes.push_back({FennelActionFrame::DataPathState{.unicastOptions = Indication::tandemStart}});
+  deliver(event);
+  hear(bob, Indication::tandemStart);  // It has joined another network by now.
+  EXPECT_TRUE(alice.isOnNetwork());
+  simulation.runFor(5s);
+  EXPECT_FALSE(alice.isOnNetwork());
+}
+
 TEST_F(Fennel, AStreamThatReturnsDoesNotEndAnotherThatIsStillToReturn) {
   switchOn();
   for (const auto& peer : {bob, carol}) hear(peer, Indication::realtimeVidcastStart);

@@ -74,7 +74,9 @@ auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, boo
   interfaceLogger.log("Evaluating retro mode for {} with my infra: {}, peer {} infra: {}", key.service,
                       own.infra.number(), key.peer, other.infra.number());
   if (!wouldRunRetro(own, other)) {
-    if (!isFinal && !network) reevaluateLater(key, other);  // The machine may be changing between two networks.
+    // A machine without a network may be changing between two.
+    const bool isSettled = network && other.infra != ChannelInformation::none;
+    if (!isFinal && !isSettled) reevaluateLater(key, other);
     return {.sameSSID = sameSSID, .infraDisconnected = false};
   }
   interfaceLogger.log("Comparing peer SSID hash {} with my SSID hash {} [ssid: {}]",
