@@ -41,8 +41,9 @@ class ResponderRegistrations {
   RegistrationTable table_;
   RetroMode retroMode_;
   TimePoint expiryLastChecked_;
-  // Peers may have started registrations with an earlier daemon that was killed, so at first every peer is asked.
-  const TimePoint mayLackSomeUntil_ = platform::now() + 10s;
+  // Peers may have started registrations with an earlier daemon that was killed, so at first every peer is asked. The
+  // time is enough for three requests.
+  const TimePoint mayLackSomeUntil_ = platform::now() + 25s;
 };
 
 }  // namespace peerlink
