@@ -47,7 +47,7 @@ std::shared_ptr<FennelInterface> FennelInterface::make(const std::shared_ptr<Fen
   }
   interface->linkState.reapply();  // The interface may have been re-created before there was anybody to hear of it.
   interface->createCompanion();
-  interface->catchUpWithDriver();  // The link may have been switched before there was anybody to hear of it.
+  interface->followDriver();  // The link may have been switched before there was anybody to hear of it.
   interface->networkAgent_ = FennelNetworkAgent::make(*interface);
   return interface;
 }
@@ -104,9 +104,7 @@ void FennelInterface::handleFennelEvent(const auto& event) {
   std::visit(Overloaded{
                  [&](const FennelActionFrameEvent& frame) { received(frame); },
                  [&](const FennelLostPeerEvent& lost) { peers().ageOut(lost.address); },
-                 [&](FennelUpdatedStateEvent) {
-                   if (followDriver()) monitors_->notifyState();
-                 },
+                 [&](FennelUpdatedStateEvent) { followDriver(); },
                  [&](FennelRealtimeModeEvent mode) {
                    interfaceLogger.log("Realtime mode updated {}", mode.hasStarted);
                    setRealtimeMode(mode.hasStarted);
@@ -186,7 +184,7 @@ void FennelInterface::stateChanged() {
   monitors_->setChannelSequence(channelSequenceOf(channelSlots::idle));
 }
 
-void FennelInterface::caughtUpWithDriver() { monitors_->notifyState(); }
+void FennelInterface::followedDriver() { monitors_->notifyState(); }
 
 void FennelInterface::interfaceRemoved() {
   traffic_.interfaceRemoved();
@@ -197,7 +195,7 @@ void FennelInterface::restoreServices() { discoveryEngine_->reregisterAllService
 
 void FennelInterface::interfaceRestored() {
   traffic_.interfaceRestored();
-  catchUpWithDriver();
+  followDriver();
 }
 
 void FennelInterface::registrationsChanged() { monitors_->updateAvailability(); }

@@ -67,7 +67,7 @@ class FennelInterface final : public FennelLink,
   void agedOut(const FennelPeer& peer) override;
   bool hasActiveTrafficRegistrations() const override { return traffic_.hasActiveRegistrations(); }
   void stateChanged() override;
-  void caughtUpWithDriver() override;
+  void followedDriver() override;
   void interfaceRemoved() override;
   void restoreServices() override;
   void interfaceRestored() override;

@@ -382,6 +382,18 @@ TEST_F(Fennel, NoticesAfterASuspensionThatThereIsNothingLeftToDo) {
   }
 }
 
+TEST_F(Fennel, AMonitorHearsAfterASuspensionThatThePowerHasGone) {
+  const hopkit::PeerlinkFennelStateMonitor monitor{
+      alice.client.queue, {.updatedState = [&](const auto& state) { news.push_back(state.isEnabled ? "on" : "off"); }}};
+  switchOn();
+  call(&FennelInterface::suspend);
+  alice.radio().setPower(false);
+  simulation.runFor(1s);
+  call(&FennelInterface::resume);
+  simulation.runFor(1s);
+  EXPECT_THAT(news, ElementsAre("on", "off"));
+}
+
 TEST_F(Fennel, ADaemonThatFollowsAKilledOneClearsUpAfterItUnasked) {
   for (const bool isSuspended : {false, true}) {
     alice.withFennel([](FennelInterface& fennel) {

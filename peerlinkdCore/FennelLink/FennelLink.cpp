@@ -109,37 +109,30 @@ void FennelLink::finishStateChange(int retries) {
   }
 }
 
-bool FennelLink::followDriver(int retriesLeft) {
+void FennelLink::followDriver(int retriesLeft) {
   followRetryTimer_ = {};
-  if (activities_.isSuspended()) return false;
+  if (activities_.isSuspended()) return;
   const auto isOn = driver_.isSyncEnabled();
   if (!isOn && retriesLeft > 0) {
-    followRetryTimer_ = {followRetryDelay, fennelMain(), [this, retriesLeft] {
-                           if (followDriver(retriesLeft - 1)) caughtUpWithDriver();
-                         }};
-    return false;
+    followRetryTimer_ = {followRetryDelay, fennelMain(), [this, retriesLeft] { followDriver(retriesLeft - 1); }};
+    return;
   }
   setState(isOn == true ? NANState::enabled : NANState::disabled);
-  return true;
-}
-
-void FennelLink::catchUpWithDriver() {
-  const auto former = state_;
-  if (followDriver() && state_ != former) caughtUpWithDriver();
+  followedDriver();
 }
 
 void FennelLink::followFrame() {
   if (!followRetryTimer_) return;
   followRetryTimer_ = {};
   setState(NANState::enabled);
-  caughtUpWithDriver();
+  followedDriver();
 }
 
 void FennelLink::followPower(bool isOn) {
   interfaceLogger.log("WiFi powered {}, setting link {} on {}", isOn ? "on" : "off", isOn ? "up" : "down", *this);
   if (!isOn) setState(NANState::disabled);  // This comes first, because a new address raises the link.
   linkState.set(linkStateFor(isOn));
-  if (isOn) catchUpWithDriver();  // The driver reports nothing if it was too busy to notice that the link was down.
+  if (isOn) followDriver();  // The driver reports nothing if it was too busy to notice that the link was down.
 }
 
 // Addresses

@@ -51,11 +51,9 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
 
   /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
   void setState(NANState state);
-  /// Adopts the driver's state. This changes nothing and gives false while the link is suspended, and when the driver
-  /// does not answer. It is then asked again, and the link counts as disabled if the last retry fails too.
-  bool followDriver(int retriesLeft = 5);
-  /// Adopts a state of which the driver has sent no event, or none that was heard.
-  void catchUpWithDriver();
+  /// Adopts the driver's state after its event, or when one may have been missed. This changes nothing while the link
+  /// is suspended. A driver that does not answer is asked again, and counts as off if the last retry fails too.
+  void followDriver(int retriesLeft = 5);
   /// A frame shows that the link is on, even if the driver has been too busy to say so. Frames must not be lost
   /// meanwhile: a peer announces a registration only once.
   void followFrame();
@@ -67,8 +65,8 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   virtual bool hasActiveTrafficRegistrations() const = 0;
   /// If the new state is `disabled`, the peers have been lost by now.
   virtual void stateChanged() = 0;
-  /// The link has adopted the driver's state without an event that would tell of it.
-  virtual void caughtUpWithDriver() = 0;
+  /// The link has adopted the driver's state, whether it was new or not.
+  virtual void followedDriver() = 0;
   virtual void interfaceRemoved() = 0;
   /// The driver has forgotten all services. A re-created interface has its addresses back by now.
   virtual void restoreServices() = 0;
@@ -87,7 +85,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   FennelAddresses addresses_{*this};
   FennelPeerTable peers_{*this, neighborDiscoveryTable};
   // A link that has nothing left to do stays off after a suspension, and the driver then sends no event.
-  FennelActivities activities_{driver_, [this] { catchUpWithDriver(); }};
+  FennelActivities activities_{driver_, [this] { followDriver(); }};
   FennelResetTracker resets_;
 
   NANState state_ = NANState::disabled;
