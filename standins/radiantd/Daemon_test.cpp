@@ -371,6 +371,16 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   port.holdStationOff(false);
   EXPECT_EQ(joinedAfter(0s), "Attic");
 
+  port.holdStationOff(true);
+  port.leave();
+  simulation.settle();
+  user.ask(&RdWiFiClient::disassociate);
+  simulation.settle();
+  port.holdStationOff(false);
+  EXPECT_EQ(joinedAfter(10min), "");
+  user.ask(&RdWiFiClient::performAutoJoin, 58);
+  EXPECT_EQ(joinedAfter(2s), "Attic");
+
   radio.removeNetwork(attic.bssid);
   simulation.settle();
   EXPECT_TRUE(interface().linkDownStatus.isInvoluntary);

@@ -101,7 +101,7 @@ Associator::Associator(Chip& chip, Station& station) : chip_{chip}, station_{sta
   });
   requests.on(Request::disassociate, Direction::set, Role::infrastructure, [this](Call&) {
     abandon();
-    station_.leave();
+    station_.leaveForGood();
     return 0;
   });
   for (const auto number : {Request::ibssMode, Request::hostAPMode}) {

@@ -45,6 +45,11 @@ class Station final : public Subject {
   std::int32_t authenticate(const radioport::EAPCredentials& credentials);
   radioport::Enrollment enroll(std::string_view pin);
   void leave() { endLink(Departure::voluntary); }
+  /// Joins nothing again after a hold either.
+  void leaveForGood() {
+    leave();
+    networkToRejoin_.reset();
+  }
   /// A network that is left during a hold is joined again as soon as no client holds and the station has power.
   void holdOff(ClientID client, bool isHolding);
   bool isHeld() const { return !holders_.empty(); }
