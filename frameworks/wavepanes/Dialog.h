@@ -9,7 +9,7 @@ namespace wavepanes {
 struct RdManualJoinDialog {
   wavekit::DisplayedScanResults scanResults;
   bool remember = false;
-  bool isAutoJoinPrompt = false;  ///< The user has not asked for it: no known network is in range.
+  bool isAutoJoinPrompt = false;  ///< The user has not asked for it: no known network could be joined.
 };
 BOOST_DESCRIBE_STRUCT(RdManualJoinDialog, (), (scanResults, remember, isAutoJoinPrompt))
 

@@ -104,7 +104,7 @@ constexpr Text texts[] = {
     {"kMenuLink", "  Learn more at {}"},
 
     // wifimenu: the dialogs and questions.
-    {"kMenuNoKnownNetwork", "None of your networks is in range."},
+    {"kMenuNoKnownNetwork", "None of your networks could be joined."},
     {"kMenuChoose", "Type a number or a name (Enter looks again, Ctrl-D cancels):"},
     {"kMenuPassword", "Password for \"{}\":"},
     {"kMenuPasswordRefused", "That password was not accepted."},
