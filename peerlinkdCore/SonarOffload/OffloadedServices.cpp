@@ -235,6 +235,12 @@ void OffloadedServices::createResolver(const PTR& instance,
   resolver->isNeededElsewhere = [this](const AAAA& address) {
     return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
   };
+  resolver->belongsToAnotherMachine = [this, machine = result->publisherAddress](std::string_view hostname) {
+    return std::ranges::any_of(resolvers_, [&](const auto& entry) {
+      const auto& srv = entry.second.adapter->srv();
+      return srv && srv->hostname == hostname && entry.second.discoveryResult->publisherAddress != machine;
+    });
+  };
   resolvers_[instance] = {{.adapter = resolver}, result, browses_.at(instance.identifier).adapter};
   try {
     auto handle = engine_.createDatapath(instance, *result, resolver);

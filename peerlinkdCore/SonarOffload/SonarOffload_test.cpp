@@ -161,6 +161,20 @@ TEST_P(Offload, ResolvesToTheNamesakeOfAMachineThatDoesNotAnswer) {
   EXPECT_THAT(news(), testing::Contains(testing::StartsWith("add SRV")));
 }
 
+TEST_P(Offload, TellsTwoMachinesOfOneHostNameApart) {
+  Node carol{simulation, "carol", migrating};
+  const SonarService other{carol, GetParam()};
+  const SonarInstance copier{"Copier"};
+  findAndResolve();
+  other.advertise(copier);
+  news();
+  browser->resolve(copier.ptr);
+  const WiFiAddress address{carol.radio().address(isNAN() ? Role::nan : Role::fennel)};
+  const auto hostname = hexString(address.ipv6LinkLocalAddress().address);
+  EXPECT_THAT(news(), ElementsAre(added(DNSRecords::SRV{copier.ptr, copier.srv.portNumber, hostname}),
+                                  added(AAAA::forPeer(hostname, address))));
+}
+
 TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
   findAndResolve();
   for (const auto& record : std::vector<SonarService::Record>{printer.srv, printer.txt, printer.ptr}) {

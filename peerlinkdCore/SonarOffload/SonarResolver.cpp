@@ -30,11 +30,13 @@ void SonarResolver::replaceRecords(const ServiceInfo& info) {
   if (!SonarClient::isLabel(*info.hostname)) {
     return dnsLogger.logError("Ignoring the SRV record of {} because its host name is empty or too long", service_);
   }
-  dnsLogger.logInfo("Providing SRV record for {} {}:{}", service_, *info.hostname, info.servicePort);
-  srv_ = DNSRecords::SRV{service_, info.servicePort, *info.hostname};
+  const bool isTaken = belongsToAnotherMachine && belongsToAnotherMachine(*info.hostname);
+  const auto hostname = isTaken ? hexString(peerAddress_.address) : *info.hostname;
+  dnsLogger.logInfo("Providing SRV record for {} {}:{}", service_, hostname, info.servicePort);
+  srv_ = DNSRecords::SRV{service_, info.servicePort, hostname};
   provideSRVRecord();
 
-  const DNSRecords::AAAA address{*info.hostname, peerAddress_, service_.identifier.version};
+  const DNSRecords::AAAA address{hostname, peerAddress_, service_.identifier.version};
   if (aaaa_ == address) return;
   removeAAAARecord();
   aaaa_ = address;
