@@ -140,7 +140,7 @@ void OffloadedServices::startAdvertise(const Record& record) {
   if (const auto* arpa = std::get_if<ARPA>(&record)) {
     const std::pair key{arpa->ipv6Address, arpa->hostname};
     if (hostNames_.contains(key) || !hasRoom(hostNames_, key)) return;
-    if (auto handle = engine_.startAdvertisingARPA(*arpa)) hostNames_.emplace(key, std::move(handle));
+    hostNames_.emplace(key, engine_.startAdvertisingARPA(*arpa));
   } else if (!changeAdvertiser(record, [](SonarAdvertiser& advertiser, const auto& held) { advertiser.add(held); })) {
     dnsLogger.logError("Failed to start advertising for record {}", recordText(record));
   }
@@ -149,7 +149,8 @@ void OffloadedServices::startAdvertise(const Record& record) {
 void OffloadedServices::stopAdvertise(const Record& record) {
   logRequest("Stopping advertise", record);
   if (const auto* arpa = std::get_if<ARPA>(&record)) {
-    if (const auto entry = hostNames_.extract({arpa->ipv6Address, arpa->hostname})) entry.mapped()->stop();
+    const auto entry = hostNames_.extract({arpa->ipv6Address, arpa->hostname});
+    if (entry && entry.mapped()) entry.mapped()->stop();
   } else if (!changeAdvertiser(record,
                                [](SonarAdvertiser& advertiser, const auto& held) { advertiser.remove(held); })) {
     dnsLogger.logError("Failed to stop advertising for record {}", recordText(record));
@@ -236,10 +237,12 @@ void OffloadedServices::createResolver(const PTR& instance,
     return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
   };
   resolver->belongsToAnotherMachine = [this, machine = result->publisherAddress](std::string_view hostname) {
-    return std::ranges::any_of(resolvers_, [&](const auto& entry) {
+    const auto isOwn = [&](const auto& name) { return name.first.second == hostname; };
+    const auto isOfAnother = [&](const auto& entry) {
       const auto& srv = entry.second.adapter->srv();
       return srv && srv->hostname == hostname && entry.second.discoveryResult->publisherAddress != machine;
-    });
+    };
+    return std::ranges::any_of(hostNames_, isOwn) || std::ranges::any_of(resolvers_, isOfAnother);
   };
   resolvers_[instance] = {{.adapter = resolver}, result, browses_.at(instance.identifier).adapter};
   try {
@@ -309,7 +312,9 @@ void OffloadedServices::removeAllServices() {
     advertiser.removeAll();
   }
   advertises_.clear();
-  for (const auto& [name, handle] : std::exchange(hostNames_, {})) handle->stop();
+  for (const auto& [name, handle] : std::exchange(hostNames_, {})) {
+    if (handle) handle->stop();
+  }
 }
 
 }  // namespace peerlink

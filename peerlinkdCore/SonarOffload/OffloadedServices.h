@@ -100,7 +100,7 @@ class OffloadedServices {
   std::map<DNSRecords::PTR, Resolve> resolvers_;
   P2PTimer retryTimer_;
   P2PTimer idleTimer_;
-  std::map<std::pair<IPv6Address, std::string>, std::shared_ptr<Handle>> hostNames_;
+  std::map<std::pair<IPv6Address, std::string>, std::shared_ptr<Handle>> hostNames_;  // NAN gives no handles.
 };
 
 }  // namespace peerlink

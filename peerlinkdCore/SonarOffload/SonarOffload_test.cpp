@@ -161,18 +161,20 @@ TEST_P(Offload, ResolvesToTheNamesakeOfAMachineThatDoesNotAnswer) {
   EXPECT_THAT(news(), testing::Contains(testing::StartsWith("add SRV")));
 }
 
-TEST_P(Offload, TellsTwoMachinesOfOneHostNameApart) {
+TEST_P(Offload, TellsMachinesOfOneHostNameApart) {
   Node carol{simulation, "carol", migrating};
   const SonarService other{carol, GetParam()};
-  const SonarInstance copier{"Copier"};
+  browser->start(DNSRecords::ARPA{"own", {}});
   findAndResolve();
-  other.advertise(copier);
-  news();
-  browser->resolve(copier.ptr);
-  const WiFiAddress address{carol.radio().address(isNAN() ? Role::nan : Role::fennel)};
-  const auto hostname = hexString(address.ipv6LinkLocalAddress().address);
-  EXPECT_THAT(news(), ElementsAre(added(DNSRecords::SRV{copier.ptr, copier.srv.portNumber, hostname}),
-                                  added(AAAA::forPeer(hostname, address))));
+  for (const auto& service : {SonarInstance{"Copier", printer.srv.hostname}, SonarInstance{"Scanner", "own"}}) {
+    other.advertise(service);
+    news();
+    browser->resolve(service.ptr);
+    const WiFiAddress address{carol.radio().address(isNAN() ? Role::nan : Role::fennel)};
+    const auto hostname = hexString(address.ipv6LinkLocalAddress().address);
+    EXPECT_THAT(news(), ElementsAre(added(DNSRecords::SRV{service.ptr, service.srv.portNumber, hostname}),
+                                    added(AAAA::forPeer(hostname, address))));
+  }
 }
 
 TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {

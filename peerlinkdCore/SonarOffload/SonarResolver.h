@@ -35,8 +35,8 @@ class SonarResolver final : public hopkit::WiFiAwareDatapathMsgportDelegate {
   std::function<void()> terminationHandler;  ///< It is called at most once.
   /// Tells whether another service needs the address record, which the client then keeps.
   std::function<bool(const DNSRecords::AAAA&)> isNeededElsewhere;
-  /// Tells whether the client has this host name as that of another machine. It would take the address of one for that
-  /// of the other, so the service then gets a host name made from its address.
+  /// Tells whether the client has this host name as its own or as that of another machine. It would take the address of
+  /// one for that of the other, so the service then gets a host name made from its address.
   std::function<bool(std::string_view hostname)> belongsToAnotherMachine;
 
  private:
