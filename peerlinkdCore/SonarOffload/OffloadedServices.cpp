@@ -236,11 +236,11 @@ void OffloadedServices::createResolver(const PTR& instance,
   resolver->isNeededElsewhere = [this](const AAAA& address) {
     return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
   };
-  resolver->belongsToAnotherMachine = [this, machine = result->publisherAddress](std::string_view hostname) {
-    const auto isOwn = [&](const auto& name) { return name.first.second == hostname; };
+  resolver->belongsToAnotherMachine = [this, machine = result->publisherAddress](const auto& hostname) {
+    const auto isOwn = [&](const auto& name) { return hostname == name.first.second; };
     const auto isOfAnother = [&](const auto& entry) {
       const auto& srv = entry.second.adapter->srv();
-      return srv && srv->hostname == hostname && entry.second.discoveryResult->publisherAddress != machine;
+      return srv && hostname == srv->hostname && entry.second.discoveryResult->publisherAddress != machine;
     };
     return std::ranges::any_of(hostNames_, isOwn) || std::ranges::any_of(resolvers_, isOfAnother);
   };

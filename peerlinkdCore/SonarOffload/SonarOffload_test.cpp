@@ -166,7 +166,7 @@ TEST_P(Offload, TellsMachinesOfOneHostNameApart) {
   const SonarService other{carol, GetParam()};
   browser->start(DNSRecords::ARPA{"own", {}});
   findAndResolve();
-  for (const auto& service : {SonarInstance{"Copier", printer.srv.hostname}, SonarInstance{"Scanner", "own"}}) {
+  for (const auto& service : {SonarInstance{"Copier", "Attic"}, SonarInstance{"Scanner", "own"}}) {
     other.advertise(service);
     news();
     browser->resolve(service.ptr);

@@ -37,7 +37,7 @@ class SonarResolver final : public hopkit::WiFiAwareDatapathMsgportDelegate {
   std::function<bool(const DNSRecords::AAAA&)> isNeededElsewhere;
   /// Tells whether the client has this host name as its own or as that of another machine. It would take the address of
   /// one for that of the other, so the service then gets a host name made from its address.
-  std::function<bool(std::string_view hostname)> belongsToAnotherMachine;
+  std::function<bool(const DNSRecords::CaselessName& hostname)> belongsToAnotherMachine;
 
  private:
   void replaceRecords(const ServiceInfo& info);
