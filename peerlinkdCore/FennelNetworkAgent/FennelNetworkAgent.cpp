@@ -99,9 +99,11 @@ std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEnd
   }
   hostname.remove_suffix(localSuffix.size());
   for (const auto& [address, peer] : link_.peers().all()) {
+    // Of two machines of one host name, the DNS-SD service has one by its address.
+    const bool isNamedByAddress = hostname == hexString(address.ipv6LinkLocalAddress().address);
     for (const auto& service : peer.advertisedServices) {
       const auto& srv = service.datapathInfo;
-      if (srv.hostname == hostname && std::to_string(srv.portNumber) == endpoint.port)
+      if ((isNamedByAddress || srv.hostname == hostname) && std::to_string(srv.portNumber) == endpoint.port)
         return address.macAddressObject();
     }
   }

@@ -54,8 +54,10 @@ struct FennelAgent : testing::Test {
 
 TEST_F(FennelAgent, FindsThePeerByItsHostNameOrItsLinkLocalAddress) {
   const auto address = WiFiAddress{alice.radio().address(standins::radio::Role::fennel)}.ipv6LinkLocalAddress();
-  for (const auto& path :
-       {toAttic("morvanesys.Vidcast"), {.account = "Vidcast", .endpoint = AddressEndpoint{address.data()}}}) {
+  for (const auto& path : std::vector<AgentPath>{
+           toAttic("morvanesys.Vidcast"),
+           {.account = "Vidcast", .endpoint = HostEndpoint{hexString(address.address) + ".local", "631"}},
+           {.account = "Vidcast", .endpoint = AddressEndpoint{address.data()}}}) {
     auto client = connect(path);
     EXPECT_THAT(registered(), ElementsAre("Vidcast"));
     client.reset();
