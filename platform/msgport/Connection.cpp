@@ -63,6 +63,7 @@ std::shared_ptr<Connection> Connection::open(const Endpoint& endpoint, SerialQue
   if (stream && endpoint.owner() && stream->peer().userID != endpoint.owner()) stream.reset();
   auto connection = make(std::move(stream), std::move(queue));
   connection->isClient_ = true;
+  if (connection->outbox_) connection->outbox_->serveClient();
   connection->obstacle_ = obstacle;
   connection->peerDelegateProtocol_ = "";  // A listener sends no hello.
   connection->send(frame::Hello{.delegateProtocol = std::string{delegate.protocolName()}});

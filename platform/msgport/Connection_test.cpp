@@ -290,6 +290,15 @@ TEST_P(Msgport, AClientThatNeverReadsIsDropped) {
   EXPECT_EQ(sumAt(), "3");
 }
 
+TEST_P(Msgport, AClientMayMakeManyLargeCallsAtOnce) {
+  constexpr std::size_t count = 2 * Outbox::largestBacklog / ballastSize;
+  visit([&](Connection& desk) {
+    for (std::size_t call = 0; call < count; ++call)
+      desk.call<&Desk::measure>(ByteString(ballastSize), journal.noting());
+  });
+  EXPECT_EQ(journal.take(count), std::vector(count, std::to_string(ballastSize)));
+}
+
 TEST_P(Msgport, ManySlowCallsKeepTheirOrderAndLetOtherClientsIn) {
   constexpr int count = 40;
   std::vector<std::string> expected;

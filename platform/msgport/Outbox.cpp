@@ -9,7 +9,7 @@ namespace platform::msgport {
 bool Outbox::send(ByteView bytes) {
   const std::lock_guard lock{mutex_};
   if (isClosed_ || process_.hasEnded()) return true;
-  isOverrun_ = isOverrun_ || backlog_.size() + bytes.size() > largestBacklog;
+  isOverrun_ = isOverrun_ || backlog_.size() + bytes.size() > limit_;
   if (isOverrun_) return false;
   if (backlog_.empty()) {
     bytes = bytes.subspan(stream_->write(bytes));

@@ -12,10 +12,13 @@ namespace platform::msgport {
 /// to a limit, so that no sender ever waits.
 class Outbox : public std::enable_shared_from_this<Outbox> {
  public:
-  static constexpr std::size_t largestBacklog = 4 << 20;
+  static constexpr std::size_t largestBacklog = 4 << 20, largestBacklogOfClient = 32 << 20;
   static constexpr TimeInterval longestFarewell = 5s;
 
   Outbox(std::shared_ptr<Stream> stream, SerialQueue queue) : queue_{std::move(queue)}, stream_{std::move(stream)} {}
+
+  /// A client may make many calls at once, which costs only its own memory. Call this before anything is sent.
+  void serveClient() { limit_ = largestBacklogOfClient; }
 
   /// Any thread may call this. It returns false once the backlog has overflowed, and from then on.
   [[nodiscard]] bool send(ByteView bytes);
@@ -31,6 +34,7 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
 
   const SerialQueue queue_;
   const Process& process_ = Process::current();
+  std::size_t limit_ = largestBacklog;
   Watch room_;
 
   std::mutex mutex_;
