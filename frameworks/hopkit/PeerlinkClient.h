@@ -10,7 +10,7 @@ namespace hopkit {
 
 /// Queries the daemon, from any thread. Each handler runs once on the given queue, even if this object has been
 /// destroyed by then. If the daemon does not have the link in question, the result is `unavailable` or an empty
-/// dictionary.
+/// dictionary. A user's programs can have 64 queries under way; a further one fails with `Failure::busy`.
 class PeerlinkClient {
  public:
   explicit PeerlinkClient(platform::SerialQueue queue) : queue_{std::move(queue)} {}
