@@ -30,6 +30,13 @@ P2PActivityCoordinator::P2PActivityCoordinator(ActivityLinks links, std::functio
 
 template <class Type>
 std::shared_ptr<Type> P2PActivityCoordinator::findOrAdd(const ActivityKey& key, const ActivityCompletion& completion) {
+  // The names of all active services must fit into one answer to a client that asks for them.
+  constexpr std::size_t longestService = 255;
+  if (key.service.size() > longestService) {
+    activityLogger.logError("Refusing an activity of a service whose name has {} bytes", key.service.size());
+    completion(ActivityError{PeerlinkError::invalidRequest});
+    return nullptr;
+  }
   auto activity = activities_.findOrAdd<Type>(key);
   if (!activity) {
     activityLogger.logError("Refusing a new activity because clients hold {} already", activities_.size());

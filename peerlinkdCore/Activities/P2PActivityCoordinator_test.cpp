@@ -234,7 +234,9 @@ TEST_F(Coordinator, TerminationSwitchesEveryKindOffAndAnswersNobody) {
   EXPECT_THAT(answers, IsEmpty());
 }
 
-TEST_F(Coordinator, TheTableHasALimit) {
+TEST_F(Coordinator, TheTableAndTheNamesInItHaveALimit) {
+  EXPECT_THAT(together([&] { set(a, {std::string(256, 'x')}); }), IsEmpty());
+  EXPECT_THAT(std::exchange(answers, {}), ElementsAre("a0=2"));
   together([&] {
     for (std::size_t number = 0; number <= ActivityTable::capacity; ++number) set(a, {textOf(number)});
   });
