@@ -97,7 +97,7 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
   void listenForWakeUp() {
     if (!options_.metricQueried && !options_.configurationChanged) return;
     queue_.async([self = shared_from_this()] {
-      self->wakeUp_ = {self->token(), self->queue_, platform::weakly(self->weak_from_this(), &Session::connection)};
+      self->wakeUp_ = {self->token(), self->queue_, platform::weakly(self->weak_from_this(), &Session::wakeUp)};
     });
   }
 
@@ -107,13 +107,24 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
     return options_.token;
   }
 
+  /// The notice may come before the news that the former connection has ended, which then is replaced at once.
+  void wakeUp() {
+    isWanted_ = connection_ != nullptr;
+    connection();
+  }
+
+  void connectionEnded() {
+    connection_.reset();
+    if (std::exchange(isWanted_, false) && !isClosed_) connection();
+  }
+
   /// Connects and shakes hands unless there is a connection.
   Connection& connection() {
     if (connection_) return *connection_;
     connection_ =
         Connection::open({std::string{serviceName}}, queue_,
                          platform::msgport::ExportedObject::as<RSMsgportQueryableMessageDelegate>(shared_from_this()));
-    connection_->setInvalidationHandler([self = shared_from_this()](Failure) { self->connection_.reset(); });
+    connection_->setInvalidationHandler([self = shared_from_this()](Failure) { self->connectionEnded(); });
     connection_->resume();
     connection_->call<&Daemon::establishConnection>(token(), Daemon::Reply{});
     return *connection_;
@@ -123,6 +134,7 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
   Options options_;
   std::shared_ptr<Connection> connection_;
   platform::NoticeObserver wakeUp_;
+  bool isWanted_ = false;  // The daemon has asked for the client while `connection_` was set.
   std::atomic<bool> isClosed_ = false;
 };
 

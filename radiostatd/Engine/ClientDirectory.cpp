@@ -21,15 +21,15 @@ void ClientDirectory::tellConfiguration(const std::string& token, GroupType grou
   if (first == end) {
     logger.logDebug("Msgport: Couldn't find an established connection matching proc name: {} and group type: {}",
                     trimTokenForLogging(token), numberOf(group));
-    postNotice(token);
-    return;
+  } else {
+    logger.logDebug(R"(Msgport: Updating {} with new "configured" and "interested" messages)",
+                    trimTokenForLogging(token));
   }
-  logger.logDebug(R"(Msgport: Updating {} with new "configured" and "interested" messages)",
-                  trimTokenForLogging(token));
   for (const auto& [_, connection] : std::ranges::subrange{first, end}) {
     connection->call<&RSMsgportQueryableMessageDelegate::configuredMessagesDidChange>(configuration.configured,
                                                                                       configuration.interested, group);
   }
+  postNotice(token);
 }
 
 void ClientDirectory::submitQueriedMetric(const std::string& token, const Dictionary& identifier,

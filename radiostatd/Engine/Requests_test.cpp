@@ -6,6 +6,7 @@
 #include "platform/log/Log.h"
 #include "platform/msgport/Connection.h"
 #include "platform/queue/Condition.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/sinks/Reporters.h"
 #include "platform/sinks/Sink.h"
 #include "radiostatd/Percentiles/DistributionStore.h"
@@ -241,10 +242,40 @@ TEST_F(Requests, AClientHearsWhatIsConfiguredAfterARestartOfTheDaemon) {
   Program manager{
       node, Program::ordinary, {"manager", [&](const auto&, const auto& interested) { heard = interested; }}};
   registerGroups(manager, {GroupType::metricsService});
+  const auto configure = [&](std::uint32_t interested) {
+    node.administer([&] { metricsService.configure({.configured = {7, 8, 9}, .interested = {interested}}); });
+    simulation.settle();
+  };
   node.startDaemon();
-  node.administer([&] { metricsService.configure({.configured = {7, 8}, .interested = {8}}); });
-  simulation.settle();
+  configure(8);
   EXPECT_THAT(heard, testing::ElementsAre(8));
+
+  // A busy client learns that it is wanted before it learns that the former daemon has gone.
+  manager.queue.async([] { sleepFor(1s); });
+  configure(7);
+  node.startDaemon();
+  configure(9);
+  simulation.runFor(1s);
+  EXPECT_THAT(heard, testing::ElementsAre(9));
+}
+
+TEST_F(Requests, AnInstanceThatHasLostItsConnectionHearsWhatIsConfiguredToo) {
+  Client::MetricIDs heard;
+  Program lost{node, Program::ordinary, {"manager", [&](const auto& configured, const auto&) { heard = configured; }}};
+  registerGroups(lost, {GroupType::metricsService});
+  auto& faults = platform::EdgeFaults::current();
+  faults.setRate(platform::EdgeFault::connectionIsDropped, 1);
+  lost.client.getUsageStats([](const auto&) {});
+  simulation.settle();
+  faults.setRate(platform::EdgeFault::connectionIsDropped, 0);
+
+  const Program other{node, Program::ordinary, {"manager"}};
+  other.client.registerMessageGroup(GroupType::metricsService);
+  simulation.settle();
+  heard.clear();
+  node.administer([&] { metricsService.configure({.configured = {7}}); });
+  simulation.settle();
+  EXPECT_THAT(heard, testing::ElementsAre(7));
 }
 
 TEST_F(Requests, ARestartedDaemonWakesTheClientThatOwesAQueriedMetric) {
