@@ -40,9 +40,7 @@ P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, P
           [this](bool isVidcasting) { infraInterface_->setVidcastingOverInfrastructure(isVidcasting); })} {
   components_->activityCoordinator = activityCoordinator_;
   components_->infraInterface = infraInterface_;
-  infraInterface_->powerChangeHandler = [this](bool isOn) {
-    fennelMain().async([this, isOn] { relayPowerState(isOn); });
-  };
+  infraInterface_->powerChangeHandler = [this](bool) { fennelMain().async([this] { relayPowerState(); }); };
 }
 
 NANInterface* P2PController::nanInterface() {
@@ -148,8 +146,9 @@ std::shared_ptr<FennelInterface> P2PController::makeFennelInterface() {
   return interface;
 }
 
-void P2PController::relayPowerState(bool isOn) {
-  if (auto* fennel = fennelInterface()) fennel->updatedPowerState(isOn);
+/// The power may have changed again since the event that this follows.
+void P2PController::relayPowerState() {
+  if (auto* fennel = fennelInterface()) fennel->updatedPowerState(infraInterface_->power());
 }
 
 }  // namespace peerlink

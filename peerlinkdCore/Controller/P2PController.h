@@ -51,7 +51,7 @@ class P2PController {
   std::shared_ptr<NANInterface> makeNANInterface();
   std::shared_ptr<FennelInterface> makeFennelInterface();
   void adoptSecondaryInterfaces(int retriesLeft);
-  void relayPowerState(bool isOn);
+  void relayPowerState();
 
   const std::shared_ptr<Components> components_;
   const std::shared_ptr<InfrastructureWiFiInterface> infraInterface_;

@@ -181,6 +181,7 @@ void FennelInterface::stateChanged() {
     return monitors_->setChannelSequence(driver().channelSequence());
   }
   traffic_.linkDisabled();
+  setRealtimeMode(false);
   monitors_->setChannelSequence(channelSequenceOf(channelSlots::idle));
 }
 

@@ -14,6 +14,7 @@
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/log/Log.h"
+#include "platform/queue/Condition.h"
 #include "platform/sinks/EventSink.h"
 #include "platform/sinks/SoftError.h"
 #include "testing/AwaitResult.h"
@@ -322,9 +323,14 @@ TEST_F(Fennel, StaysDownWithoutPower) {
 }
 
 TEST_F(Fennel, LateNewsOfThePowerLeavesLinkRecoveryOffDuringAStream) {
-  switchOn();
-  deliver(FennelRealtimeModeEvent{true});
-  for (const bool isOn : {false, true}) call(&FennelInterface::updatedPowerState, isOn);
+  set(traffic("Vidcast", bob));
+  alice.withFennel([&](auto&) {
+    for (const bool isOn : {false, true}) {
+      alice.radio().setPower(isOn);
+      platform::sleepFor(10ms);  // The queue is busy, but the others are not.
+    }
+  });
+  simulation.runFor(1s);
   EXPECT_THAT(alice.infrastructureHolds(), ElementsAre(sigbase::SgbActivity::Type::linkRecoveryDisabled));
 }
 
