@@ -769,6 +769,14 @@ TEST_F(Fennel, TheNetworkComesBackHoweverRetroModeEnds) {
   }
 }
 
+TEST_F(Fennel, TheNetworkComesBackWhileTheLinkIsSuspended) {
+  switchOn();
+  hear(bob, Indication::tandemStart);
+  call(&FennelInterface::suspend);
+  lose(bob);
+  EXPECT_TRUE(alice.isOnNetwork());
+}
+
 TEST_F(Fennel, APeersTandemOutlivesAMomentWithoutPower) {
   switchOn();
   hear(bob, Indication::tandemStart);

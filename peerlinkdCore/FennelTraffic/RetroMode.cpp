@@ -40,6 +40,7 @@ void RetroMode::parked(const RegistrationKey& key) {
   reevaluations_.erase(key);
   const auto holder = holders_.find(key);
   if (holder == holders_.end()) return;
+  if (link_.activities().isSuspended()) return ended(key);  // The peer cannot return, so the network need not wait.
   holder->second = {longestWaitForPeer, fennelMain(), [this, key] { giveUp_(key); }};
 }
 
