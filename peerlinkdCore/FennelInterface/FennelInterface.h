@@ -84,7 +84,7 @@ class FennelInterface final : public FennelLink,
   const std::shared_ptr<StateMonitors> monitors_;
   LocaleManager localeManager_;
   const std::unique_ptr<FennelDiscoveryEngine> discoveryEngine_;
-  std::unique_ptr<FennelNetworkAgent> networkAgent_;  // It is null if the registry has refused it.
+  std::shared_ptr<FennelNetworkAgent> networkAgent_;  // It is null if the registry has refused it.
 };
 
 }  // namespace peerlink

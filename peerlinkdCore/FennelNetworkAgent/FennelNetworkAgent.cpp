@@ -1,5 +1,6 @@
 #include "peerlinkdCore/FennelNetworkAgent/FennelNetworkAgent.h"
 
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "frameworks/hopkit/LinkLocalAddress.h"
 #include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
@@ -24,21 +25,18 @@ std::optional<WiFiMACAddress> peerWithAddress(const platform::AddressEndpoint& e
   return peer && peer->data != WiFiMACAddress::zeroAddress.data ? peer : std::nullopt;
 }
 
-ActivityCoordinatorControls::Completion loggingFailure(std::string_view verb, const UUID& clientID,
-                                                       const ActivityCoordinatorControls::Registration& registration) {
-  return [=](const std::optional<platform::ErrorObject>& error) {
-    if (!error) return;
-    agentLogger.logError("{} failed to {} {} to {} because {}", clientID, verb, registration.uniqueIdentifier,
-                         registration.peerAddress, *error);
-  };
+void logFailure(std::string_view verb, const UUID& clientID,
+                const ActivityCoordinatorControls::Registration& registration, const platform::ErrorObject& error) {
+  agentLogger.logError("{} failed to {} {} to {} because {}", clientID, verb, registration.uniqueIdentifier,
+                       registration.peerAddress, error);
 }
 
 }  // namespace
 
 FennelNetworkAgent::FennelNetworkAgent(const FennelLink& link) : link_{link}, agentRegistration_{fennelMain()} {}
 
-std::unique_ptr<FennelNetworkAgent> FennelNetworkAgent::make(const FennelLink& link) {
-  std::unique_ptr<FennelNetworkAgent> agent{new FennelNetworkAgent{link}};
+std::shared_ptr<FennelNetworkAgent> FennelNetworkAgent::make(const FennelLink& link) {
+  std::shared_ptr<FennelNetworkAgent> agent{new FennelNetworkAgent{link}};
   auto& registration = agent->agentRegistration_;
   if (!registration.registerNetworkAgent(*agent, agentDomain, agentType)) return nullptr;
   return registration.addNetworkAgentToInterface(link.interfaceName) ? std::move(agent) : nullptr;
@@ -111,21 +109,33 @@ std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEnd
   return std::nullopt;
 }
 
-void FennelNetworkAgent::take(const UUID& clientID, const Hold& hold) const {
+void FennelNetworkAgent::take(const UUID& clientID, const Hold& hold) {
   agentLogger.logInfo("{} starting traffic registration for {} to {}", clientID, hold.registration.uniqueIdentifier,
                       hold.registration.peerAddress);
-  p2pMain().async([coordinator = link_.components->activityCoordinator, clientID, hold] {
-    coordinator->updateTrafficRegistration(hold.registration, hold.session,
-                                           loggingFailure("start", clientID, hold.registration));
+  const auto answered = [clientID, hold, self = weak_from_this()](const std::optional<platform::ErrorObject>& error) {
+    if (!error) return;
+    logFailure("start", clientID, hold.registration, *error);
+    if (error->domain == hopkit::conflictErrorDomain) return;
+    P2PTimer::scheduleOneShot(busyDriverRetryDelay, fennelMain(),
+                              weakly(self, [=](auto& agent) { agent.takeAgain(clientID, hold); }));
+  };
+  p2pMain().async([coordinator = link_.components->activityCoordinator, hold, answered] {
+    coordinator->updateTrafficRegistration(hold.registration, hold.session, answered);
   });
+}
+
+void FennelNetworkAgent::takeAgain(const UUID& clientID, const Hold& hold) {
+  const auto client = clients_.find(clientID);
+  if (client != clients_.end() && client->second.session == hold.session) take(clientID, hold);
 }
 
 void FennelNetworkAgent::giveBack(const UUID& clientID, const Hold& hold) const {
   agentLogger.logInfo("{} stopping traffic registration for {} to {}", clientID, hold.registration.uniqueIdentifier,
                       hold.registration.peerAddress);
   p2pMain().async([coordinator = link_.components->activityCoordinator, clientID, hold] {
-    coordinator->clearTrafficRegistration(hold.registration, hold.session,
-                                          loggingFailure("clear", clientID, hold.registration));
+    coordinator->clearTrafficRegistration(hold.registration, hold.session, [=](const auto& error) {
+      if (error) logFailure("clear", clientID, hold.registration, *error);
+    });
   });
 }
 

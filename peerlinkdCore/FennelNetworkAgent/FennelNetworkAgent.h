@@ -12,14 +12,16 @@ class MsgportSession;
 
 /// Registers traffic for ordinary network clients that connect to a Fennel peer, so that they need not speak the
 /// daemon's protocol. The account of a client's path names the service, and its endpoint the peer. A client is never
-/// told what became of its registration. The agent belongs to the Fennel queue.
-class FennelNetworkAgent final : private platform::NetworkAgent {
+/// told what became of its registration, so one that fails is tried again, unless it conflicts with another service.
+/// The agent belongs to the Fennel queue.
+class FennelNetworkAgent final : private platform::NetworkAgent,
+                                 public std::enable_shared_from_this<FennelNetworkAgent> {
  public:
   static constexpr std::string_view agentDomain = "morvanesys.peerlinkd";
   static constexpr std::string_view agentType = "Fennel";
 
   /// Gives null when the registry refuses the agent.
-  static std::unique_ptr<FennelNetworkAgent> make(const FennelLink& link);
+  static std::shared_ptr<FennelNetworkAgent> make(const FennelLink& link);
 
  private:
   using Registration = hopkit::FennelTrafficRegistrationConfiguration;
@@ -40,7 +42,8 @@ class FennelNetworkAgent final : private platform::NetworkAgent {
   std::optional<Registration> registrationFor(const platform::UUID& clientID) const;
   std::optional<hopkit::WiFiMACAddress> peerAt(const platform::HostEndpoint& endpoint) const;
 
-  void take(const platform::UUID& clientID, const Hold& hold) const;
+  void take(const platform::UUID& clientID, const Hold& hold);
+  void takeAgain(const platform::UUID& clientID, const Hold& hold);
   void giveBack(const platform::UUID& clientID, const Hold& hold) const;
 
   const FennelLink& link_;

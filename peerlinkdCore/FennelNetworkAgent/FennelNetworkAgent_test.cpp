@@ -92,5 +92,14 @@ TEST_F(FennelAgent, HoldsARegistrationForExactlyAsLongAsSomeClientWantsIt) {
   EXPECT_THAT(registered(), IsEmpty());
 }
 
+TEST_F(FennelAgent, TriesARefusedRegistrationAgainForAsLongAsItsClientWantsIt) {
+  bob.radio().refuse({.number = platform::drvbus::Request::fennelPeerTrafficRegistration, .times = 2});
+  const auto client = connect(toAttic("Vidcast"));
+  connect(toAttic("Deskspan")).reset();
+  EXPECT_THAT(registered(), IsEmpty());
+  simulation.runFor(2s);
+  EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+}
+
 }  // namespace
 }  // namespace peerlink
