@@ -1,7 +1,7 @@
 #include "PeerFabric/MorvaneDevice/InfrastructureLink.h"
 
 #include "PeerFabric/Channels/RecordValues.h"
-#include "PeerFabric/Errors/WiFiError.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/MorvaneDevice/InterfaceRegistry.h"
 #include "platform/drvbus/InterfaceRecords.h"
@@ -37,16 +37,17 @@ bool succeeded(std::int32_t status, std::string_view failureText) {
   return status == 0;
 }
 
+/// Asks a busy driver once more, because most callers would take a missing answer for a missing network.
 template <class Record>
-std::optional<Record> query(const InterfaceRegistry& registry, drvbus::Request request) {
+std::optional<Record> query(const InterfaceRegistry& registry, drvbus::Request request, int retriesLeft = 1) {
   const auto infra = registry.find(registry.infraInterfaceName());
   if (!infra) return std::nullopt;
   try {
     Record record{};
     infra->get(request, platform::mutableBytesOf(record));
     return record;
-  } catch (const WiFiError&) {
-    return std::nullopt;
+  } catch (const WiFiError& error) {
+    return isTransient(error) && retriesLeft > 0 ? query<Record>(registry, request, retriesLeft - 1) : std::nullopt;
   }
 }
 

@@ -59,6 +59,14 @@ TEST_F(Infrastructure, KeepsAllOfAnSSID) {
   }
 }
 
+TEST_F(Infrastructure, ADriverThatIsBusyOnceDoesNotHideTheNetwork) {
+  radio.join("cafe");
+  for (const auto number : {Request::bssid, Request::ssid, Request::channel}) {
+    radio.refuse({.number = number, .times = 1});
+  }
+  EXPECT_TRUE(link.currentNetwork());
+}
+
 TEST_F(Infrastructure, HoldsEachActivityOnce) {
   radio.join("cafe");
   for (const auto reason :
