@@ -486,6 +486,24 @@ TEST_F(SharedInternet, AParentThatSharesNothingIsNoObstacle) {
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
 }
 
+TEST_F(SharedInternet, EachOfTwoProvidersIsAskedWithEveryKeyThatItMayExpect) {
+  Node carol{simulation, "carol"};
+  join(carol, 149);
+  for (auto* node : {&bob, &carol}) node->radio().configure([](auto& radio) { radio.offersLeases = false; });
+  auto soundOffer = screenOffer();
+  soundOffer.serviceName = "sound";
+  const Publication sound{soundOffer, alice.client.queue};
+  const auto listen = [&](Node& node) {
+    return connect(node, "sound", {.serviceType = hopkit::WiFiAwareServiceType::lowLatency});
+  };
+  openParent(alice, bob);
+  const auto bobsSound = listen(bob), carolsSound = listen(carol), second = watchScreen(carol);
+  simulation.runFor(60s);
+  for (auto* node : {&bob, &carol}) node->radio().configure([](auto& radio) { radio.offersLeases = true; });
+  simulation.runFor(1200s);
+  EXPECT_FALSE(alice.radio().network());
+}
+
 TEST_F(SharedInternet, AClientSharesItAlthoughAnotherHasConnectedWithoutSharing) {
   screen.emplace(screenOffer(), alice.client.queue);
   const auto first = connect(bob, "screen", {.serviceType = hopkit::WiFiAwareServiceType::lowLatency});

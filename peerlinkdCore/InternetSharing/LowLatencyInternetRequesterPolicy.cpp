@@ -50,15 +50,19 @@ struct LowLatencyInternetRequesterPolicy::SubscribeClient final : hopkit::WiFiAw
 };
 
 struct LowLatencyInternetRequesterPolicy::DatapathClient final : hopkit::WiFiAwareDatapathMsgportDelegate {
-  explicit DatapathClient(LowLatencyInternetRequesterPolicy& policy) : policy{policy} {}
+  DatapathClient(LowLatencyInternetRequesterPolicy& policy, const WiFiAddress& provider)
+      : policy{policy}, provider{provider} {}
 
   void datapathConfirmed(const hopkit::WiFiMACAddress&,
                          const std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo>&) override {
     policy.stopSubscribing();
   }
-  void datapathTerminated(hopkit::WiFiAwareTerminationReason) override { policy.datapathTerminated(now() - openedAt); }
+  void datapathTerminated(hopkit::WiFiAwareTerminationReason) override {
+    policy.datapathTerminated(provider, now() - openedAt);
+  }
 
   LowLatencyInternetRequesterPolicy& policy;
+  const WiFiAddress provider;
   std::weak_ptr<NANDatapath::InitiatorInstance> instance;
   const TimePoint openedAt = now();
 };
@@ -169,9 +173,10 @@ void LowLatencyInternetRequesterPolicy::subscribeTerminated() {
 
 /// When sharing ends the machine rejoins its own network, and that change makes this policy ask again. Without a pause,
 /// a provider that accepts each datapath and then fails would take the machine off its network many times a second.
-void LowLatencyInternetRequesterPolicy::datapathTerminated(TimeInterval lifetime) {
+void LowLatencyInternetRequesterPolicy::datapathTerminated(const WiFiAddress& provider, TimeInterval lifetime) {
   const bool hasNetwork = policy_ != InternetSharingPolicyChannelState::noInfrastructure;
-  if (subscriber_) ++keyNumber_;  // The datapath was never confirmed.
+  const auto asked = providers_.find(provider);
+  if (subscriber_ && asked != providers_.end()) ++asked->second.keyNumber;  // The datapath was never confirmed.
   datapath_.reset();
   stopRequesting();
   if (lifetime >= shortLifetime) nextPause_ = {};
@@ -196,8 +201,9 @@ void LowLatencyInternetRequesterPolicy::openDatapath() {
   }
   if (!provider) return;
   provider->lastAskedAt = now();
-  if (const auto pmk = provider->pmk(keyNumber_)) request.pmk.emplace(pmk->data.bytes());
-  const auto client = std::make_shared<DatapathClient>(*this);
+  if (const auto pmk = provider->pmk(provider->keyNumber)) request.pmk.emplace(pmk->data.bytes());
+  const auto client =
+      std::make_shared<DatapathClient>(*this, WiFiAddress::fromMacAddress(request.discoveryResult.publisherAddress));
   try {
     const auto initiator = engine_.createDatapath(client, request);
     initiator->internetSharingPolicyReason = policy_;

@@ -32,6 +32,9 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
 
   struct Provider : SharingPeer {
     TimePoint lastAskedAt;
+    /// A provider knows only the parents whose clients share its internet, and we cannot tell which these are. An
+    /// attempt that it has not accepted is therefore followed by one with the key of another parent.
+    std::size_t keyNumber = 0;
   };
 
   std::optional<InternetSharingPolicyChannelState> reasonToRequest() const;
@@ -42,7 +45,7 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
   void stopSubscribing();
 
   void subscribeTerminated();
-  void datapathTerminated(TimeInterval lifetime);
+  void datapathTerminated(const WiFiAddress& provider, TimeInterval lifetime);
   void openDatapath();
   void reportUnsatisfiable(std::string_view reason);
 
@@ -53,9 +56,6 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
   P2PTimer reevaluationTimer_;
   TimePoint earliestRequest_;
   TimeInterval nextPause_;  // It grows while datapaths keep ending at once.
-  /// A provider knows only the parents whose clients share its internet, and we cannot tell which these are. An attempt
-  /// that it has not accepted is therefore followed by one with the key of another parent.
-  std::size_t keyNumber_ = 0;
 
   /// The reason of the running request. There is none while no internet is requested.
   std::optional<InternetSharingPolicyChannelState> policy_;
