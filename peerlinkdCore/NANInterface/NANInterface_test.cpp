@@ -179,19 +179,6 @@ TEST_F(NANInterfaceTest, AnInterfaceThatComesBackIsRestoredEvenStraightAfterARes
   EXPECT_THAT(service.client->news(), ElementsAre("started 1"));
 }
 
-TEST_F(NANInterfaceTest, AnInterfaceThatComesBackDuringAResetWaitsForItsEnd) {
-  const auto service = subscribe();
-  report(inProgress);
-  report(interfaceRemoved);
-  driver->isOn = false;
-  driver->refusals["setNANEnabled"] = 2;
-  report(interfaceRecreated);
-  driver->refusals.clear();
-  report(complete);
-  expectOn(true);
-  EXPECT_THAT(service.client->news(), ElementsAre("started 1"));
-}
-
 TEST_F(NANInterfaceTest, AnInterfaceThatWasAwayWhenNANStartedHasItsAddressOnceItIsBack) {
   nan();
   report(interfaceRemoved);

@@ -137,7 +137,7 @@ void NANLink::handle(WatchdogResetStatus status) {
   if (status == WatchdogResetStatus::complete && wasPowerSaveRestrictionRefused_) reapplyPowerSaveRestriction();
 }
 
-void NANLink::restoreInterfaces() {
+bool NANLink::restoreInterfaces() {
   // The driver takes addresses only while the link is up. `restoreAfterReset` lowers the link again if NAN is off.
   linkState.updateCachedValue(WiFiInterfaceLinkState::linkUp);
   linkState.reapply();
@@ -148,6 +148,12 @@ void NANLink::restoreInterfaces() {
   clearNeighbors();
   secondaryInterfaces_.recreate();
   ++interfaceGeneration_;
+  try {
+    driver_.setNANEnabled(false);  // It is off already, so this only asks whether the chip takes commands.
+    return true;
+  } catch (const WiFiError& error) {
+    return !isTransient(error);
+  }
 }
 
 void NANLink::restoreAfterReset() {

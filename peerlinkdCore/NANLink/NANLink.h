@@ -79,7 +79,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   virtual void restoreServices() = 0;
   virtual void stateChanged() = 0;
 
-  void restoreInterfaces() override;
+  bool restoreInterfaces() override;
   void restoreAfterReset() override;
   void giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) override;
 

@@ -30,11 +30,10 @@ void NANResetRecovery::handle(WatchdogResetStatus status) {
       return linkLogger.logError("Watchdog reset completed without a watchdog being in progress");
     case WatchdogResetStatus::interfaceRemoved:
       linkLogger.logError("Driver interface was removed");
-      return enter(state_ == State::resetting ? State::removedInReset : State::removed);
+      return enter(State::removed);
     case WatchdogResetStatus::interfaceRecreated:
       linkLogger.log("Driver interface was re-created");
-      owner_.restoreInterfaces();
-      if (state_ == State::removedInReset) return enter(State::resetting);
+      if (!owner_.restoreInterfaces()) return enter(State::resetting);
       linkLogger.log("Watchdog reset completed");
       return restore();
   }

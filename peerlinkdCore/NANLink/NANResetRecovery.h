@@ -13,17 +13,17 @@ enum class WatchdogResetStatus;
 class NANResetRecovery {
  public:
   enum class State {
-    running,         ///< The chip takes commands.
-    resetting,       ///< The chip has announced a reset. Commands are refused until it reports the end.
-    removed,         ///< The interface is gone. Services wait for it to come back.
-    removedInReset,  ///< The interface went away during a reset, which may outlast its absence.
+    running,    ///< The chip takes commands.
+    resetting,  ///< The chip has announced a reset. Commands are refused until it reports the end.
+    removed,    ///< The interface is gone. Services wait for it to come back.
   };
 
   /// The state is `running` again whenever the owner is asked to restore or to give up.
   class Owner {
    public:
-    /// The driver has made the interface anew, without addresses or secondary interfaces.
-    virtual void restoreInterfaces() = 0;
+    /// The driver has made the interface anew, without addresses or secondary interfaces. Gives false if the chip is
+    /// still in a reset.
+    virtual bool restoreInterfaces() = 0;
     virtual void restoreAfterReset() = 0;
     virtual void giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) = 0;
 
