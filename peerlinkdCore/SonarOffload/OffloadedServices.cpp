@@ -10,20 +10,11 @@ namespace {
 using DNSRecords::AAAA, DNSRecords::ARPA, DNSRecords::Browse, DNSRecords::BrowseHost, DNSRecords::Identifier;
 using DNSRecords::PTR, DNSRecords::RecordType, DNSRecords::SRV, DNSRecords::TXT;
 
-/// An instance whose datapath has failed is resolved again after this long, or as soon as another datapath has ended.
-constexpr TimeInterval retryDelay = 5s;
-constexpr TimeInterval roomDelay = 200ms;
 /// A client that has stopped its last advertise may be about to offer the same service with other records.
 constexpr TimeInterval idleDelay = 5s;
 
 auto recordText(const DNSRecords::DNSRecord& record) {
   return Deferred{[&record] { return std::visit([](const auto& held) { return textOf(held); }, record); }};
-}
-
-bool hasRoom(const auto& table, const auto& key) {
-  if (table.size() < OffloadedServices::mostEntries || table.contains(key)) return true;
-  dnsLogger.logError("Ignoring a request because its client already has {} of that kind", table.size());
-  return false;
 }
 
 }  // namespace
@@ -48,7 +39,7 @@ void OffloadedServices::startBrowse(const Record& question) {
   } else if (query != nullptr && query->type == RecordType::TXT) {
     queryTXTRecord(query->name);
   } else if (query != nullptr && query->type == RecordType::SRV) {
-    if (const auto* resolver = ask(query->name, Way::question)) resolver->provideSRVRecord();
+    if (const auto* resolver = resolves_.ask(query->name, SonarResolves::Way::question)) resolver->provideSRVRecord();
   } else {
     dnsLogger.logError("Failed to start browsing for record {}", recordText(question));
   }
@@ -61,20 +52,20 @@ void OffloadedServices::stopBrowse(const Record& question) {
     if (!endBrowse(*service))
       return dnsLogger.logError("Cannot find browse for {} when attempting to stop it", *service);
   } else if (query != nullptr && query->type == RecordType::SRV) {
-    if (!endUnansweredResolve(query->name, Way::question)) return;
+    if (!resolves_.takeBack(query->name, SonarResolves::Way::question)) return;
   } else if (query != nullptr ? query->type != RecordType::TXT : !std::holds_alternative<BrowseHost>(question)) {
     dnsLogger.logError("Failed to stop browsing for record {}", recordText(question));
   }
   if (!isIdle()) return;
   dnsLogger.log("Stopping all datapaths because client removed all other services");
-  stopAllDatapaths();
+  resolves_.stopAll();
 }
 
 void OffloadedServices::browse(const Identifier& service) {
-  if (!hasRoom(browses_, service)) return;
+  if (!SonarClient::hasRoom(browses_, service)) return;
   endBrowse(service);
   const auto browser = std::make_shared<SonarBrowser>(service, delegate_);
-  browser->foundHandler = [this](const PTR& instance) { answerQuestion(instance); };
+  browser->foundHandler = [this](const PTR& instance) { resolves_.instanceFound(instance); };
   auto& running = browses_[service] = {.adapter = browser};  // The link may report instances before it gives a handle.
   try {
     running.handle = engine_.createBrowse(service, browser);
@@ -92,27 +83,23 @@ bool OffloadedServices::endBrowse(const Identifier& service) {
   return true;
 }
 
-SonarBrowser* OffloadedServices::browserOf(const PTR& instance) const {
+std::shared_ptr<SonarBrowser> OffloadedServices::browserOf(const PTR& instance) const {
   const auto found = browses_.find(instance.identifier);
-  return found != browses_.end() ? found->second.adapter.get() : nullptr;
+  return found != browses_.end() ? found->second.adapter : nullptr;
+}
+
+bool OffloadedServices::isOwnHostName(const DNSRecords::CaselessName& hostname) const {
+  return std::ranges::any_of(hostNames_, [&](const auto& name) { return hostname == name.first.second; });
 }
 
 void OffloadedServices::queryTXTRecord(const PTR& instance) const {
-  if (auto* browser = browserOf(instance)) return browser->provideTXTRecord(instance);
+  if (const auto browser = browserOf(instance)) return browser->provideTXTRecord(instance);
   dnsLogger.logError("Cannot find browse for {} when querying TXT record for {}", instance.identifier,
                      instance.instanceName);
 }
 
-const SonarResolver* OffloadedServices::resolverOfHost(std::string_view hostname) const {
-  for (const auto& [instance, resolver] : resolvers_) {
-    const auto& srv = resolver.adapter->srv();
-    if (srv && srv->hostname == hostname) return resolver.adapter.get();
-  }
-  return nullptr;
-}
-
 void OffloadedServices::queryAAAARecord(const std::string& hostname) const {
-  if (const auto* resolver = resolverOfHost(hostname)) return resolver->provideAAAARecord();
+  if (const auto* resolver = resolves_.resolverOfHost(hostname)) return resolver->provideAAAARecord();
   dnsLogger.logInfo("Cannot find datapath for {} when querying AAAA record", hostname);
 }
 
@@ -121,7 +108,7 @@ void OffloadedServices::queryAAAARecord(const std::string& hostname) const {
 template <class Change>
 bool OffloadedServices::changeAdvertiser(const Record& record, const Change& change) {
   const auto apply = [&](const PTR& instance, const auto& held) {
-    if (!hasRoom(advertises_, instance)) return true;
+    if (!SonarClient::hasRoom(advertises_, instance)) return true;
     const auto entry = advertises_.try_emplace(instance, engine_).first;
     change(entry->second, held);
     if (entry->second.isEmpty()) advertises_.erase(entry);
@@ -139,7 +126,7 @@ void OffloadedServices::startAdvertise(const Record& record) {
   logRequest("Starting advertise", record);
   if (const auto* arpa = std::get_if<ARPA>(&record)) {
     const std::pair key{arpa->ipv6Address, arpa->hostname};
-    if (hostNames_.contains(key) || !hasRoom(hostNames_, key)) return;
+    if (hostNames_.contains(key) || !SonarClient::hasRoom(hostNames_, key)) return;
     hostNames_.emplace(key, engine_.startAdvertisingARPA(*arpa));
   } else if (!changeAdvertiser(record, [](SonarAdvertiser& advertiser, const auto& held) { advertiser.add(held); })) {
     dnsLogger.logError("Failed to start advertising for record {}", recordText(record));
@@ -157,7 +144,7 @@ void OffloadedServices::stopAdvertise(const Record& record) {
   }
   if (!isIdle()) return;
   idleTimer_ = {idleDelay, currentMainQueue(), [this] {
-                  while (isIdle() && !resolvers_.empty()) endResolver(resolvers_.begin());
+                  if (isIdle()) resolves_.withdrawAll();
                 }};
 }
 
@@ -166,7 +153,7 @@ void OffloadedServices::stopAdvertise(const Record& record) {
 void OffloadedServices::startResolve(const Record& record) {
   dnsLogger.logInfo("Starting resolve for {}", recordText(record));
   if (const auto* instance = std::get_if<PTR>(&record)) {
-    ask(*instance, Way::resolve);
+    resolves_.ask(*instance, SonarResolves::Way::resolve);
   } else {
     dnsLogger.logError("Cannot start resolve for record: {} [{}]", recordText(record), description(recordType(record)));
   }
@@ -175,134 +162,18 @@ void OffloadedServices::startResolve(const Record& record) {
 void OffloadedServices::stopResolve(const Record& record) {
   dnsLogger.logInfo("Stopping resolve for {}", recordText(record));
   if (const auto* instance = std::get_if<PTR>(&record)) {
-    endUnansweredResolve(*instance, Way::resolve);
+    resolves_.takeBack(*instance, SonarResolves::Way::resolve);
   } else {
     dnsLogger.logError("Cannot stop resolve for record: {} [{}]", recordText(record), description(recordType(record)));
   }
 }
 
-SonarResolver* OffloadedServices::ask(const PTR& instance, Way way) {
-  if (hasRoom(questions_, instance)) questions_[instance].insert(way);
-  return resolve(instance);
-}
-
-/// A new browse finds its services anew, which does not make their datapaths outdated.
-void OffloadedServices::answerQuestion(const PTR& instance) {
-  if (!questions_.contains(instance)) return;
-  const auto known = resolvers_.find(instance);
-  const bool isUpToDate = known != resolvers_.end() && known->second.adapter->srv() &&
-                          known->second.browser.lock().get() != browserOf(instance);
-  if (!isUpToDate) resolve(instance);
-}
-
-/// The client never learns that a datapath has failed or ended, and would not ask again.
-void OffloadedServices::resolverHasEnded(const PTR& instance, bool isLinkFull) {
-  const auto ended = resolvers_.extract(instance);
-  if (!ended) return;  // The registry itself has stopped the datapath.
-  const auto& publisher = ended.mapped().discoveryResult->publisherAddress;
-  if (auto* browser = browserOf(instance)) browser->preferOthers(instance, publisher);
-  // A publisher may also have refused for want of room.
-  const bool hasMadeRoom = !ended.mapped().adapter->wasConfirmed() && makeRoom(isLinkFull ? nullptr : &publisher);
-  if (!questions_.contains(instance) || (retryTimer_ && !hasMadeRoom)) return;
-  retryTimer_ = {hasMadeRoom ? roomDelay : retryDelay, currentMainQueue(), [this] {
-                   retryTimer_ = {};
-                   for (const auto& [question, ways] : std::map{questions_}) answerQuestion(question);
-                 }};
-}
-
-SonarResolver* OffloadedServices::resolve(const PTR& instance) {
-  const auto known = resolvers_.find(instance);
-  const auto* former = known != resolvers_.end() ? known->second.discoveryResult.get() : nullptr;
-  const auto* browser = browserOf(instance);
-  const auto result = browser != nullptr ? browser->discoveryResult(instance, former) : nullptr;
-  if (!result) {
-    dnsLogger.logError("Cannot resolve {} because peer not discovered with {}", instance.instanceName,
-                       instance.identifier);
-  } else if (result.get() == former) {
-    return known->second.adapter.get();
-  } else if (hasRoom(resolvers_, instance)) {
-    // The service may have moved to another port or machine, which an established datapath does not tell.
-    if (known != resolvers_.end()) endResolver(known);
-    createResolver(instance, result);
-  }
-  return nullptr;
-}
-
-void OffloadedServices::createResolver(const PTR& instance,
-                                       const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
-  const auto resolver = std::make_shared<SonarResolver>(instance, delegate_);
-  // Only its entry keeps a resolver alive, so the handlers run neither after the registry's end nor for a successor.
-  resolver->terminationHandler = [this, instance] { resolverHasEnded(instance, /*isLinkFull=*/false); };
-  resolver->isNeededElsewhere = [this](const AAAA& address) {
-    return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
-  };
-  resolver->belongsToAnotherMachine = [this, machine = result->publisherAddress](const auto& hostname) {
-    const auto isOwn = [&](const auto& name) { return hostname == name.first.second; };
-    const auto isOfAnother = [&](const auto& entry) {
-      const auto& srv = entry.second.adapter->srv();
-      return srv && hostname == srv->hostname && entry.second.discoveryResult->publisherAddress != machine;
-    };
-    return std::ranges::any_of(hostNames_, isOwn) || std::ranges::any_of(resolvers_, isOfAnother);
-  };
-  resolvers_[instance] = {{.adapter = resolver}, result, browses_.at(instance.identifier).adapter};
-  try {
-    auto handle = engine_.createDatapath(instance, *result, resolver);
-    // The datapath may have ended already.
-    if (const auto entry = resolvers_.find(instance); entry != resolvers_.end())
-      entry->second.handle = std::move(handle);
-  } catch (const WiFiError& error) {
-    resolverHasEnded(instance, error.is(PeerlinkError::insufficientResources));
-  }
-}
-
-void OffloadedServices::endResolver(std::map<PTR, Resolve>::iterator entry) {
-  const auto ended = resolvers_.extract(entry);
-  ended.mapped().adapter->withdrawRecords();
-  ended.mapped().handle->stop();
-}
-
-/// Ends the oldest datapath to a service that has gone, of one publisher or of any. The client never says when it no
-/// longer needs a datapath, and each machine has room for a few dozen. Only a browse can tell that a service has gone.
-bool OffloadedServices::makeRoom(const hopkit::WiFiMACAddress* publisher) {
-  auto oldest = resolvers_.end();
-  for (auto entry = resolvers_.begin(); entry != resolvers_.end(); ++entry) {
-    const auto& instance = entry->first;
-    const auto* browser = browserOf(instance);
-    if (questions_.contains(instance) || browser == nullptr || browser->hasFound(instance)) continue;
-    if (publisher != nullptr && entry->second.discoveryResult->publisherAddress != *publisher) continue;
-    if (oldest == resolvers_.end() || entry->second.createdAt < oldest->second.createdAt) oldest = entry;
-  }
-  if (oldest == resolvers_.end()) return false;
-  endResolver(oldest);
-  return true;
-}
-
-bool OffloadedServices::endUnansweredResolve(const PTR& instance, Way way) {
-  if (const auto question = questions_.find(instance); question != questions_.end()) {
-    question->second.erase(way);
-    if (!question->second.empty()) return false;
-    questions_.erase(question);
-  }
-  const auto found = resolvers_.find(instance);
-  if (found == resolvers_.end() || found->second.adapter->srv()) return false;
-  resolvers_.extract(found).mapped().handle->stop();
-  return true;
-}
-
-void OffloadedServices::stopAllDatapaths() {
-  for (const auto& [instance, resolver] : std::exchange(resolvers_, {})) {
-    resolver.adapter->delegate = {};
-    resolver.handle->stop();
-  }
-}
-
 void OffloadedServices::removeAllServices() {
-  questions_.clear();
-  retryTimer_ = {};
+  resolves_.forgetQuestions();
   idleTimer_ = {};
-  if (browses_.empty() && advertises_.empty() && resolvers_.empty() && hostNames_.empty()) return;
+  if (browses_.empty() && advertises_.empty() && resolves_.empty() && hostNames_.empty()) return;
   dnsLogger.logError("Clearing all services because client was invalidated");
-  stopAllDatapaths();
+  resolves_.stopAll();
   for (const auto& [service, browser] : std::map{browses_}) {
     browser.adapter->delegate = {};
     stopBrowse(service);

@@ -393,7 +393,7 @@ TEST_P(Offload, AcceptsAndLogsRequestsThatMakeNoSense) {
 
 TEST_P(Offload, TakesNoFurtherServiceFromAClientAtItsLimit) {
   const auto filler = [](std::size_t number) { return SonarInstance{std::to_string(number)}.ptr; };
-  for (std::size_t number = 0; number < OffloadedServices::mostEntries; ++number) {
+  for (std::size_t number = 0; number < SonarClient::mostEntries; ++number) {
     advertiser->start(filler(number));
     simulation.settle();
   }

@@ -1,0 +1,148 @@
+#include "peerlinkdCore/SonarOffload/SonarResolves.h"
+
+#include "PeerFabric/Errors/WiFiError.h"
+#include "peerlinkdCore/SonarOffload/SonarBrowser.h"
+#include "peerlinkdCore/SonarOffload/SonarResolver.h"
+
+namespace peerlink {
+namespace {
+
+/// An instance whose datapath has failed is resolved again after this long, or as soon as another datapath has ended.
+constexpr TimeInterval retryDelay = 5s;
+constexpr TimeInterval roomDelay = 200ms;
+
+}  // namespace
+
+const SonarResolver* SonarResolves::ask(const PTR& instance, Way way) {
+  if (SonarClient::hasRoom(questions_, instance)) questions_[instance].insert(way);
+  return resolve(instance);
+}
+
+bool SonarResolves::takeBack(const PTR& instance, Way way) {
+  if (const auto question = questions_.find(instance); question != questions_.end()) {
+    question->second.erase(way);
+    if (!question->second.empty()) return false;
+    questions_.erase(question);
+  }
+  const auto found = resolvers_.find(instance);
+  if (found == resolvers_.end() || found->second.adapter->srv()) return false;
+  resolvers_.extract(found).mapped().handle->stop();
+  return true;
+}
+
+/// A new browse finds its services anew, which does not make their datapaths outdated.
+void SonarResolves::instanceFound(const PTR& instance) {
+  if (!questions_.contains(instance)) return;
+  const auto known = resolvers_.find(instance);
+  const bool isUpToDate = known != resolvers_.end() && known->second.adapter->srv() &&
+                          known->second.browser.lock() != owner_.browserOf(instance);
+  if (!isUpToDate) resolve(instance);
+}
+
+const SonarResolver* SonarResolves::resolverOfHost(std::string_view hostname) const {
+  for (const auto& [instance, resolver] : resolvers_) {
+    const auto& srv = resolver.adapter->srv();
+    if (srv && srv->hostname == hostname) return resolver.adapter.get();
+  }
+  return nullptr;
+}
+
+const SonarResolver* SonarResolves::resolve(const PTR& instance) {
+  const auto known = resolvers_.find(instance);
+  const auto* former = known != resolvers_.end() ? known->second.discoveryResult.get() : nullptr;
+  const auto browser = owner_.browserOf(instance);
+  const auto result = browser ? browser->discoveryResult(instance, former) : nullptr;
+  if (!result) {
+    dnsLogger.logError("Cannot resolve {} because peer not discovered with {}", instance.instanceName,
+                       instance.identifier);
+  } else if (result.get() == former) {
+    return known->second.adapter.get();
+  } else if (SonarClient::hasRoom(resolvers_, instance)) {
+    // The service may have moved to another port or machine, which an established datapath does not tell.
+    if (known != resolvers_.end()) end(known);
+    create(instance, browser, result);
+  }
+  return nullptr;
+}
+
+void SonarResolves::create(const PTR& instance, const std::shared_ptr<SonarBrowser>& browser,
+                           const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
+  const auto resolver = std::make_shared<SonarResolver>(instance, client_);
+  // Only its entry keeps a resolver alive, so the handlers run neither after this object's end nor for a successor.
+  resolver->terminationHandler = [this, instance] { hasEnded(instance, /*isLinkFull=*/false); };
+  resolver->isNeededElsewhere = [this](const DNSRecords::AAAA& address) {
+    return std::ranges::any_of(resolvers_, [&](const auto& entry) { return entry.second.adapter->aaaa() == address; });
+  };
+  resolver->belongsToAnotherMachine = [this, machine = result->publisherAddress](const auto& hostname) {
+    const auto isOfAnother = [&](const auto& entry) {
+      const auto& srv = entry.second.adapter->srv();
+      return srv && hostname == srv->hostname && entry.second.discoveryResult->publisherAddress != machine;
+    };
+    return owner_.isOwnHostName(hostname) || std::ranges::any_of(resolvers_, isOfAnother);
+  };
+  resolvers_[instance] = {resolver, result, browser};
+  try {
+    auto handle = engine_.createDatapath(instance, *result, resolver);
+    // The datapath may have ended already.
+    if (const auto entry = resolvers_.find(instance); entry != resolvers_.end())
+      entry->second.handle = std::move(handle);
+  } catch (const WiFiError& error) {
+    hasEnded(instance, error.is(PeerlinkError::insufficientResources));
+  }
+}
+
+/// The client never learns that a datapath has failed or ended, and would not ask again.
+void SonarResolves::hasEnded(const PTR& instance, bool isLinkFull) {
+  const auto ended = resolvers_.extract(instance);
+  if (!ended) return;  // It has been stopped on purpose.
+  const auto& publisher = ended.mapped().discoveryResult->publisherAddress;
+  if (const auto browser = owner_.browserOf(instance)) browser->preferOthers(instance, publisher);
+  // A publisher may also have refused for want of room.
+  const bool hasMadeRoom = !ended.mapped().adapter->wasConfirmed() && makeRoom(isLinkFull ? nullptr : &publisher);
+  if (!questions_.contains(instance) || (retryTimer_ && !hasMadeRoom)) return;
+  retryTimer_ = {hasMadeRoom ? roomDelay : retryDelay, currentMainQueue(), [this] {
+                   retryTimer_ = {};
+                   for (const auto& [question, ways] : std::map{questions_}) instanceFound(question);
+                 }};
+}
+
+/// Ends the oldest datapath to a service that has gone, of one publisher or of any, and tells whether there was one.
+/// The client never says when it no longer needs a datapath, and each machine has room for a few dozen. Only a browse
+/// can tell that a service has gone.
+bool SonarResolves::makeRoom(const hopkit::WiFiMACAddress* publisher) {
+  auto oldest = resolvers_.end();
+  for (auto entry = resolvers_.begin(); entry != resolvers_.end(); ++entry) {
+    const auto& instance = entry->first;
+    const auto browser = owner_.browserOf(instance);
+    if (questions_.contains(instance) || !browser || browser->hasFound(instance)) continue;
+    if (publisher != nullptr && entry->second.discoveryResult->publisherAddress != *publisher) continue;
+    if (oldest == resolvers_.end() || entry->second.createdAt < oldest->second.createdAt) oldest = entry;
+  }
+  if (oldest == resolvers_.end()) return false;
+  end(oldest);
+  return true;
+}
+
+void SonarResolves::end(Table::iterator entry) {
+  const auto ended = resolvers_.extract(entry);
+  ended.mapped().adapter->withdrawRecords();
+  ended.mapped().handle->stop();
+}
+
+void SonarResolves::withdrawAll() {
+  while (!resolvers_.empty()) end(resolvers_.begin());
+}
+
+void SonarResolves::stopAll() {
+  for (const auto& [instance, resolver] : std::exchange(resolvers_, {})) {
+    resolver.adapter->delegate = {};
+    resolver.handle->stop();
+  }
+}
+
+void SonarResolves::forgetQuestions() {
+  questions_.clear();
+  retryTimer_ = {};
+}
+
+}  // namespace peerlink
