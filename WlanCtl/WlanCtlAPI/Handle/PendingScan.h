@@ -7,14 +7,13 @@
 
 namespace wlanctl {
 
-struct Scan;
+struct AsynchronousScan;
 
 /// The scan of a handle whose scan-done event has not come yet. Any thread may call.
 class PendingScan {
  public:
-  /// What is needed to fetch the results of an asynchronous scan. It is null for a blocking scan, which fetches its
-  /// own.
-  using Mark = std::shared_ptr<const Scan>;
+  /// It is null for a blocking scan, which fetches its own results.
+  using Mark = std::shared_ptr<AsynchronousScan>;
 
   /// `send` asks the driver for the scan. If it returns an error, an earlier asynchronous scan stays pending. An
   /// earlier blocking one is forgotten in any case, or its mark would turn another client's event into the end of

@@ -18,13 +18,24 @@ struct Scan {
   ScanParameters parameters;
   Manner manner = Manner::blocking;
   bool usesMultipleRecord = false;
-  std::shared_ptr<const platform::Timer> nextLook{};  ///< It is set while the results of a pending scan are refused.
 
   bool isDirected() const {
     const auto& target = parameters.target;
     return manner == Manner::blocking &&
            (usesMultipleRecord || target.shortSSID || (target.ssid && !target.ssid->empty()));
   }
+
+  ScanResultList emptyList() const {
+    return {parameters, ScanFeatures::fromCapabilities(binding->capabilities), isDirected()};
+  }
+};
+
+struct AsynchronousScan {
+  explicit AsynchronousScan(const Scan& started) : scan{started} {}
+
+  const Scan scan;
+  ScanResultList results = scan.emptyList();
+  platform::Timer nextLook;  ///< It is set while the driver refuses the rest of the results.
 };
 
 namespace {
@@ -58,7 +69,7 @@ std::int32_t start(Handle& handle, const Scan& scan) {
     return transact(handle, Direction::set, type, platform::mutableBytesOf(record)).error;
   };
   const bool isBlocking = scan.manner == Scan::Manner::blocking;
-  return handle.pendingScan.start(isBlocking ? nullptr : std::make_shared<const Scan>(scan), [&] {
+  return handle.pendingScan.start(isBlocking ? nullptr : std::make_shared<AsynchronousScan>(scan), [&] {
     return scan.usesMultipleRecord ? send(Request::scanRequestMultiple, scan.parameters.multipleRecord())
                                    : send(Request::scanRequest, scan.parameters.singleRecord().value());
   });
@@ -122,10 +133,6 @@ std::int32_t runPasses(Handle& handle, const Scan& scan, const RecordHandler& ta
   return 0;
 }
 
-ScanResultList emptyList(const Scan& scan) {
-  return {scan.parameters, ScanFeatures::fromCapabilities(scan.binding->capabilities), scan.isDirected()};
-}
-
 Array finish(ScanResultList& list) {
   list.applyNeighborReports();
   return list.take();
@@ -133,7 +140,7 @@ Array finish(ScanResultList& list) {
 
 /// `report` is called each time that the list has grown longer than ever before.
 std::int32_t scanChannelByChannel(Handle& handle, const Scan& scan, const std::function<void(Value&)>& report) {
-  auto list = emptyList(scan);
+  auto list = scan.emptyList();
   std::size_t reports = 0;
   const auto take = [&](const ScanRecord& record) {
     list.add(record);
@@ -171,18 +178,17 @@ void dispatchScanDone(const Event& event) {
   auto& pending = event.handle.pendingScan;
   const auto mark = pending.take();
   if (!mark) return;
-  const auto& scan = *mark;
-  if (!scan) return event.deliverPayload();
+  const auto& pendingScan = *mark;
+  if (!pendingScan) return event.deliverPayload();
 
-  auto list = emptyList(*scan);
-  const auto status = readResults(event.handle, *scan, [&](const ScanRecord& record) { list.add(record); });
+  auto& [scan, results, nextLook] = *pendingScan;
+  const auto status = readResults(event.handle, scan, [&](const ScanRecord& record) { results.add(record); });
   if (status == errors::busy) {
-    // The driver is asked again for the same reasons as in `awaitResults`.
-    auto waiting = *scan;
-    waiting.nextLook = std::make_shared<const platform::Timer>(event.repeat(longestBusyWait));
-    return pending.putBack(std::make_shared<const Scan>(std::move(waiting)));
+    // The driver is asked again for the same reasons as in `runPass`.
+    nextLook = event.repeat(longestBusyWait);
+    return pending.putBack(pendingScan);
   }
-  event.deliver(status, status == 0 ? std::optional<Value>{finish(list)} : std::nullopt);
+  event.deliver(status, status == 0 ? std::optional<Value>{finish(results)} : std::nullopt);
 }
 
 }  // namespace wlanctl
@@ -194,7 +200,7 @@ int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, Morva
     if (results == nullptr) return kM11ParamErr;
     *results = nullptr;
     return scanAlone(handle, parameters, [&](const Scan& scan) {
-      auto list = emptyList(scan);
+      auto list = scan.emptyList();
       const auto status = runPasses(*handle, scan, [&](const ScanRecord& record) { list.add(record); });
       if (status == 0) *results = platform::ownedRef(finish(list));
       return status;

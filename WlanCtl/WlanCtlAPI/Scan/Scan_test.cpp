@@ -517,9 +517,13 @@ TEST_F(AsynchronousScan, DeliversItsResultsOnceAndToItsOwnHandle) {
 }
 
 TEST_F(AsynchronousScan, AsksADriverAgainThatIsBusyAfterItsOwnEvent) {
-  radio.refuse({.status = errors::busy, .number = Request::scanResult, .times = 1});
-  ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
-  EXPECT_EQ(takeEvents().size(), 1U);
+  for (const std::size_t every : {1, 2}) {
+    radio.refuse({.status = errors::busy, .number = Request::scanResult, .every = every, .times = 1});
+    ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
+    const auto delivered = takeEvents();
+    ASSERT_EQ(delivered.size(), 1U);
+    EXPECT_THAT(each(delivered[0]), ElementsAre("Home", "Cafe"));
+  }
 }
 
 TEST_F(AsynchronousScan, IsNotEndedByAnotherClientsWhileTheDriverIsAsked) {
