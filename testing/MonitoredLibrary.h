@@ -2,6 +2,7 @@
 
 #include <ostream>
 
+#include "platform/queue/Condition.h"
 #include "testing/BoundLibrary.h"
 
 namespace wlanctl {
@@ -25,6 +26,11 @@ class MonitoredLibrary : public BoundLibrary {
     Morvane80211StartMonitoringEvent(handle, code);
   }
   ~MonitoredLibrary() { Morvane80211EventMonitoringHalt(handle); }
+
+  /// From now on events wait for that long.
+  void delayEvents(platform::TimeInterval time) {
+    queue_.queue.async([=] { platform::sleepFor(time); });
+  }
 
   /// Returns none if no event comes within a second.
   std::optional<Delivered> next() {

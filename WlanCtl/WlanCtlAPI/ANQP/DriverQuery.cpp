@@ -90,21 +90,22 @@ std::int32_t statusOf(drvbus::GASStatus status) {
   }
 }
 
-std::int32_t fetchResults(const Event& event, Array& results) {
-  auto bytes = makeRecord(sizeof(ResultRecord), Fill::marked);
-  const auto fetch = [&] { return transact(event.handle, Direction::get, Request::gasResults, bytes).error; };
-  auto error = fetch();
-  if (error == errors::busy) return error;
-
-  const auto done = platform::loadPrefix<drvbus::morvane80211_gas_done>(event.payload);
+/// Tells why a query has no results.
+std::int32_t failureOf(ByteView payload) {
+  const auto done = platform::loadPrefix<drvbus::morvane80211_gas_done>(payload);
   if (!done) return kM11ParamErr;
   if (const auto status = statusOf(done->status)) return status;
-  if (done->data_size == 0 || done->data_size > ResultRecord::elementRoom) return kM11ParamErr;
+  return done->data_size == 0 || done->data_size > ResultRecord::elementRoom ? kM11ParamErr : kM11UnknownErr;
+}
 
-  const auto count = std::min(done->num_results, RequestRecord::mostNetworks);
-  for (std::uint32_t fetched = 0; fetched < count; ++fetched) {
-    if (fetched > 0) error = fetch();
-    if (error != 0) return kM11UnknownErr;
+/// A slow client may get the event of an earlier query, by another client, when its own has ended too. The event's
+/// count of results is therefore not used.
+std::int32_t fetchResults(const Event& event, Array& results) {
+  auto bytes = makeRecord(sizeof(ResultRecord), Fill::marked);
+  for (std::size_t count = 0; count < RequestRecord::mostNetworks; ++count) {
+    const auto error = transact(event.handle, Direction::get, Request::gasResults, bytes).error;
+    if (error != 0 && count == 0) return error == errors::busy ? error : failureOf(event.payload);
+    if (error != 0) return error == errors::inputOutput ? 0 : kM11UnknownErr;
     const auto record = *platform::loadPrefix<ResultRecord>(bytes);
     if (record.length >= tlv::anqpElements.headerSize()) results.emplace_back(readGASResult(record));
   }

@@ -111,11 +111,21 @@ TEST_F(DriverQuery, GoesOnWhenThatOfAnotherClientEnds) {
   radio.configure([](auto& configuration) {
     configuration.networks = {{.bssid{2, 0, 0, 0, 0, 10}, .channel = 149, .anqpElements{{268, "0161"_hex}}}};
   });
-  ASSERT_EQ(request(Array{268}), 0);
   for (const auto& payload : {"10000000 01000000 00000000"_hex, "00000000 00000000 02000000"_hex}) {
-    radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::gasDone, payload);
+    const auto endOther = [&] {
+      radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::gasDone, payload);
+    };
+    ASSERT_EQ(request(Array{268}), 0);
+    endOther();
+    EXPECT_EQ(next().value().status, 0);
+
+    delayEvents(200ms);
+    endOther();
+    ASSERT_EQ(request(Array{268}, Array{hotspot, hotspot}), 0);
+    const auto [status, results] = next().value();
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(results.as<Array>().value().size(), 2U);
   }
-  EXPECT_EQ(next().value().status, 0);
 }
 
 TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
@@ -146,7 +156,7 @@ TEST_F(DriverQuery, DoesNotTrustTheResults) {
   EXPECT_EQ(endless[0]["ANQP_DOMAIN_NAME_LIST"], Value{Array{"a"}});
 
   answer(200, {{0, "0600 0000 0500 0600 02000000000a 0c01 0200 0161"_hex}});
-  radio.refuse({.number = Request::gasResults, .every = 2});
+  radio.refuse({.status = errors::networkDown, .number = Request::gasResults, .every = 2});
   const Dictionary refusal{{"ANQP_STATUS", 5}, {"CHANNEL", 6}, {"CHANNEL_FLAGS", 0}, {"BSSID", "2:0:0:0:0:a"}};
   EXPECT_EQ(decodeWhilePending(twoResults), (Delivered{kM11UnknownErr, Array{refusal}}));
 }

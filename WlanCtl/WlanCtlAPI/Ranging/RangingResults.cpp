@@ -114,8 +114,11 @@ std::int32_t fetchResults(const Event& event, Array& results) {
   if (reply.error == errors::busy) return reply.error;
 
   if (isPartial) event.handle.rangingPending = true;  // The run goes on.
-  if (const auto status = statusOf(done->status)) return status;
-  if (done->num_peers == 0) return kM11ParamErr;
+  // Where there are results, the event may still be that of an earlier run by another client.
+  if (reply.status != 0 || RecordReader{record}.at<std::uint32_t>(countOffset) == 0) {
+    if (const auto status = statusOf(done->status)) return status;
+    if (done->num_peers == 0) return kM11ParamErr;
+  }
   if (reply.status == 0) return readRangingResults(record, isPartial, results);
   logFailure(
       "_getAsyncRangingResults",

@@ -102,6 +102,11 @@ TEST_F(Ranging, MeasuresAnAccessPointUnlessStopped) {
   radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::rangingDone,
                     "01000000 01000000 00000000"_hex);
   EXPECT_EQ(next().value().status, 0) << "another handle's run goes on";
+  delayEvents(200ms);
+  radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::rangingDone,
+                    "01000000 02000000 00000000"_hex);
+  ASSERT_EQ(range(Array{"2:0:0:0:0:1"}), 0);
+  EXPECT_EQ(next().value().status, 0) << "another handle's run was aborted before";
   ASSERT_EQ(range(Array{"2:0:0:0:0:1"}), 0);
   radio.unplug();
   EXPECT_EQ(next(), (Delivered{kM11TimeoutErr, Array{}}));

@@ -99,7 +99,10 @@ std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_requ
 }
 
 void ANQPClient::finish() {
-  if (!chip_.isPowered()) outcome_.status = GASStatus::poweredOff;
+  if (!chip_.isPowered()) {
+    outcome_ = {.status = GASStatus::poweredOff};
+    results_.begin(asker_);
+  }
   chip_.post(Role::infrastructure, Event::gasDone, bytesOf(outcome_));
   end_ = {};
 }

@@ -100,6 +100,7 @@ std::int32_t Ranger::startOrStop(const Call& call) {
 }
 
 void Ranger::finish(RangingStatus status) {
+  if (status != RangingStatus::success) results_.begin(asker_);  // A run that was cut short has no results.
   const morvane80211_ranging_done done{.num_peers = peerCount_, .status = status};
   chip_.post(Role::infrastructure, Event::rangingDone, bytesOf(done));
   end_ = {};
