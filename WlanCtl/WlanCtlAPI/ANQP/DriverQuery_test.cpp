@@ -128,6 +128,13 @@ TEST_F(DriverQuery, GoesOnWhenThatOfAnotherClientEnds) {
   }
 }
 
+TEST_F(DriverQuery, IsForgottenWhenItsHandleIsBoundAgain) {
+  ASSERT_EQ(request(Array{268}), 0);
+  handle->rangingPending = true;
+  Morvane80211BindToInterface(handle, "en0");
+  EXPECT_FALSE(handle->gasRequestPending || handle->rangingPending);
+}
+
 TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
   const std::pair<ByteString, std::int32_t> cases[] = {
       {"10000000 01000000 01000000"_hex, kM11UnspecifiedFailureErr},
