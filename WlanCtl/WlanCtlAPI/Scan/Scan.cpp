@@ -160,8 +160,8 @@ std::int32_t scanChannelByChannel(Handle& handle, const Scan& scan, const std::f
   return 0;
 }
 
-/// Prepares a blocking scan and passes it to `run`. A second one, from a callback or another thread, would take a part
-/// of its results.
+/// Prepares a blocking scan and passes it to `run`. Until it ends, the handle refuses others, which a callback or
+/// another thread may start and which would take a part of its results.
 template <class F>
 std::int32_t scanAlone(Handle* handle, MorvaneValueRef parameters, F run) {
   Scan scan;
@@ -211,8 +211,8 @@ int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, Morva
 int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters) {
   return exported(handle, [&] {
     Scan scan{.manner = Scan::Manner::asynchronous};
-    const auto status = prepare(handle, parameters, scan);
-    return status != 0 ? status : start(*handle, scan);
+    if (const auto status = prepare(handle, parameters, scan)) return status;
+    return handle->scanning ? errors::busy : start(*handle, scan);
   });
 }
 

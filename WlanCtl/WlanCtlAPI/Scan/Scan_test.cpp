@@ -462,6 +462,7 @@ TEST(DynamicScan, ReportsEachNewResultChannelByChannel) {
       static_cast<Reports*>(context)->push_back(each(*platform::valueOf(results)));
       MorvaneValueRef others = nullptr;
       EXPECT_EQ(Morvane80211Scan(handle, &others, nullptr), errors::busy);
+      EXPECT_EQ(Morvane80211ScanAsync(handle, nullptr), errors::busy);
     };
     return Morvane80211ScanDynamic(radio.handle, borrowedRef(parameters), note, &reports);
   };
