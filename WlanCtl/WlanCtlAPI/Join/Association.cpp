@@ -1,5 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Join/Association.h"
 
+#include "WlanCtl/Morvane80211Join.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
 #include "platform/queue/Condition.h"
@@ -11,6 +12,16 @@ constexpr auto pollInterval = 20ms;
 constexpr auto joinTimeout = 10s;
 
 const Value& rsnCapabilities(const Dictionary& network) { return network["RSN_IE"]["IE_KEY_RSN_CAPS"]; }
+
+std::int32_t waitForJoinResult(const Handle& handle) {
+  for (const auto deadline = now() + joinTimeout; now() < deadline;) {
+    platform::sleepFor(pollInterval);
+    const auto reply = transact(handle, Direction::get, Request::associateResult);
+    if (reply.error != 0) return reply.error;
+    if (reply.value != rawValue(drvbus::AssociationResult::pending)) return errorForAssociateResult(reply.value);
+  }
+  return kM11TimeoutErr;
+}
 
 }  // namespace
 
@@ -28,21 +39,11 @@ bool Association::insistsOnMFP() const {
   return radioHas(Capability::mfpRequired) && (capabilities & protectedBlockAckCapable) != 0;
 }
 
-std::int32_t Association::send() { return transact(handle, Direction::set, Request::associate, record.bytes()).error; }
-
-std::int32_t Association::waitForJoinResult() const {
-  for (const auto deadline = now() + joinTimeout; now() < deadline;) {
-    platform::sleepFor(pollInterval);
-    const auto reply = transact(handle, Direction::get, Request::associateResult);
-    if (reply.error != 0) return reply.error;
-    if (reply.value != rawValue(drvbus::AssociationResult::pending)) return errorForAssociateResult(reply.value);
-  }
-  return kM11TimeoutErr;
-}
-
 std::int32_t Association::attempt() {
-  const auto error = send();
-  return error != 0 ? error : waitForJoinResult();
+  if (const auto error = transact(handle, Direction::set, Request::associate, record.bytes()).error) return error;
+  const auto outcome = waitForJoinResult(handle);
+  if (outcome != 0) Morvane80211Disassociate(&handle);  // Without this the driver would keep trying.
+  return outcome;
 }
 
 bool listsSuite(const Value& suites, std::int32_t type) {

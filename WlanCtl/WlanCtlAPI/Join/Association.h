@@ -33,11 +33,7 @@ struct Association {
   /// A radio that can require MFP does so on its own for a network that offers protected block acknowledgements.
   bool insistsOnMFP() const;
 
-  /// Sends the record, and returns 0 or an error number.
-  std::int32_t send();
-  /// Polls until the driver reports the outcome, for at most 10 seconds.
-  std::int32_t waitForJoinResult() const;
-  /// Sends the record and waits for the outcome.
+  /// Sends the record and waits for the outcome, for at most 10 seconds. A join that has failed does not go on.
   std::int32_t attempt();
 };
 

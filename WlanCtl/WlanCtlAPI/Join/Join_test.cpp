@@ -123,6 +123,7 @@ TEST_F(Join, WaitsTenSecondsForAnOutcome) {
   EXPECT_EQ(join({}), -3936);
   radio.refuse({.status = errors::busy, .number = Request::associateResult});
   EXPECT_EQ(join({}), errors::busy);
+  EXPECT_EQ(radio.requests().back().number, Request::disassociate) << "or the driver would join after all";
 }
 
 TEST_F(Join, FillsTheWholeRecord) {

@@ -1,6 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Join/WPAJoin.h"
 
-#include "WlanCtl/Morvane80211Join.h"
 #include "WlanCtl/WlanCtlAPI/Join/SecurityElement.h"
 
 namespace wlanctl {
@@ -134,10 +133,7 @@ std::int32_t joinWithWPA(Association& association) {
   if (insists || association.isMFPCapable()) platform::setBitInBytes(record.flag_bits, AssociationRecord::mfpCapable);
   if (insists) platform::setBitInBytes(record.flag_bits, AssociationRecord::mfpRequired);
 
-  if (const auto error = association.send()) return error;
-  const auto outcome = association.waitForJoinResult();
-  if (outcome != 0) Morvane80211Disassociate(&association.handle);  // Without this the driver would keep trying.
-  return outcome;
+  return association.attempt();
 }
 
 }  // namespace wlanctl
