@@ -82,7 +82,8 @@ class Joiner {
   Associator associator_;
   std::shared_ptr<Run> current_;
   Timer timeLimit_;
-  int departures_ = 0;             ///< Counts the links that are being ended, until `monitor` shows that they are gone.
+  /// Counts the links that are being ended, or made without an access point, until `monitor` shows the change.
+  int departures_ = 0;
   std::shared_ptr<Run> standing_;  ///< The last successful join, as long as its link stands.
 };
 
