@@ -110,8 +110,8 @@ void FennelInterface::handleFennelEvent(const auto& event) {
                    setRealtimeMode(mode.hasStarted);
                  },
                  [&](const FennelChannelSequenceEvent& event) {
-                   auto sequence = driver().channelSequence();
-                   monitors_->setChannelSequence(sequence.empty() ? event.sequence : std::move(sequence));
+                   const auto sequence = driver().channelSequence();
+                   monitors_->setChannelSequence(sequence.empty() ? event.sequence : sequence);
                  },
                  [&](FennelUpdatedStatisticsEvent) { monitors_->notifyStatistics(); },
                  [&](const FennelThreadCoexistenceEvent& coexistence) { monitors_->notify(coexistence); },

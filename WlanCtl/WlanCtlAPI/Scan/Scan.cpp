@@ -160,15 +160,13 @@ std::int32_t scanChannelByChannel(Handle& handle, const Scan& scan, const std::f
   return 0;
 }
 
-/// Prepares a blocking scan and passes it to `run`. Until it ends, the handle refuses others, which a callback or
-/// another thread may start and which would take a part of its results.
+/// Runs a blocking scan. Until it ends, the handle refuses others, which a callback or another thread may start and
+/// which would take a part of its results.
 template <class F>
-std::int32_t scanAlone(Handle* handle, MorvaneValueRef parameters, F run) {
-  Scan scan;
-  if (const auto status = prepare(handle, parameters, scan)) return status;
-  if (handle->scanning.exchange(true)) return errors::busy;
-  const auto status = exported([&] { return run(scan); });
-  handle->scanning = false;
+std::int32_t scanAlone(Handle& handle, F scan) {
+  if (handle.scanning.exchange(true)) return errors::busy;
+  const auto status = exported(scan);
+  handle.scanning = false;
   return status;
 }
 
@@ -199,7 +197,9 @@ int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, Morva
   return exported(handle, [&]() -> std::int32_t {
     if (results == nullptr) return kM11ParamErr;
     *results = nullptr;
-    return scanAlone(handle, parameters, [&](const Scan& scan) {
+    Scan scan;
+    if (const auto status = prepare(handle, parameters, scan)) return status;
+    return scanAlone(*handle, [&] {
       auto list = scan.emptyList();
       const auto status = runPasses(*handle, scan, [&](const ScanRecord& record) { list.add(record); });
       if (status == 0) *results = platform::ownedRef(finish(list));
@@ -220,10 +220,10 @@ int32_t Morvane80211ScanDynamic(Morvane80211Ref handle, MorvaneValueRef paramete
                                 void* context) {
   return exported(handle, [&]() -> std::int32_t {
     if (callback == nullptr) return kM11ParamErr;
-    return scanAlone(handle, parameters, [&](const Scan& scan) -> std::int32_t {
-      if (scan.parameters.plan.num_channels == 0) return kM11ParamErr;
-      return scanChannelByChannel(
-          *handle, scan, [&](Value& results) { callback(0, handle, platform::borrowedRef(results), context); });
-    });
+    Scan scan;
+    if (const auto status = prepare(handle, parameters, scan)) return status;
+    if (scan.parameters.plan.num_channels == 0) return kM11ParamErr;
+    const auto report = [&](Value& results) { callback(0, handle, platform::borrowedRef(results), context); };
+    return scanAlone(*handle, [&] { return scanChannelByChannel(*handle, scan, report); });
   });
 }
