@@ -191,7 +191,7 @@ TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
 }
 
 TEST_P(Offload, ResolvesThoughServicesThatHaveGoneFillEitherMachine) {
-  const auto restart = [this](Node& node, std::uint8_t mostDatapaths) {
+  const auto restart = [](Node& node, std::uint8_t mostDatapaths) {
     node.radio().configure([=](auto& radio) { radio.mostDatapaths = mostDatapaths; });
     node.startDaemon();
   };
