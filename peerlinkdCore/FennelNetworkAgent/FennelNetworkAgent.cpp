@@ -7,6 +7,7 @@
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
+#include "peerlinkdCore/SonarOffload/SonarClient.h"
 
 namespace peerlink {
 namespace {
@@ -97,8 +98,7 @@ std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEnd
   }
   hostname.remove_suffix(localSuffix.size());
   for (const auto& [address, peer] : link_.peers().all()) {
-    // Of two machines of one host name, the DNS-SD service has one by its address.
-    const bool isNamedByAddress = hostname == hexString(address.ipv6LinkLocalAddress().address);
+    const bool isNamedByAddress = hostname == SonarClient::hostNameFor(address.ipv6LinkLocalAddress());
     for (const auto& service : peer.advertisedServices) {
       const auto& srv = service.datapathInfo;
       if ((isNamedByAddress || srv.hostname == hostname) && std::to_string(srv.portNumber) == endpoint.port)

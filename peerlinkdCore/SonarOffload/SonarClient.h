@@ -23,6 +23,8 @@ class SonarClient {
 
   /// Peers can send names that DNS cannot hold. Every name from a peer must pass this test before it is sent.
   static bool isLabel(std::string_view name);
+  /// Gives the host name by which the client knows a machine whose own one it has for another machine.
+  static std::string hostNameFor(const IPv6Address& address) { return hexString(address.address); }
   /// Tells whether a table may take another entry for this key. If not, the request is to be ignored.
   static bool hasRoom(const auto& table, const auto& key) {
     if (table.size() < mostEntries || table.contains(key)) return true;

@@ -31,7 +31,7 @@ void SonarResolver::replaceRecords(const ServiceInfo& info) {
     return dnsLogger.logError("Ignoring the SRV record of {} because its host name is empty or too long", service_);
   }
   const bool isTaken = belongsToAnotherMachine && belongsToAnotherMachine(*info.hostname);
-  const auto hostname = isTaken ? hexString(peerAddress_.address) : *info.hostname;
+  const auto hostname = isTaken ? SonarClient::hostNameFor(peerAddress_) : *info.hostname;
   dnsLogger.logInfo("Providing SRV record for {} {}:{}", service_, hostname, info.servicePort);
   srv_ = DNSRecords::SRV{service_, info.servicePort, hostname};
   provideSRVRecord();
