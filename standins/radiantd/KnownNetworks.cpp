@@ -61,7 +61,7 @@ bool KnownNetworks::remember(const RdNetworkProfile& profile, Completion done) {
   if (known != profiles.end()) {
     *known = profile;
   } else {
-    if (profiles.size() == mostProfiles) dropLongestUnused();
+    if (profiles.size() == mostProfiles) forgetLongestUnused();
     profiles.push_back(profile);
   }
   save(std::move(done));
@@ -69,13 +69,11 @@ bool KnownNetworks::remember(const RdNetworkProfile& profile, Completion done) {
   return true;
 }
 
-void KnownNetworks::dropLongestUnused() {
+void KnownNetworks::forgetLongestUnused() {
   const auto lastUse = [today = referenceTime()](const RdNetworkProfile& profile) {
     return std::max(lastChosenAt(profile, today), profile.joinedBySystemAt);
   };
-  const auto dropped = std::ranges::min_element(stored_.profiles, {}, lastUse);
-  setPassword(dropped->ssidData, std::nullopt);
-  stored_.profiles.erase(dropped);
+  forget(SSID{std::ranges::min_element(stored_.profiles, {}, lastUse)->ssidData});
 }
 
 void KnownNetworks::forget(const SSID& ssid, Completion done) {

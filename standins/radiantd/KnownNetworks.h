@@ -40,7 +40,7 @@ class KnownNetworks {
   bool isSwamped() const { return worker_.isSwamped(); }
 
  private:
-  void dropLongestUnused();
+  void forgetLongestUnused();
   void save(Completion done);
   void merge();
   void write(UniqueFunction<Outcome()> job, Completion done);
