@@ -119,6 +119,7 @@ void AutoJoin::joinWillBegin(Join& join) {
 
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (!isAutomatic(join)) pauseAfterLoss_ = {};
+  if (!outcome && daemon_.joiner.isBusy()) return;  // A newer join is about to end this link.
   if (!outcome) return rest();
   if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin, State::yielding);
 }

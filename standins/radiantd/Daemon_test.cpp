@@ -344,6 +344,13 @@ TEST_F(Radiantd, GoesBackToItsNetworkWheneverAJoinIsCancelled) {
   }
 }
 
+TEST_F(Radiantd, GoesBackToItsNetworkWhenAJoinFailsThatHasReplacedAComputerToComputerNetwork) {
+  ASSERT_EQ(join("Attic"), 0);
+  user.ask(&RdWiFiClient::startIBSSMode, nameOf("Desk"), 11, Completion{});
+  EXPECT_NE(join("Attic", withPassword("thirteen lung")), 0);
+  EXPECT_EQ(joinedAfter(1min), "Attic");
+}
+
 TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   ASSERT_EQ(join("Attic"), 0);
   Process other{machine, {"/usr/bin/other"}};
