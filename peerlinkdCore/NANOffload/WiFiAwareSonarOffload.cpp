@@ -6,6 +6,8 @@
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
+#include "peerlinkdCore/NANLink/NANLink.h"
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
 
 namespace peerlink {
 namespace {
@@ -108,14 +110,28 @@ class PublishHandle final : public LastingHandle, public SonarOffloadDiscoveryEn
 
 class DatapathHandle final : public SonarOffloadDiscoveryEngine::Handle {
  public:
-  explicit DatapathHandle(std::weak_ptr<NANServiceInstance> datapath) : datapath_{std::move(datapath)} {}
+  using Datapath = NANDatapath::InitiatorInstance;
+
+  DatapathHandle(const NANPeerTable& peers, std::weak_ptr<Datapath> datapath)
+      : peers_{peers}, datapath_{std::move(datapath)} {}
 
   void stop() override {
     if (const auto datapath = datapath_.lock()) datapath->stop();
   }
 
+  bool isOutdated() const override {
+    const auto datapath = datapath_.lock();
+    if (!datapath) return false;
+    const auto& made = datapath->configuration();
+    const auto* peer = peers_.find(made.responderManagementAddress);
+    const auto* publish = peer ? peer->service(made.responderPublishID, made.serviceName.serviceID()) : nullptr;
+    const auto publicKey = publish ? publish->infoMarker().publicKey() : std::nullopt;
+    return publicKey && publicKey != made.responderPublicKey;
+  }
+
  private:
-  const std::weak_ptr<NANServiceInstance> datapath_;
+  const NANPeerTable& peers_;
+  const std::weak_ptr<Datapath> datapath_;
 };
 
 template <class Handle>
@@ -151,7 +167,8 @@ auto WiFiAwareSonarOffload::createDatapath(const DNSRecords::PTR& service,
     -> std::shared_ptr<Handle> {
   const hopkit::WiFiAwareDatapathConfiguration request{.discoveryResult = result,
                                                        .serviceType = datapathServiceType(service.identifier)};
-  return std::make_shared<DatapathHandle>(engine_.createDatapath(delegate, request));
+  return std::make_shared<DatapathHandle>(engine_.discoveryInterface().peers(),
+                                          engine_.createDatapath(delegate, request));
 }
 
 }  // namespace peerlink

@@ -216,6 +216,18 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
     }
   }
 
+  /// Of several machines that offer a printer of one name, the text and the port are those of the same one.
+  void expectOneSource(const Machine& machine, const std::string& name) {
+    EXPECT_TRUE(std::ranges::any_of(machines,
+                                    [&](const auto& other) {
+                                      const auto offer = other.offers.find(name);
+                                      return offer != other.offers.end() &&
+                                             machine.records.contains(added(offer->second.txt)) &&
+                                             machine.records.contains(added(offer->second.srv));
+                                    }))
+        << machine.host << name;
+  }
+
   void expectAddresses(const Machine& machine) {
     for (auto& other : machines) {
       for (const auto& [name, offer] : other.offers) {
@@ -261,6 +273,9 @@ TEST_P(SonarCrowd, BrowsersBelieveWhatIsOffered) {
   for (auto& machine : machines) {
     if (!machine.isBrowsing) continue;
     expectTruth(machine, "SRV", &SonarInstance::srv);
+    for (const std::string name : printerNames) {
+      if (!offered(machine, name, &SonarInstance::srv).empty()) expectOneSource(machine, name);
+    }
     expectAddresses(machine);
   }
 

@@ -66,6 +66,7 @@ void OffloadedServices::browse(const Identifier& service) {
   endBrowse(service);
   const auto browser = std::make_shared<SonarBrowser>(service, delegate_);
   browser->foundHandler = [this](const PTR& instance) { resolves_.instanceFound(instance); };
+  browser->machineInUse = [this](const PTR& instance) { return resolves_.machineOf(instance); };
   auto& running = browses_[service] = {.adapter = browser};  // The link may report instances before it gives a handle.
   try {
     running.handle = engine_.createBrowse(service, browser);

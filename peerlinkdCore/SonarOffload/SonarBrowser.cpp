@@ -15,24 +15,26 @@ void SonarBrowser::provideTXTRecord(const DNSRecords::PTR& name) {
   const auto found = instances_.find(name);
   if (found == instances_.end()) return dnsLogger.logInfo("Failed to query the TXT record for {}", name);
   auto& instance = found->second;
-  const auto& newest = instance.results.back()->serviceSpecificInfo->txtRecordData;
-  if (instance.txtRecordData == newest) return;
+  const auto newest = discoveryResult(name);
+  const auto& data = newest->serviceSpecificInfo->txtRecordData;
+  if (instance.txtRecordData == data) return;
   removeTXTRecord(name, instance);
-  instance.txtRecordData = newest;
-  if (!newest) return;
+  instance.txtRecordData = data;
+  if (!data) return;
   dnsLogger.logInfo("Providing TXT record for {}", name);
-  delegate.add(DNSRecords::TXT{name, *newest});
+  delegate.add(DNSRecords::TXT{name, *data});
 }
 
-auto SonarBrowser::discoveryResult(const DNSRecords::PTR& name, const Result* former) const -> ResultPointer {
+auto SonarBrowser::discoveryResult(const DNSRecords::PTR& name) const -> ResultPointer {
   const auto found = instances_.find(name);
   if (found == instances_.end()) {
     dnsLogger.logInfo("Failed to query the discovery result for {} with {}", name.instanceName, service_);
     return nullptr;
   }
   const auto& results = found->second.results;
+  const auto* inUse = machineInUse ? machineInUse(name) : nullptr;
   for (const auto& result : results | std::views::reverse) {
-    if (former != nullptr && result->publisherAddress == former->publisherAddress) return result;
+    if (inUse != nullptr && result->publisherAddress == *inUse) return result;
   }
   return results.back();
 }
@@ -65,7 +67,8 @@ void SonarBrowser::subscribeReceivedDiscoveryResult(const Result& result) {
   instance.results.push_back(std::make_shared<Result>(result));
   instanceOfPublisher_.insert_or_assign(publisher, *name);
 
-  if (instance.txtRecordData != result.serviceSpecificInfo->txtRecordData) removeTXTRecord(*name, instance);
+  const auto newest = discoveryResult(*name);
+  if (instance.txtRecordData != newest->serviceSpecificInfo->txtRecordData) removeTXTRecord(*name, instance);
   instance.txtRecordData.reset();  // The client gets both records again, whatever it has.
   dnsLogger.logInfo("Providing PTR record for {}", *name);
   delegate.add(*name);
@@ -86,7 +89,12 @@ void SonarBrowser::receivedAssistedDiscoveryResult(const Result& result) {
 }
 
 void SonarBrowser::subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) {
-  removePublisher({publishID, WiFiAddress::fromMacAddress(publisher)});
+  const NANPeerServiceIdentifier lost{publishID, WiFiAddress::fromMacAddress(publisher)};
+  const auto known = instanceOfPublisher_.find(lost);
+  if (known == instanceOfPublisher_.end()) return;
+  const auto name = known->second;
+  removePublisher(lost);
+  if (hasFound(name) && foundHandler) foundHandler(name);
 }
 
 void SonarBrowser::removeAllInstances() {

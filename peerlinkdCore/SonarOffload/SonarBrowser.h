@@ -17,7 +17,6 @@ namespace peerlink {
 class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, public AssistedDiscoveryOffloadDelegate {
  public:
   using Result = hopkit::WiFiAwareDiscoveryResult;
-  /// Each object stands for one publish, whose newest information it has.
   using ResultPointer = std::shared_ptr<const Result>;
 
   SonarBrowser(DNSRecords::Identifier service, SonarClient client)
@@ -26,9 +25,8 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   bool hasFound(const DNSRecords::PTR& instance) const { return instances_.contains(instance); }
   /// Sends the TXT record of an instance, unless the client has it.
   void provideTXTRecord(const DNSRecords::PTR& instance);
-  /// Gives the newest result for an instance, or null. If the machine that gave `former` still offers the instance, the
-  /// result is that machine's newest.
-  ResultPointer discoveryResult(const DNSRecords::PTR& instance, const Result* former = nullptr) const;
+  /// Gives the newest result for an instance, or null. The machine in use comes before its namesakes.
+  ResultPointer discoveryResult(const DNSRecords::PTR& instance) const;
   /// Lets the other machines that offer an instance come first, because this one could not be reached or has gone.
   void preferOthers(const DNSRecords::PTR& instance, const hopkit::WiFiMACAddress& unreachable);
   void removeAllInstances();
@@ -41,7 +39,10 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   void receivedAssistedDiscoveryResult(const Result& result) override;
 
   SonarClient delegate;
-  std::function<void(const DNSRecords::PTR&)> foundHandler;  ///< It is called for each new publish of an instance.
+  /// It is called for each new publish of an instance, and when another publisher remains after a loss.
+  std::function<void(const DNSRecords::PTR&)> foundHandler;
+  /// Gives the machine to which the client has resolved an instance, or null.
+  std::function<const hopkit::WiFiMACAddress*(const DNSRecords::PTR&)> machineInUse;
 
  private:
   struct Instance {

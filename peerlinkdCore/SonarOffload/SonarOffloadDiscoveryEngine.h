@@ -22,6 +22,9 @@ class SonarOffloadDiscoveryEngine {
   struct Handle {
     virtual ~Handle() = default;
     virtual void stop() = 0;
+    /// Tells whether the service that a datapath leads to has ended, and another one has its instance ID. Fennel ends
+    /// such a datapath by itself.
+    virtual bool isOutdated() const { return false; }
   };
   struct AdvertiseHandle : virtual Handle {
     /// Throws `WiFiError` if the link refuses the new record. The old one then stays.

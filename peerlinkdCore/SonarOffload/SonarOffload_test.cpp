@@ -119,6 +119,18 @@ TEST_P(Offload, FollowsAServiceToItsNewPortAndKeepsTheAddressForTheOtherServiceO
   EXPECT_THAT(events, testing::Not(testing::Contains(removed(addressOfAlice()))));
 }
 
+TEST_P(Offload, KeepsAConnectionThroughANewBrowseUntilTheServiceMoves) {
+  findAndResolve();
+  browser->start(printer.ptr.identifier);
+  news();
+  browser->start(Browse{RecordType::SRV, printer.ptr});
+  EXPECT_THAT(news(), ElementsAre(added(printer.srv)));
+  const DNSRecords::SRV moved{printer.ptr, 9100, printer.srv.hostname};
+  advertiser->start(moved);
+  advertiser->stop(printer.srv);
+  EXPECT_THAT(news(), testing::IsSupersetOf({removed(printer.srv), added(moved)}));
+}
+
 TEST_P(Offload, KeepsTheConnectionToAServiceWhoseTextChanges) {
   findAndResolve();
   const DNSRecords::TXT newText{printer.ptr, {1, 'b'}};
@@ -159,6 +171,19 @@ TEST_P(Offload, ResolvesToTheNamesakeOfAMachineThatDoesNotAnswer) {
   simulation.runFor(1s);
   browser->start(Browse{RecordType::SRV, printer.ptr});
   EXPECT_THAT(news(), testing::Contains(testing::StartsWith("add SRV")));
+}
+
+TEST_P(Offload, GivesAllRecordsOfAServiceFromOneMachineAndThenFromItsNamesake) {
+  Node carol{simulation, "carol", migrating};
+  const SonarService other{carol, GetParam()};
+  findAndResolve();
+  SonarInstance namesake{"Laser", "cellar"};
+  namesake.txt.userInfo = {1, 'b'};
+  other.advertise(namesake);
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+  advertiser->stop(printer.ptr);
+  EXPECT_THAT(news(), testing::IsSupersetOf(
+                          {removed(printer.txt), added(namesake.txt), removed(printer.srv), added(namesake.srv)}));
 }
 
 TEST_P(Offload, TellsMachinesOfOneHostNameApart) {

@@ -30,13 +30,13 @@ bool SonarResolves::takeBack(const PTR& instance, Way way) {
   return true;
 }
 
-/// A new browse finds its services anew, which does not make their datapaths outdated.
 void SonarResolves::instanceFound(const PTR& instance) {
-  if (!questions_.contains(instance)) return;
-  const auto known = resolvers_.find(instance);
-  const bool isUpToDate = known != resolvers_.end() && known->second.adapter->srv() &&
-                          known->second.browser.lock() != owner_.browserOf(instance);
-  if (!isUpToDate) resolve(instance);
+  if (questions_.contains(instance)) resolve(instance);
+}
+
+const hopkit::WiFiMACAddress* SonarResolves::machineOf(const PTR& instance) const {
+  const auto found = resolvers_.find(instance);
+  return found != resolvers_.end() ? &found->second.discoveryResult->publisherAddress : nullptr;
 }
 
 const SonarResolver* SonarResolves::resolverOfHost(std::string_view hostname) const {
@@ -47,26 +47,30 @@ const SonarResolver* SonarResolves::resolverOfHost(std::string_view hostname) co
   return nullptr;
 }
 
+bool SonarResolves::Resolve::leadsTo(const hopkit::WiFiAwareDiscoveryResult& publish) const {
+  return publish.publisherAddress == discoveryResult->publisherAddress &&
+         publish.publishID == discoveryResult->publishID && !handle->isOutdated();
+}
+
 const SonarResolver* SonarResolves::resolve(const PTR& instance) {
   const auto known = resolvers_.find(instance);
-  const auto* former = known != resolvers_.end() ? known->second.discoveryResult.get() : nullptr;
   const auto browser = owner_.browserOf(instance);
-  const auto result = browser ? browser->discoveryResult(instance, former) : nullptr;
+  const auto result = browser ? browser->discoveryResult(instance) : nullptr;
   if (!result) {
     dnsLogger.logError("Cannot resolve {} because peer not discovered with {}", instance.instanceName,
                        instance.identifier);
-  } else if (result.get() == former) {
+  } else if (known != resolvers_.end() && known->second.leadsTo(*result)) {
     return known->second.adapter.get();
   } else if (SonarClient::hasRoom(resolvers_, instance)) {
     // The service may have moved to another port or machine, which an established datapath does not tell.
     if (known != resolvers_.end()) end(known);
-    create(instance, browser, result);
+    create(instance, result);
+    browser->provideTXTRecord(instance);  // Another machine of the same name may have given the text.
   }
   return nullptr;
 }
 
-void SonarResolves::create(const PTR& instance, const std::shared_ptr<SonarBrowser>& browser,
-                           const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
+void SonarResolves::create(const PTR& instance, const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
   const auto resolver = std::make_shared<SonarResolver>(instance, client_);
   // Only its entry keeps a resolver alive, so the handlers run neither after this object's end nor for a successor.
   resolver->terminationHandler = [this, instance] { hasEnded(instance, /*isLinkFull=*/false); };
@@ -80,7 +84,7 @@ void SonarResolves::create(const PTR& instance, const std::shared_ptr<SonarBrows
     };
     return owner_.isOwnHostName(hostname) || std::ranges::any_of(resolvers_, isOfAnother);
   };
-  resolvers_[instance] = {resolver, result, browser};
+  resolvers_[instance] = {resolver, result};
   try {
     auto handle = engine_.createDatapath(instance, *result, resolver);
     // The datapath may have ended already.

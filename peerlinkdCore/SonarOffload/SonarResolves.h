@@ -39,8 +39,10 @@ class SonarResolves {
   const SonarResolver* ask(const PTR& instance, Way way);
   /// Tells whether this has ended a datapath that was still to give the record.
   bool takeBack(const PTR& instance, Way way);
-  /// A browse has a new result for the instance.
+  /// A browse may have another result for the instance.
   void instanceFound(const PTR& instance);
+  /// Gives the machine to which the instance's datapath leads, or null.
+  const hopkit::WiFiMACAddress* machineOf(const PTR& instance) const;
   const SonarResolver* resolverOfHost(std::string_view hostname) const;
 
   bool empty() const { return resolvers_.empty(); }
@@ -55,15 +57,15 @@ class SonarResolves {
   struct Resolve {
     std::shared_ptr<SonarResolver> adapter;
     std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult> discoveryResult;  ///< The datapath was made from it.
-    std::weak_ptr<const SonarBrowser> browser;                                ///< It gave the discovery result.
     std::shared_ptr<SonarOffloadDiscoveryEngine::Handle> handle;
     TimePoint createdAt = platform::now();
+
+    bool leadsTo(const hopkit::WiFiAwareDiscoveryResult& publish) const;
   };
   using Table = std::map<PTR, Resolve>;
 
   const SonarResolver* resolve(const PTR& instance);
-  void create(const PTR& instance, const std::shared_ptr<SonarBrowser>& browser,
-              const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
+  void create(const PTR& instance, const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
   void end(Table::iterator entry);
   void hasEnded(const PTR& instance, bool isLinkFull);
   bool makeRoom(const hopkit::WiFiMACAddress* publisher);
