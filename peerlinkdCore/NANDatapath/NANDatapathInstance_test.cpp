@@ -5,6 +5,7 @@
 #include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "platform/log/Log.h"
+#include "standins/radio/VirtualRadio.h"
 #include "testing/Failures.h"
 #include "testing/ScriptedNAN.h"
 
@@ -321,6 +322,8 @@ TEST_F(InitiatorTest, AProviderPolicyKnowsThePeerUntilItsLastDatapathEnds) {
 struct ResponderTest : ScriptedDatapaths {
   using Assist = NANDataHostAssistRequest::Reason;
 
+  ResponderTest() { radio.restoreInterface(standins::radio::Role::nan); }  // Clients are told its index.
+
   void offer(std::vector<platform::crypto::SecretBytes> keys = {platform::crypto::SecretBytes{ByteString(32, 7)}}) {
     hopkit::WiFiAwarePublishDatapathConfiguration datapath{.securityConfiguration = {{.pmkList = std::move(keys)}}};
     chat = onQueue([&, &engine = engine()] {
@@ -347,6 +350,7 @@ struct ResponderTest : ScriptedDatapaths {
   void endAtDriver(std::uint8_t id) { report(NANDataTerminationEvent{id, peerData}); }
   Handle handle(std::uint8_t id) const { return {id, peerData.macAddressObject()}; }
 
+  standins::radio::VirtualRadio& radio = standins::radio::VirtualRadio::current();
   std::shared_ptr<NANPublish::Instance> chat;
 };
 
@@ -399,6 +403,19 @@ TEST_F(ResponderTest, AfterAResetItWaitsTenSecondsForTheRequestToBeRepeated) {
   simulation.runFor(14s);
   EXPECT_THAT(client->news(), ElementsAre("confirmed 1", "confirmed 2", "terminated 2"));
   EXPECT_EQ(driver->neighbors.size(), 1U);
+}
+
+TEST_F(ResponderTest, ASessionIsReportedWhenThereIsAnInterfaceForIt) {
+  offer();
+  radio.removeInterface(standins::radio::Role::nan);
+  ask(requestOf(1));
+  establish(1);
+  EXPECT_THAT(client->news(), IsEmpty());
+  radio.restoreInterface(standins::radio::Role::nan);
+  resetChip();
+  ask(requestOf(1));
+  establish(1);
+  EXPECT_THAT(client->news(), ElementsAre("confirmed 1"));
 }
 
 TEST_F(ResponderTest, NoRequestTakesOverTheDatapathOfAnotherPeer) {

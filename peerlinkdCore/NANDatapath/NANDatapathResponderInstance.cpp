@@ -122,12 +122,13 @@ void ResponderInstance::receive(const NANDataEstablishedEvent& established) {
   const auto& linkLocal = neighborEntry_.set(address, initiatorInterfaceIdentifier_).linkLocalAddress;
   const auto publisher = publisher_.lock();
   if (publisher) publisher->disableFastDiscovery();
-  if (!confirmedHandle_) {
+  // An interface that has just gone has no index. The datapath is established again when the interface is back.
+  const auto interfaceIndex = localDataInterface().interfaceIndex();
+  if (!confirmedHandle_ && interfaceIndex != 0) {
     confirmedHandle_ = {established.datapathID, address.macAddressObject(linkLocal)};
     if (publisher) {
       publisher->client().call<&PublisherDelegate::publishDataConfirmed>(
-          *confirmedHandle_, localDataInterface().interfaceIndex(),
-          clientDatapathInfo(configuration_.initiatorServiceInfo));
+          *confirmedHandle_, interfaceIndex, clientDatapathInfo(configuration_.initiatorServiceInfo));
     }
   }
   auto* policy = requesterPolicy();
