@@ -191,12 +191,21 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
     }
   }
 
-  /// Gives a record of each offer that the machine can know of, as the event that adds it.
-  std::set<std::string> offered(const Machine& machine, const std::string& name, auto SonarInstance::*record) const {
+  /// Gives the events that may add a record of the machine's offer. While others still have its former address, a
+  /// machine that comes back with another one goes by that address and not by its name.
+  static std::set<std::string> addedBy(Machine& machine, const std::string& name, auto SonarInstance::*record) {
+    const auto found = machine.offers.find(name);
+    if (found == machine.offers.end()) return {};
+    auto nameless = found->second;
+    nameless.srv.hostname = hexString(machine.address().address.address);
+    return {added(found->second.*record), added(nameless.*record)};
+  }
+
+  /// Gives the events that may add a record of the offers that the machine can know of.
+  std::set<std::string> offered(const Machine& machine, const std::string& name, auto SonarInstance::*record) {
     std::set<std::string> events;
-    for (const auto& other : machines) {
-      const auto offer = other.offers.find(name);
-      if (&other != &machine && offer != other.offers.end()) events.insert(added(offer->second.*record));
+    for (auto& other : machines) {
+      if (&other != &machine) events.merge(addedBy(other, name, record));
     }
     return events;
   }
@@ -218,12 +227,11 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
 
   /// Of several machines that offer a printer of one name, the text and the port are those of the same one.
   void expectOneSource(const Machine& machine, const std::string& name) {
+    const auto has = [&](const std::string& event) { return machine.records.contains(event); };
     EXPECT_TRUE(std::ranges::any_of(machines,
-                                    [&](const auto& other) {
-                                      const auto offer = other.offers.find(name);
-                                      return offer != other.offers.end() &&
-                                             machine.records.contains(added(offer->second.txt)) &&
-                                             machine.records.contains(added(offer->second.srv));
+                                    [&](auto& other) {
+                                      return std::ranges::any_of(addedBy(other, name, &SonarInstance::txt), has) &&
+                                             std::ranges::any_of(addedBy(other, name, &SonarInstance::srv), has);
                                     }))
         << machine.host << name;
   }
