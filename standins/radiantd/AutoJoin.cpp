@@ -42,8 +42,8 @@ void AutoJoin::enter(State next) {
 }
 
 void AutoJoin::start() {
-  if (state_ == State::searching) return;
   backOff_ = {};
+  if (state_ == State::searching) return;  // If that comes too late for this round, the next one is soon.
   enter(State::due);
   beginRoundIfDue();
 }

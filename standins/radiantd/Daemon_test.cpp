@@ -453,6 +453,18 @@ TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   EXPECT_EQ(joinedAfter(3s), "Attic");
 }
 
+TEST_F(Radiantd, TriesANewPasswordSoonAlsoIfItComesWhileTheOldOneIsTried) {
+  ASSERT_EQ(join("Attic"), 0);
+  auto changed = attic;
+  changed.password = "a new password";
+  radio.putNetwork(changed);
+  simulation.runFor(1h);
+  user.events.clear();
+  ASSERT_TRUE(simulation.runUntil([&] { return std::ranges::count(user.events, EventType::joinDidStart) > 0; }, 10min));
+  user.ask(&RdWiFiClient::setWiFiPasswordInSystemCredstore, nameOf("Attic"), secret("a new password"), Completion{});
+  EXPECT_EQ(joinedAfter(1min), "Attic");
+}
+
 TEST_F(Radiantd, AnswersTheLibrarysCommandsAsUnknown) {
   Value command = "anything";
   MorvaneValueRef reply = nullptr;
