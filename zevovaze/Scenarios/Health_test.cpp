@@ -51,6 +51,7 @@ TEST_F(HealthTest, FindingsReachTheClientsInOrderOfUrgencyAndFollowTheNetwork) {
 
   node.radio().leave();
   simulation.settle();
+  EXPECT_THAT(node.client.diagnostics.back(), testing::IsEmpty());
   EXPECT_THAT(query(node), testing::IsEmpty());
   ASSERT_EQ(node.join(attic()), std::nullopt);
   EXPECT_THAT(node.client.diagnostics.back(), testing::IsEmpty());

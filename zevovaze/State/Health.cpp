@@ -31,10 +31,9 @@ Health::Health(const Context& context, const UIClients& clients, const UIState& 
 void Health::runWiFiDiagnostics() {
   diagnosticsTimestamp_ = now();
   context_.runBlocking(isHealthDisabledByAsset, [this](bool isDisabled) {
-    if (isDisabled || !context_.wifi.interface().network) {
-      checkFailure_.reset();
-      return foundIssues_.clear();
-    }
+    // Nobody must keep the findings about a network that the machine has left.
+    if (!context_.wifi.interface().network) return didRunDiagnostics(std::nullopt, {});
+    if (isDisabled) return;
     tracewise::TqClient{}.runDiagnostics(healthTests(), [this](const Outcome& failure, const auto& results) {
       std::vector<IssueType> issues;
       for (const auto& result : results) {
