@@ -11,6 +11,17 @@ inline bool isTransient(const WiFiError& error) {
          error.is(Morvane80211Status{platform::errors::inputOutput});
 }
 
+/// Gives what `question` gives, or none if it throws. A busy driver is asked once more, because most callers take a
+/// missing answer for "none" or "off".
+template <std::invocable Question>
+std::optional<std::invoke_result_t<Question>> answerTo(const Question& question, int retriesLeft = 1) {
+  try {
+    return question();
+  } catch (const WiFiError& error) {
+    return isTransient(error) && retriesLeft > 0 ? answerTo(question, retriesLeft - 1) : std::nullopt;
+  }
+}
+
 /// Tells whether the request has met no interface. One that is gone answers with the last status until the daemon has
 /// learned of its removal.
 inline bool isInterfaceMissing(const WiFiError& error) {

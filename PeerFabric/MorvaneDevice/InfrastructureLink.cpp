@@ -37,18 +37,15 @@ bool succeeded(std::int32_t status, std::string_view failureText) {
   return status == 0;
 }
 
-/// Asks a busy driver once more, because most callers would take a missing answer for a missing network.
 template <class Record>
-std::optional<Record> query(const InterfaceRegistry& registry, drvbus::Request request, int retriesLeft = 1) {
+std::optional<Record> query(const InterfaceRegistry& registry, drvbus::Request request) {
   const auto infra = registry.find(registry.infraInterfaceName());
   if (!infra) return std::nullopt;
-  try {
+  return answerTo([&] {
     Record record{};
     infra->get(request, platform::mutableBytesOf(record));
     return record;
-  } catch (const WiFiError& error) {
-    return isTransient(error) && retriesLeft > 0 ? query<Record>(registry, request, retriesLeft - 1) : std::nullopt;
-  }
+  });
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PeerFabric/Driver/RadioDriver.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/MorvaneDevice/DriverCommunicator.h"
 #include "platform/drvbus/DriverCodes.h"
 
@@ -80,11 +81,7 @@ class DeviceBackedDriver : public RadioDriver {
 
   template <class Record>
   std::optional<Record> tryGet(Request request) const {
-    try {
-      return get<Record>(request);
-    } catch (const WiFiError&) {
-      return std::nullopt;
-    }
+    return answerTo([&] { return get<Record>(request); });
   }
 
   /// Gives a record of zeros when the driver does not answer.

@@ -847,12 +847,21 @@ TEST_F(Fennel, AMonitorGetsWhatItAskedFor) {
     deliver(FennelRealtimeModeEvent{true});
     deliver(FennelSoftAPChannelChangedEvent{true, {0x10006}});
     deliver(FennelSoftAPChannelChangedEvent{true, {11}});
-    alice.radio().refuse({.number = Request::fennelSyncChannelSequence, .times = 1});
+    alice.radio().refuse({.number = Request::fennelSyncChannelSequence, .times = 2});
     deliver(FennelChannelSequenceEvent{{ChannelInformation{149}}});
     EXPECT_THAT(news, ElementsAre("44", "on", "realtime true", "AP 11", "149"));
   }
   simulation.settle();
   EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.stateMonitors().size(); }), 0);
+}
+
+TEST_F(Fennel, ADriverThatIsBusyOnceDoesNotHideThePreferredChannelFromAMonitor) {
+  alice.radio().refuse({.number = Request::fennelPreferredChannels, .times = 1});
+  const hopkit::PeerlinkFennelStateMonitor monitor{alice.client.queue, {.updatedState = [&](const auto& state) {
+                                                     news.push_back(textOf(state.peerMasterChannel.channelNumber));
+                                                   }}};
+  simulation.runFor(10ms);
+  EXPECT_THAT(news, ElementsAre("6"));
 }
 
 TEST_F(Fennel, AMonitorHearsWhatAThreadRadioMustKnowToShareTheBand) {
