@@ -62,7 +62,18 @@ void RadioConnection::attachAnswered(const msgport::Answer<InterfaceTable>& answ
     return;
   }
   enter(State::attached, connection_);  // Whoever learns of an interface may send it a request at once.
+  renewHold();
   settle(*table);
+}
+
+/// The station may have joined a network since the former connection ended.
+void RadioConnection::renewHold() const {
+  const auto ignoreAnswer = [](const msgport::Answer<std::int32_t>&) {};
+  const auto hold = [&](bool isHeld) { connection_->call<&RadioProtocol::holdStationOff>(isHeld, ignoreAnswer); };
+  if (!isHoldingStationOff) return;
+  hold(true);
+  connection_->call<&RadioProtocol::leave>(ignoreAnswer);
+  if (!isHoldingStationOff) hold(false);  // Another thread has given it up meanwhile.
 }
 
 void RadioConnection::connectionEnded(msgport::Failure reason) {

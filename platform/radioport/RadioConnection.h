@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "platform/msgport/Connection.h"
 #include "platform/notices/Notices.h"
 #include "platform/queue/Timer.h"
@@ -23,6 +25,9 @@ class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
   /// Returns null while the radio is away. Any thread may call. Invalidating the result gives the radio up for dead.
   std::shared_ptr<msgport::Connection> attached() const;
 
+  /// A hold on the station ends with its connection. While this is set, the next connection takes it anew.
+  std::atomic<bool> isHoldingStationOff = false;
+
  private:
   enum class State {
     absent,     ///< The radio does not run or has refused us. Its notice starts the next attempt.
@@ -36,6 +41,7 @@ class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
   void awaitRadioStarts();
   void connect();
   void attachAnswered(const msgport::Answer<InterfaceTable>& answer);
+  void renewHold() const;
   void connectionEnded(msgport::Failure reason);
   void settle(const InterfaceTable& table);
 

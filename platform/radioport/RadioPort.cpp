@@ -92,6 +92,7 @@ std::int32_t RadioPort::join(std::string_view ssid, std::string_view password) {
 std::int32_t RadioPort::leave() { return ask<&RadioProtocol::leave>().value_or(errors::deviceNotConfigured); }
 
 std::int32_t RadioPort::holdStationOff(bool isHeld) {
+  if (connection_) connection_->isHoldingStationOff = isHeld;
   return ask<&RadioProtocol::holdStationOff>(isHeld).value_or(errors::deviceNotConfigured);
 }
 

@@ -5,7 +5,7 @@
 #include "platform/log/Log.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Simulation.h"
-#include "platform/radioport/RadioProtocol.h"
+#include "platform/radioport/RadioConnection.h"
 #include "platform/system/ConfigurationFile.h"
 #include "standins/radio/Server/RadioControlProtocol.h"
 #include "testing/AwaitResult.h"
@@ -92,6 +92,23 @@ TEST_F(RadioServerTest, AdmitsEntitledProgramsToTheDriverButNotToTheSurroundings
   }
   EXPECT_EQ(log.count("Resetting the chip"), 2U);
   EXPECT_EQ(log.count("it lacks the entitlement morvanesys.radio.observe, "), 1U) << "the least that lets it in";
+}
+
+TEST_F(RadioServerTest, AHoldOnTheStationOutlastsItsConnection) {
+  radio.putNetwork({"Attic", {2, 1, 1, 1, 1, 1}, 36});
+  Process holder{Machine::current(), {"/bin/holder"}};
+  const auto connection =
+      holder.run([] { return std::make_shared<radioport::RadioConnection>(std::make_shared<EventCounter>()); });
+  holder.run([&] { SerialQueue{"holder"}.async([&] { connection->start(); }); });
+  simulation.runUntil([&] { return connection->attached() != nullptr; });
+
+  connection->isHoldingStationOff = true;
+  radio.join("Attic");
+  connection->attached()->invalidate();
+  simulation.runFor(2s);
+  EXPECT_FALSE(radio.network());
+  holder.kill();
+  EXPECT_TRUE(simulation.runUntil([&] { return radio.network().has_value(); }, 1s));
 }
 
 TEST_F(RadioServerTest, RefusesCallsThatNoFrontWouldMake) {
