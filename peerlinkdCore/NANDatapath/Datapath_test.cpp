@@ -173,6 +173,8 @@ TEST_F(Datapaths, TellsEachClientWhereItsControlTrafficGoesAndHowStrongThePeerIs
       {.receivedControlDataAddress = [&](const auto&, const auto&, auto index) { controlInterface = index; },
        .updatedPeerRSSI = [&](std::int32_t dBm) { signalStrength = dBm; }}};
   joined.setWantsPeerRSSIUpdates(true);
+  simulation.runFor(100ms);
+  link->datapath.setWantsPeerRSSIUpdates(false);
   simulation.runFor(5s);
   EXPECT_EQ(chat->dataSessions.size(), 1U);
   EXPECT_TRUE(controlInterface);

@@ -313,7 +313,8 @@ void InitiatorInstance::tellTerminated(Reason reason) {
 
 void InitiatorInstance::setWantsPeerRSSIUpdates(bool wantsUpdates, Reply<PeerlinkError> reply) {
   nanMain().assertCurrent();
-  clientWantsPeerRSSIUpdates_ = wantsUpdates;
+  // All clients get the updates, so one of several cannot switch them off.
+  if (wantsUpdates || attachedClientProxies_.empty()) clientWantsPeerRSSIUpdates_ = wantsUpdates;
   reply(PeerlinkError::success);
 }
 
