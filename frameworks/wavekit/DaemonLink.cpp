@@ -23,6 +23,10 @@ DaemonLink::DaemonLink(std::string_view serviceName, platform::SerialQueue queue
       delegate_{std::move(delegate)},
       lost_{std::move(lost)} {}
 
+DaemonLink::~DaemonLink() {
+  if (connection_) connection_->invalidate();
+}
+
 Connection& DaemonLink::connection() {
   if (state_ == State::closed) {
     state_ = State::open;

@@ -14,6 +14,7 @@ class DaemonLink : public std::enable_shared_from_this<DaemonLink> {
   static std::shared_ptr<DaemonLink> open(
       std::string_view serviceName, const platform::SerialQueue& queue, platform::msgport::ExportedObject delegate,
       platform::Task lost = [] {});
+  ~DaemonLink();
 
   /// Connects first if need be. Without a daemon, the calls on the result fail.
   platform::msgport::Connection& connection();

@@ -618,6 +618,17 @@ TEST_F(Radiantd, LetsAClientInAsSoonAsThereIsRoom) {
   EXPECT_TRUE(visitor.wifi.interface().isDeviceAttached);
 }
 
+TEST_F(Radiantd, LosesTheConnectionOfAClientThatIsDestroyed) {
+  Program menu{machine, guest};
+  for (std::size_t count = 0; count < msgport::Listener::mostConnectionsOfOneUser; ++count) {
+    const auto wifi = menu.process.run([] { return RdWiFiClient{SerialQueue{"menu"}, {}}; });
+    simulation.settle();
+  }
+  const Program visitor{machine, guest};
+  simulation.settle();
+  EXPECT_TRUE(visitor.wifi.interface().isDeviceAttached);
+}
+
 TEST_F(Radiantd, IsFoundAgainByAClientThatCannotAwaitItsStart) {
   const auto notices = runtimeDirectory() / "notices";
   Files::current().remove(notices);
