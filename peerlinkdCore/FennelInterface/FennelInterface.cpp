@@ -147,7 +147,9 @@ void FennelInterface::received(const FennelActionFrameEvent& event) {
   const auto update = peers().update(event.frame, event.header);
   traffic_.peerHeard(update.peer, update.isNew, indicationIn(event.frame));
   localeManager_.receivedPeerCountryCode(update.peer.countryCode());
-  if (update.formerServices) discoveryEngine_->peerServicesUpdated(update.peer, *update.formerServices);
+  if (!update.formerServices) return;
+  discoveryEngine_->peerServicesUpdated(update.peer, *update.formerServices);
+  if (networkAgent_) networkAgent_->peerServicesUpdated();
 }
 
 /// A real-time stream starves the infrastructure link on purpose, so nobody must try to recover that link meanwhile.

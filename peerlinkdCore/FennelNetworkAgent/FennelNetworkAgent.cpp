@@ -46,7 +46,11 @@ std::shared_ptr<FennelNetworkAgent> FennelNetworkAgent::make(const FennelLink& l
 bool FennelNetworkAgent::assertAgent(const UUID& clientID) {
   fennelMain().assertCurrent();
   const auto registration = registrationFor(clientID);
-  if (!registration) return true;
+  if (!registration) {
+    unserved_.insert(clientID);
+    return true;
+  }
+  unserved_.erase(clientID);
 
   // An earlier registration that differs goes first, because it may conflict with the new one. An equal one goes last,
   // so that the traffic is not interrupted.
@@ -62,9 +66,14 @@ bool FennelNetworkAgent::assertAgent(const UUID& clientID) {
 
 void FennelNetworkAgent::unassertAgent(const UUID& clientID) {
   fennelMain().assertCurrent();
+  unserved_.erase(clientID);
   const auto entry = clients_.extract(clientID);
   if (!entry) return agentLogger.logInfo("No client previously asserted for {}", clientID);
   giveBack(clientID, entry.mapped());
+}
+
+void FennelNetworkAgent::peerServicesUpdated() {
+  for (const auto& clientID : std::set{unserved_}) assertAgent(clientID);
 }
 
 auto FennelNetworkAgent::registrationFor(const UUID& clientID) const -> std::optional<Registration> {

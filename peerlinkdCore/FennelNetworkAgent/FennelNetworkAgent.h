@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "frameworks/hopkit/FennelTrafficRegistrationConfiguration.h"
 #include "platform/agents/NetworkAgentRegistration.h"
@@ -22,6 +23,9 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
 
   /// Gives null when the registry refuses the agent.
   static std::shared_ptr<FennelNetworkAgent> make(const FennelLink& link);
+
+  /// Serves the clients that have asked for a host before its peer was heard.
+  void peerServicesUpdated();
 
  private:
   using Registration = hopkit::FennelTrafficRegistrationConfiguration;
@@ -49,6 +53,7 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
   const FennelLink& link_;
   platform::NetworkAgentRegistration agentRegistration_;
   std::map<platform::UUID, Hold> clients_;
+  std::set<platform::UUID> unserved_;  ///< The latest path of these clients names no known peer.
 };
 
 }  // namespace peerlink

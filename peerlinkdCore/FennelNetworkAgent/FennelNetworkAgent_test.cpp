@@ -101,5 +101,12 @@ TEST_F(FennelAgent, TriesARefusedRegistrationAgainForAsLongAsItsClientWantsIt) {
   EXPECT_THAT(registered(), ElementsAre("Vidcast"));
 }
 
+TEST_F(FennelAgent, ServesAClientThatHasAskedForAHostBeforeItIsHeard) {
+  const auto client = connect({.account = "Vidcast", .endpoint = HostEndpoint{"cellar.local", "631"}});
+  EXPECT_THAT(registered(), IsEmpty());
+  advertiser.advertise(SonarInstance{"Plotter", "cellar"});
+  EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+}
+
 }  // namespace
 }  // namespace peerlink
