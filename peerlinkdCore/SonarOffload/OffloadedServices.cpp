@@ -65,7 +65,9 @@ void OffloadedServices::browse(const Identifier& service) {
   if (!SonarClient::hasRoom(browses_, service)) return;
   endBrowse(service);
   const auto browser = std::make_shared<SonarBrowser>(service, delegate_);
-  browser->foundHandler = [this](const PTR& instance) { resolves_.instanceFound(instance); };
+  browser->changeHandler = [this](const PTR& instance, const auto& machine) {
+    resolves_.instanceChanged(instance, machine);
+  };
   browser->machineInUse = [this](const PTR& instance) { return resolves_.machineOf(instance); };
   auto& running = browses_[service] = {.adapter = browser};  // The link may report instances before it gives a handle.
   try {

@@ -73,7 +73,7 @@ void SonarBrowser::subscribeReceivedDiscoveryResult(const Result& result) {
   dnsLogger.logInfo("Providing PTR record for {}", *name);
   delegate.add(*name);
   provideTXTRecord(*name);
-  if (foundHandler) foundHandler(*name);
+  if (changeHandler) changeHandler(*name, result.publisherAddress);
 }
 
 void SonarBrowser::receivedAssistedDiscoveryResult(const Result& result) {
@@ -94,7 +94,7 @@ void SonarBrowser::subscribeLostDiscoveryResult(std::uint8_t publishID, const ho
   if (known == instanceOfPublisher_.end()) return;
   const auto name = known->second;
   removePublisher(lost);
-  if (hasFound(name) && foundHandler) foundHandler(name);
+  if (hasFound(name) && changeHandler) changeHandler(name, publisher);
 }
 
 void SonarBrowser::removeAllInstances() {

@@ -39,8 +39,8 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   void receivedAssistedDiscoveryResult(const Result& result) override;
 
   SonarClient delegate;
-  /// It is called for each new publish of an instance, and when another publisher remains after a loss.
-  std::function<void(const DNSRecords::PTR&)> foundHandler;
+  /// It is called for each new publish of an instance, and for a lost one if others remain.
+  std::function<void(const DNSRecords::PTR&, const hopkit::WiFiMACAddress& machine)> changeHandler;
   /// Gives the machine to which the client has resolved an instance, or null.
   std::function<const hopkit::WiFiMACAddress*(const DNSRecords::PTR&)> machineInUse;
 

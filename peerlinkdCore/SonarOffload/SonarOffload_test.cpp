@@ -181,6 +181,10 @@ TEST_P(Offload, GivesAllRecordsOfAServiceFromOneMachineAndThenFromItsNamesake) {
   namesake.txt.userInfo = {1, 'b'};
   other.advertise(namesake);
   EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+  for (int times = 0; times < 5; ++times) {  // A new browse finds the two machines in any order.
+    browser->start(printer.ptr.identifier);
+    EXPECT_THAT(news(), testing::Not(testing::Contains(removed(printer.srv))));
+  }
   advertiser->stop(printer.ptr);
   EXPECT_THAT(news(), testing::IsSupersetOf(
                           {removed(printer.txt), added(namesake.txt), removed(printer.srv), added(namesake.srv)}));

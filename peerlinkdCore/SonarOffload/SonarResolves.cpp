@@ -30,8 +30,12 @@ bool SonarResolves::takeBack(const PTR& instance, Way way) {
   return true;
 }
 
-void SonarResolves::instanceFound(const PTR& instance) {
-  if (questions_.contains(instance)) resolve(instance);
+/// A new browse may find another machine of the same name first, which must not cost the client its datapath.
+void SonarResolves::instanceChanged(const PTR& instance, const hopkit::WiFiMACAddress& machine) {
+  const auto* inUse = machineOf(instance);
+  const bool isEarly =
+      inUse != nullptr && *inUse != machine && resolvers_.at(instance).browser.lock() != owner_.browserOf(instance);
+  if (questions_.contains(instance) && !isEarly) resolve(instance);
 }
 
 const hopkit::WiFiMACAddress* SonarResolves::machineOf(const PTR& instance) const {
@@ -60,17 +64,19 @@ const SonarResolver* SonarResolves::resolve(const PTR& instance) {
     dnsLogger.logError("Cannot resolve {} because peer not discovered with {}", instance.instanceName,
                        instance.identifier);
   } else if (known != resolvers_.end() && known->second.leadsTo(*result)) {
+    known->second.browser = browser;
     return known->second.adapter.get();
   } else if (SonarClient::hasRoom(resolvers_, instance)) {
     // The service may have moved to another port or machine, which an established datapath does not tell.
     if (known != resolvers_.end()) end(known);
-    create(instance, result);
+    create(instance, browser, result);
     browser->provideTXTRecord(instance);  // Another machine of the same name may have given the text.
   }
   return nullptr;
 }
 
-void SonarResolves::create(const PTR& instance, const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
+void SonarResolves::create(const PTR& instance, const std::shared_ptr<SonarBrowser>& browser,
+                           const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
   const auto resolver = std::make_shared<SonarResolver>(instance, client_);
   // Only its entry keeps a resolver alive, so the handlers run neither after this object's end nor for a successor.
   resolver->terminationHandler = [this, instance] { hasEnded(instance, /*isLinkFull=*/false); };
@@ -84,7 +90,7 @@ void SonarResolves::create(const PTR& instance, const std::shared_ptr<const hopk
     };
     return owner_.isOwnHostName(hostname) || std::ranges::any_of(resolvers_, isOfAnother);
   };
-  resolvers_[instance] = {resolver, result};
+  resolvers_[instance] = {.adapter = resolver, .discoveryResult = result, .browser = browser};
   try {
     auto handle = engine_.createDatapath(instance, *result, resolver);
     // The datapath may have ended already.
@@ -106,7 +112,9 @@ void SonarResolves::hasEnded(const PTR& instance, bool isLinkFull) {
   if (!questions_.contains(instance) || (retryTimer_ && !hasMadeRoom)) return;
   retryTimer_ = {hasMadeRoom ? roomDelay : retryDelay, currentMainQueue(), [this] {
                    retryTimer_ = {};
-                   for (const auto& [question, ways] : std::map{questions_}) instanceFound(question);
+                   for (const auto& [question, ways] : std::map{questions_}) {
+                     if (!resolvers_.contains(question)) resolve(question);
+                   }
                  }};
 }
 

@@ -39,8 +39,8 @@ class SonarResolves {
   const SonarResolver* ask(const PTR& instance, Way way);
   /// Tells whether this has ended a datapath that was still to give the record.
   bool takeBack(const PTR& instance, Way way);
-  /// A browse may have another result for the instance.
-  void instanceFound(const PTR& instance);
+  /// A browse has found or lost a publish of the instance.
+  void instanceChanged(const PTR& instance, const hopkit::WiFiMACAddress& machine);
   /// Gives the machine to which the instance's datapath leads, or null.
   const hopkit::WiFiMACAddress* machineOf(const PTR& instance) const;
   const SonarResolver* resolverOfHost(std::string_view hostname) const;
@@ -58,6 +58,7 @@ class SonarResolves {
     std::shared_ptr<SonarResolver> adapter;
     std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult> discoveryResult;  ///< The datapath was made from it.
     std::shared_ptr<SonarOffloadDiscoveryEngine::Handle> handle;
+    std::weak_ptr<const SonarBrowser> browser;  ///< This browse was the last to find the machine.
     TimePoint createdAt = platform::now();
 
     bool leadsTo(const hopkit::WiFiAwareDiscoveryResult& publish) const;
@@ -65,7 +66,8 @@ class SonarResolves {
   using Table = std::map<PTR, Resolve>;
 
   const SonarResolver* resolve(const PTR& instance);
-  void create(const PTR& instance, const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
+  void create(const PTR& instance, const std::shared_ptr<SonarBrowser>& browser,
+              const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
   void end(Table::iterator entry);
   void hasEnded(const PTR& instance, bool isLinkFull);
   bool makeRoom(const hopkit::WiFiMACAddress* publisher);
