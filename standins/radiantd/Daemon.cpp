@@ -23,7 +23,7 @@ Daemon::Daemon(const SerialQueue& queue)
       agentListener_{Listener::named(daemonAgentServiceName, queue, std::bind_front(&Daemon::acceptAgent, this))},
       commandListener_{Listener::named(wlanctl::radiantdServiceName, queue, acceptCommands)},
       known_{queue, [this] { knownNetworksChanged(); }},
-      settingsWatch_{Files::current().watch(Settings::path(), queue, [this] { readSettings(); })},
+      settingsWatch_{Settings::watch(queue, [this] { readSettings(); })},
       monitor_{
           queue,
           {.changed = [this](const Link& before) { linkChanged(before); }, .micFailed = [this] { showMICError(); }}},

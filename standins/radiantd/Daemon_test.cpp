@@ -644,6 +644,14 @@ TEST_F(Radiantd, IsFoundAgainByAClientThatCannotAwaitItsStart) {
   EXPECT_TRUE(late.wifi.interface().isDeviceAttached);
 }
 
+TEST_F(Radiantd, CanDoWithoutAWatchOfItsSettings) {
+  administer([] {
+    Files::current().remove(configurationDirectory());
+    Files::current().replace(configurationDirectory(), {});
+    EXPECT_EQ(Settings::watch(SerialQueue{"daemon"}, [] {}), nullptr);
+  });
+}
+
 TEST_F(Radiantd, ChecksRightsItself) {
   using authorization::denied;
   Program visitor{machine, guest};

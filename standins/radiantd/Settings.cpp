@@ -56,6 +56,13 @@ std::optional<Settings> Settings::read() {
   });
 }
 
+Files::Token Settings::watch(const SerialQueue& queue, Task handler) try {
+  return Files::current().watch(path(), queue, std::move(handler));
+} catch (const FileError& error) {
+  logger.logError("Changes of {} will count after a restart: {}", path().string(), error.what());
+  return nullptr;
+}
+
 std::optional<Credentials> Settings::credentialsForNetwork(const SSID& ssid) const {
   const auto found = std::ranges::find(accounts, ssid, [](const Account& one) { return one.profile.ssidData; });
   return found != accounts.end() ? found->credentials : std::nullopt;

@@ -24,6 +24,8 @@ struct Settings {
   static Path path();
   /// Returns none, with the reason in the log, if the file has a mistake.
   static std::optional<Settings> read();
+  /// Returns null, with the reason in the log, if the file cannot be watched.
+  static Files::Token watch(const SerialQueue& queue, Task handler);
 
   // Both return none unless the machine itself has an account.
   std::optional<Credentials> credentialsForNetwork(const SSID& ssid) const;
