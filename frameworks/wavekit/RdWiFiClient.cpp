@@ -92,6 +92,8 @@ RdWiFiClient::RdWiFiClient(const platform::SerialQueue& queue, EventHandler onEv
   }
 }
 
+RdWiFiClient::~RdWiFiClient() { state_->isValid = false; }
+
 void RdWiFiClient::invalidate() {
   state_->isValid = false;
   state_->requests->invalidate();

@@ -26,6 +26,10 @@ class RdWiFiClient {
   /// With a `userAgent`, the program serves the daemon's requests for its user.
   RdWiFiClient(const platform::SerialQueue& queue, EventHandler onEvent, std::shared_ptr<UserAgent> userAgent = {});
 
+  RdWiFiClient(const RdWiFiClient&) = delete;
+  /// Ends the link too, also from within a handler.
+  ~RdWiFiClient();
+
   /// Ends the link. No handler runs after that.
   void invalidate();
 

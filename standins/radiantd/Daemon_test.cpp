@@ -629,6 +629,20 @@ TEST_F(Radiantd, LosesTheConnectionOfAClientThatIsDestroyed) {
   EXPECT_TRUE(visitor.wifi.interface().isDeviceAttached);
 }
 
+TEST_F(Radiantd, SendsNothingMoreToAClientThatItsOwnHandlerHasDestroyed) {
+  int events = 0;
+  std::unique_ptr<RdWiFiClient> wifi;
+  Process menu{machine, {"/usr/bin/menu"}};
+  menu.run([&] {
+    wifi = std::make_unique<RdWiFiClient>(SerialQueue{"menu"}, [&](const Event&) {
+      ++events;
+      wifi.reset();
+    });
+  });
+  simulation.settle();
+  EXPECT_EQ(events, 1);
+}
+
 TEST_F(Radiantd, IsFoundAgainByAClientThatCannotAwaitItsStart) {
   const auto notices = runtimeDirectory() / "notices";
   Files::current().remove(notices);
