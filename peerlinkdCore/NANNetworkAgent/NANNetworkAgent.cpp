@@ -58,8 +58,13 @@ void NANNetworkAgent::unassertAgent(const UUID& clientID) {
   terminateClient(clientID);
 }
 
+/// Clients that connect to the same service share a datapath, which ends with the last of them.
 void NANNetworkAgent::terminateClient(const UUID& clientID) {
-  if (const auto entry = clients_.extract(clientID)) entry.mapped()->terminate();
+  const auto entry = clients_.extract(clientID);
+  if (!entry) return;
+  const auto service = entry.mapped()->service.lock();
+  const auto sharesIt = [&](const auto& other) { return service && other.second->service.lock() == service; };
+  if (std::ranges::none_of(clients_, sharesIt)) entry.mapped()->terminate();
 }
 
 std::shared_ptr<NANAgent::Client> NANNetworkAgent::browse(const UUID& clientID, const AgentPath& path) {

@@ -70,6 +70,8 @@ TEST_F(NetworkAgents, LeadFromABrowseToAnAddressAndLeaveNothingBehind) {
     return bob.daemon().run([&] { return platform::ActivityTransaction::count(name); });
   };
   EXPECT_EQ(transactions(), 1U);
+  ask(bob, {.endpoint = browser->discovered[0]}).reset();  // It has shared the datapath.
+  EXPECT_EQ(bob.census().datapaths, 1U);
   for (auto* client : {&second, &browser, &connection}) client->reset();
   simulation.runFor(2s);
   EXPECT_EQ(transactions(), 0U);
