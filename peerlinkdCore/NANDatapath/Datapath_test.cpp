@@ -325,6 +325,28 @@ TEST_F(Datapaths, TheInitiatorBringsItBackWhenTheOtherEndWasResetRightAfterTheSt
   EXPECT_EQ(chat->dataSessions.size(), 1U);
 }
 
+TEST_F(Datapaths, ComesBackAfterAResetAlthoughADriverIsBusyOnce) {
+  using platform::drvbus::Request;
+  const struct {
+    Node& resetNode;
+    Node& busyNode;
+    Request refused;
+  } rows[] = {{alice, alice, Request::nanOutOfBandActionFrame},
+              {alice, bob, Request::nanDatapathTerminate},
+              {alice, alice, Request::nanDatapathResponse},
+              {bob, bob, Request::nanDatapathRequest}};
+  meet();
+  const auto link = connect();
+  for (const auto& [resetNode, busyNode, refused] : rows) {
+    simulation.runFor(10s);
+    busyNode.radio().refuse({.status = platform::errors::busy, .number = refused, .times = 1});
+    resetNode.radio().reset();
+    simulation.runFor(30s);
+    ASSERT_TRUE(link->isUp()) << textOf(refused);
+    EXPECT_EQ(chat->dataSessions.size(), 1U) << textOf(refused);
+  }
+}
+
 TEST_F(Datapaths, ThePublisherIsToldOfANewInitiatorThatComesInPlaceOfTheFormer) {
   const Publication keepsNANOn{{.serviceName = "other"}, bob.client.queue};
   std::vector<int> ports;

@@ -226,7 +226,7 @@ void InitiatorInstance::timedOut(TimeInterval elapsed) {
       }
       if (!isPeerBusy) {
         logger.log("{} will attempt to retry request since its been {} in {}", *this, elapsed, state());
-        enter(State::requested);
+        enter(State::requested, retryCount());
         return retryRequest();
       }
       if (elapsed > setupTimeout) datapathWasTerminated(Reason::timedOut, "timed out while waiting to send request");

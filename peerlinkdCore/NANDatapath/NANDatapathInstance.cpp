@@ -2,6 +2,7 @@
 
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
@@ -48,7 +49,11 @@ bool NANDatapathInstance::attempt(std::string_view failure, const std::function<
     operation();
     return true;
   } catch (const WiFiError& error) {
-    datapathWasTerminated(reason, fmt::format("{}: {}", failure, error));
+    if (isTransient(error) && !isEnding()) {
+      enter(identity_.waitingState, retryCount_ + 1);
+    } else {
+      datapathWasTerminated(reason, fmt::format("{}: {}", failure, error));
+    }
     return false;
   }
 }

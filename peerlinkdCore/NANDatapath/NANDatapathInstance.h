@@ -79,7 +79,8 @@ class NANDatapathInstance : public NANServiceInstance, public std::enable_shared
   /// Runs `work` after `delay`, unless there is a transition before.
   void scheduleInThisState(TimeInterval delay, std::function<void()> work);
 
-  /// Runs a driver operation if NAN is usable. A failure ends the datapath, with `failure` and the error as the cause.
+  /// Runs a driver operation if NAN is usable. After a refusal by a busy driver, the handshake is run again. Any other
+  /// failure ends the datapath, with `failure` and the error as the cause.
   bool attempt(std::string_view failure, const std::function<void()>& operation, Reason reason = Reason::chipFailure);
   /// Ends the datapath now, without a word to the driver. The object may be gone when this returns.
   void datapathWasTerminated(Reason reason, std::string_view reasonDescription);

@@ -14,7 +14,7 @@ namespace peerlink::NANDatapath {
 enum class State {
   // The initiator's states.
   initialized,       ///< No request has gone out, because another datapath with the peer is negotiating.
-  waitingToRequest,  ///< A reset has destroyed the datapath. The request will be repeated.
+  waitingToRequest,  ///< A reset has destroyed the datapath, or the driver was busy. The request will be repeated.
   requested,         ///< The driver has taken the request.
   responseWait,      ///< The peer has the last frame of ours. The driver has yet to report the datapath established.
   confirming,        ///< The driver has taken the confirmation that it asked for.

@@ -2,6 +2,7 @@
 
 #include "PeerFabric/Driver/NANEvents.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
@@ -37,12 +38,21 @@ void NANOutOfBoundActionFrameTransmitter::transmit(NANActionFrame actionFrame, c
   InFlightActionFrame frame{.actionFrame = std::move(actionFrame), .peerAddress = peerAddress};
   const auto& inFlight = outOfBandActionFrameInFlight_;
   const bool isSlotFree = !inFlight || now() - inFlight->transmissionStartedTime > statusOverdueAfter;
-  if (isSlotFree && pendingOutOfBandActionFrames_.empty()) return send(std::move(frame));
+  const bool isFirst = isSlotFree && pendingOutOfBandActionFrames_.empty();
+  try {
+    if (isFirst) return send(frame);
+  } catch (const WiFiError& error) {
+    if (!isTransient(error)) throw;  // A busy driver gets the frame later: there is only one SOS for each reset.
+  }
 
   frameLogger.logInfo("Deferring transmission of out of band action frame to peer: {}", peerAddress);
   if (pendingOutOfBandActionFrames_.size() >= mostPending) pendingOutOfBandActionFrames_.pop_front();
   pendingOutOfBandActionFrames_.push_back(std::move(frame));
-  if (isSlotFree) transmitNextPending();
+  if (isFirst) {
+    statusTimer_ = {busyDriverRetryDelay, nanMain(), [this] { transmitNextPending(); }};
+  } else if (isSlotFree) {
+    transmitNextPending();
+  }
 }
 
 void NANOutOfBoundActionFrameTransmitter::send(InFlightActionFrame frame) {
