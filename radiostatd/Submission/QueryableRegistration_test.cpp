@@ -78,6 +78,13 @@ TEST_F(QueryableRegistrationTest, OnlyARefusedQueryIsAskedAgainAndReconnectingDo
   EXPECT_EQ(wakeUps, 0);
 }
 
+TEST_F(QueryableRegistrationTest, OneInstanceIsAskedHoweverManyConnectAfterARestart) {
+  query(1);
+  isConnected = isHanging = true;
+  for (int instance = 0; instance < 3; ++instance) registration->newConnection();
+  EXPECT_EQ(asked, Array{1});
+}
+
 TEST_F(QueryableRegistrationTest, AClientThatHangsOrLosesItsGroupLeavesNoQueryWithoutAnAnswer) {
   isConnected = isHanging = true;
   query(1);
