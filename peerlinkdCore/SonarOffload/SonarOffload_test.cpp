@@ -188,6 +188,12 @@ TEST_P(Offload, GivesAllRecordsOfAServiceFromOneMachineAndThenFromItsNamesake) {
   advertiser->stop(printer.ptr);
   EXPECT_THAT(news(), testing::IsSupersetOf(
                           {removed(printer.txt), added(namesake.txt), removed(printer.srv), added(namesake.srv)}));
+
+  advertiser->advertise(printer);
+  news();
+  other.stop(namesake.ptr);
+  browser->start(printer.ptr.identifier);  // The new browse does not find the machine in use.
+  EXPECT_THAT(news(), testing::IsSupersetOf({added(printer.txt), removed(namesake.srv), added(printer.srv)}));
 }
 
 TEST_P(Offload, TellsMachinesOfOneHostNameApart) {

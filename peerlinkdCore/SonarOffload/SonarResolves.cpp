@@ -30,12 +30,12 @@ bool SonarResolves::takeBack(const PTR& instance, Way way) {
   return true;
 }
 
-/// A new browse may find another machine of the same name first, which must not cost the client its datapath.
+/// A new browse may find a namesake of the machine in use first, so that machine gets a moment to be found too.
 void SonarResolves::instanceChanged(const PTR& instance, const hopkit::WiFiMACAddress& machine) {
+  if (!questions_.contains(instance)) return;
   const auto* inUse = machineOf(instance);
-  const bool isEarly =
-      inUse != nullptr && *inUse != machine && resolvers_.at(instance).browser.lock() != owner_.browserOf(instance);
-  if (questions_.contains(instance) && !isEarly) resolve(instance);
+  if (inUse != nullptr && *inUse != machine) return resolveLater(retryDelay);
+  resolve(instance);
 }
 
 const hopkit::WiFiMACAddress* SonarResolves::machineOf(const PTR& instance) const {
@@ -64,19 +64,17 @@ const SonarResolver* SonarResolves::resolve(const PTR& instance) {
     dnsLogger.logError("Cannot resolve {} because peer not discovered with {}", instance.instanceName,
                        instance.identifier);
   } else if (known != resolvers_.end() && known->second.leadsTo(*result)) {
-    known->second.browser = browser;
     return known->second.adapter.get();
   } else if (SonarClient::hasRoom(resolvers_, instance)) {
     // The service may have moved to another port or machine, which an established datapath does not tell.
     if (known != resolvers_.end()) end(known);
-    create(instance, browser, result);
+    create(instance, result);
     browser->provideTXTRecord(instance);  // Another machine of the same name may have given the text.
   }
   return nullptr;
 }
 
-void SonarResolves::create(const PTR& instance, const std::shared_ptr<SonarBrowser>& browser,
-                           const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
+void SonarResolves::create(const PTR& instance, const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result) {
   const auto resolver = std::make_shared<SonarResolver>(instance, client_);
   // Only its entry keeps a resolver alive, so the handlers run neither after this object's end nor for a successor.
   resolver->terminationHandler = [this, instance] { hasEnded(instance, /*isLinkFull=*/false); };
@@ -90,7 +88,7 @@ void SonarResolves::create(const PTR& instance, const std::shared_ptr<SonarBrows
     };
     return owner_.isOwnHostName(hostname) || std::ranges::any_of(resolvers_, isOfAnother);
   };
-  resolvers_[instance] = {.adapter = resolver, .discoveryResult = result, .browser = browser};
+  resolvers_[instance] = {resolver, result};
   try {
     auto handle = engine_.createDatapath(instance, *result, resolver);
     // The datapath may have ended already.
@@ -110,11 +108,13 @@ void SonarResolves::hasEnded(const PTR& instance, bool isLinkFull) {
   // A publisher may also have refused for want of room.
   const bool hasMadeRoom = !ended.mapped().adapter->wasConfirmed() && makeRoom(isLinkFull ? nullptr : &publisher);
   if (!questions_.contains(instance) || (retryTimer_ && !hasMadeRoom)) return;
-  retryTimer_ = {hasMadeRoom ? roomDelay : retryDelay, currentMainQueue(), [this] {
+  resolveLater(hasMadeRoom ? roomDelay : retryDelay);
+}
+
+void SonarResolves::resolveLater(TimeInterval delay) {
+  retryTimer_ = {delay, currentMainQueue(), [this] {
                    retryTimer_ = {};
-                   for (const auto& [question, ways] : std::map{questions_}) {
-                     if (!resolvers_.contains(question)) resolve(question);
-                   }
+                   for (const auto& [question, ways] : std::map{questions_}) resolve(question);
                  }};
 }
 

@@ -58,7 +58,6 @@ class SonarResolves {
     std::shared_ptr<SonarResolver> adapter;
     std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult> discoveryResult;  ///< The datapath was made from it.
     std::shared_ptr<SonarOffloadDiscoveryEngine::Handle> handle;
-    std::weak_ptr<const SonarBrowser> browser;  ///< This browse was the last to find the machine.
     TimePoint createdAt = platform::now();
 
     bool leadsTo(const hopkit::WiFiAwareDiscoveryResult& publish) const;
@@ -66,10 +65,10 @@ class SonarResolves {
   using Table = std::map<PTR, Resolve>;
 
   const SonarResolver* resolve(const PTR& instance);
-  void create(const PTR& instance, const std::shared_ptr<SonarBrowser>& browser,
-              const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
+  void create(const PTR& instance, const std::shared_ptr<const hopkit::WiFiAwareDiscoveryResult>& result);
   void end(Table::iterator entry);
   void hasEnded(const PTR& instance, bool isLinkFull);
+  void resolveLater(TimeInterval delay);
   bool makeRoom(const hopkit::WiFiMACAddress* publisher);
 
   const Owner& owner_;
