@@ -106,14 +106,18 @@ std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEnd
     return std::nullopt;
   }
   hostname.remove_suffix(localSuffix.size());
+  // A host that has changed its address is also known by the former one until that ages out.
+  const FennelPeer* newest = nullptr;
   for (const auto& [address, peer] : link_.peers().all()) {
     const bool isNamedByAddress = hostname == SonarClient::hostNameFor(address.ipv6LinkLocalAddress());
-    for (const auto& service : peer.advertisedServices) {
+    const auto isMeant = [&](const auto& service) {
       const auto& srv = service.datapathInfo;
-      if ((isNamedByAddress || srv.hostname == hostname) && std::to_string(srv.portNumber) == endpoint.port)
-        return address.macAddressObject();
-    }
+      return (isNamedByAddress || srv.hostname == hostname) && std::to_string(srv.portNumber) == endpoint.port;
+    };
+    const bool isNewer = newest == nullptr || peer.lastUpdated > newest->lastUpdated;
+    if (isNewer && std::ranges::any_of(peer.advertisedServices, isMeant)) newest = &peer;
   }
+  if (newest != nullptr) return newest->macAddress.macAddressObject();
   agentLogger.logError("No peer with specified hostname {}", endpoint.hostName);
   return std::nullopt;
 }

@@ -108,5 +108,16 @@ TEST_F(FennelAgent, ServesAClientThatHasAskedForAHostBeforeItIsHeard) {
   EXPECT_THAT(registered(), ElementsAre("Vidcast"));
 }
 
+TEST_F(FennelAgent, ReachesAHostAtItsNewAddressWhileTheFormerOneIsStillKnown) {
+  for (int times = 0; times < 5; ++times) {
+    alice.radio().setPower(false);
+    simulation.runFor(1s);
+    alice.radio().setPower(true);
+    simulation.runFor(1s);
+    const auto client = connect(toAttic("Vidcast"));
+    EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+  }
+}
+
 }  // namespace
 }  // namespace peerlink
