@@ -149,7 +149,7 @@ void FennelInterface::received(const FennelActionFrameEvent& event) {
   localeManager_.receivedPeerCountryCode(update.peer.countryCode());
   if (!update.formerServices) return;
   discoveryEngine_->peerServicesUpdated(update.peer, *update.formerServices);
-  if (networkAgent_) networkAgent_->peerServicesUpdated();
+  if (networkAgent_) networkAgent_->peersUpdated();
 }
 
 /// A real-time stream starves the infrastructure link on purpose, so nobody must try to recover that link meanwhile.
@@ -175,6 +175,7 @@ void FennelInterface::agedOut(const FennelPeer& peer) {
   traffic_.peerLost(peer.macAddress);
   discoveryEngine_->stopDatapathsToPeer(peer);
   discoveryEngine_->peerServicesUpdated(FennelPeer{peer.macAddress}, peer.advertisedServices);
+  if (networkAgent_) networkAgent_->peersUpdated();
 }
 
 void FennelInterface::stateChanged() {

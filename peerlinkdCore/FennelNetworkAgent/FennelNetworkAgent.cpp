@@ -72,8 +72,17 @@ void FennelNetworkAgent::unassertAgent(const UUID& clientID) {
   giveBack(clientID, entry.mapped());
 }
 
-void FennelNetworkAgent::peerServicesUpdated() {
-  for (const auto& clientID : std::set{unserved_}) assertAgent(clientID);
+void FennelNetworkAgent::peersUpdated() {
+  auto waiting = unserved_;
+  for (const auto& [clientID, hold] : clients_) {
+    if (!link_.peers().find(WiFiAddress::fromMacAddress(hold.registration.peerAddress))) waiting.insert(clientID);
+  }
+  for (const auto& clientID : waiting) {
+    const auto registration = registrationFor(clientID);
+    const auto client = clients_.find(clientID);
+    const bool isNews = client == clients_.end() || client->second.registration != registration;
+    if (registration && isNews) assertAgent(clientID);
+  }
 }
 
 auto FennelNetworkAgent::registrationFor(const UUID& clientID) const -> std::optional<Registration> {

@@ -24,8 +24,8 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
   /// Gives null when the registry refuses the agent.
   static std::shared_ptr<FennelNetworkAgent> make(const FennelLink& link);
 
-  /// Serves the clients that have asked for a host before its peer was heard.
-  void peerServicesUpdated();
+  /// Serves the clients that have asked for a host before its peer was heard, or whose host has another address now.
+  void peersUpdated();
 
  private:
   using Registration = hopkit::FennelTrafficRegistrationConfiguration;

@@ -119,5 +119,15 @@ TEST_F(FennelAgent, ReachesAHostAtItsNewAddressWhileTheFormerOneIsStillKnown) {
   }
 }
 
+TEST_F(FennelAgent, FollowsAHostThatWasJustGoneWhenItsClientAskedForIt) {
+  alice.radio().setPower(false);
+  simulation.runFor(1s);
+  const auto client = connect(toAttic("Vidcast"));
+  simulation.runFor(1s);
+  alice.radio().setPower(true);
+  simulation.runFor(15s);
+  EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+}
+
 }  // namespace
 }  // namespace peerlink
