@@ -7,6 +7,7 @@ namespace {
 
 constexpr auto tickDelay = 30s;
 constexpr auto queryTimeout = 90s;
+constexpr auto longestReply = 5s;  // An instance that takes longer hangs.
 /// Clients get this long to connect to a restarted daemon before the tick is armed.
 constexpr auto delayAfterRestore = 2s;
 constexpr std::int64_t clientWillSubmit = 1;
@@ -44,8 +45,8 @@ std::optional<RSError> RSTelemQueryableMessageRegistration::registerMetric(std::
 
 void RSTelemQueryableMessageRegistration::newConnection() {
   for (const auto& [metricID, metric] : metrics_) {
-    const auto taken = metric.promises + metric.questions;
-    for (auto count = metric.pendingQueries.size(); count > taken; --count) sendMetricQuery(metricID);
+    if (now() < metric.replyDue) continue;
+    for (auto count = metric.pendingQueries.size() - metric.promises; count > 0; --count) sendMetricQuery(metricID);
   }
 }
 
@@ -80,7 +81,7 @@ void RSTelemQueryableMessageRegistration::restore(const Value& stored) {
     if (registerMetric(metricID)) continue;
     logger.logDebug("Did reregister for queryable metric with id: {:#x} for process id: {}", metricID,
                     trimTokenForLogging(token_));
-    auto& [registration, pending, promises, questions] = metrics_[metricID];
+    auto& [registration, pending, promises, replyDue] = metrics_[metricID];
     pending.resize(std::min(mostPendingQueries, entry[pendingQueriesKey].integer<std::size_t>().value_or(0)), now());
     promises = std::min(pending.size(), entry[promisesKey].integer<std::size_t>().value_or(0));
   }
@@ -103,16 +104,16 @@ void RSTelemQueryableMessageRegistration::sendMetricQuery(std::uint32_t metricID
     return logger.logError("Msgport: No RSMsgportConnection for process: {} (re metric id: {:#x})", client, metricID);
   }
   logger.logDebug("Msgport: Asking process with token: {} for metric with ID: {:#x}", client, metricID);
-  ++metrics_.at(metricID).questions;
+  metrics_.at(metricID).replyDue = now() + longestReply;
   delegate_.submitQueriedMetric(token_, {{queryableMetricKey, metricID}},
                                 weakly(weak_from_this(), [metricID](auto& self, std::optional<std::int64_t> reply) {
-                                  --self.metrics_.at(metricID).questions;
+                                  self.metrics_.at(metricID).replyDue = {};
                                   if (reply == clientWillSubmit) self.notePromise(metricID);
                                 }));
 }
 
 void RSTelemQueryableMessageRegistration::notePromise(std::uint32_t metricID) {
-  auto& [registration, pending, promises, questions] = metrics_.at(metricID);
+  auto& [registration, pending, promises, replyDue] = metrics_.at(metricID);
   if (promises == pending.size()) return;  // The client has been faster with the metric.
   ++promises;
   didChange_();

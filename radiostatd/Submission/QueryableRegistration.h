@@ -38,7 +38,7 @@ class RSTelemQueryableMessageRegistration : public std::enable_shared_from_this<
   /// Registers the metric whose identifier stands under `queryableMetricKey`.
   std::optional<RSError> registerProcess(const Dictionary& identifier);
   /// An instance of the client has connected: it is asked again for all that is pending, unless an instance has
-  /// promised it or has yet to reply.
+  /// promised it or may still reply.
   void newConnection();
   /// The service has accepted a metric of the client, which answers the oldest query for it.
   void messageSubmitted(std::uint32_t metricID);
@@ -56,7 +56,7 @@ class RSTelemQueryableMessageRegistration : public std::enable_shared_from_this<
     std::deque<TimePoint> pendingQueries;  ///< When each has come, oldest first.
     /// How many of these the client has agreed to serve. It would submit a metric twice if it were asked for it again.
     std::size_t promises = 0;
-    std::size_t questions = 0;  ///< So many calls to the client are still without a reply.
+    TimePoint replyDue;  ///< It is set while an instance has yet to reply to the latest question.
   };
 
   std::optional<RSError> registerMetric(std::uint32_t metricID);

@@ -78,11 +78,14 @@ TEST_F(QueryableRegistrationTest, OnlyARefusedQueryIsAskedAgainAndReconnectingDo
   EXPECT_EQ(wakeUps, 0);
 }
 
-TEST_F(QueryableRegistrationTest, OneInstanceIsAskedHoweverManyConnectAfterARestart) {
+TEST_F(QueryableRegistrationTest, OneInstanceIsAskedHoweverManyConnectAfterARestartUnlessItHangs) {
   query(1);
   isConnected = isHanging = true;
   for (int instance = 0; instance < 3; ++instance) registration->newConnection();
   EXPECT_EQ(asked, Array{1});
+  simulation->runFor(10s);
+  registration->newConnection();
+  EXPECT_EQ(asked, (Array{1, 1}));
 }
 
 TEST_F(QueryableRegistrationTest, AClientThatHangsOrLosesItsGroupLeavesNoQueryWithoutAnAnswer) {
