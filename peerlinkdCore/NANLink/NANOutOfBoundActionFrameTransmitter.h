@@ -22,8 +22,8 @@ class NANOutOfBoundActionFrameTransmitter {
   explicit NANOutOfBoundActionFrameTransmitter(NANLink& link) : discoveryInterface_{link} {}
   NANOutOfBoundActionFrameTransmitter(const NANOutOfBoundActionFrameTransmitter&) = delete;
 
-  /// Hands the frame to the driver or queues it. Throws `WiFiError` for an unknown peer, and when a frame that need not
-  /// wait is refused.
+  /// Hands the frame to the driver or queues it, as for a busy driver. Throws `WiFiError` for an unknown peer, and when
+  /// a frame that need not wait is refused for another reason.
   void transmit(NANActionFrame actionFrame, const WiFiAddress& peerAddress);
 
   /// The status counts for the frame in flight, whatever its token.
@@ -54,7 +54,7 @@ class NANOutOfBoundActionFrameTransmitter {
   NANLink& discoveryInterface_;
   std::optional<InFlightActionFrame> outOfBandActionFrameInFlight_;
   std::deque<InFlightActionFrame> pendingOutOfBandActionFrames_;
-  P2PTimer statusTimer_;  // It runs while a frame is in flight.
+  P2PTimer statusTimer_;  // It runs while a frame is in flight, or the driver was too busy for the first one.
   std::map<WiFiAddress, P2PTimer> sosRetryTimers_;
 };
 
