@@ -86,9 +86,9 @@ bool OffloadedServices::endBrowse(const Identifier& service) {
   return true;
 }
 
-std::shared_ptr<SonarBrowser> OffloadedServices::browserOf(const PTR& instance) const {
+SonarBrowser* OffloadedServices::browserOf(const PTR& instance) const {
   const auto found = browses_.find(instance.identifier);
-  return found != browses_.end() ? found->second.adapter : nullptr;
+  return found != browses_.end() ? found->second.adapter.get() : nullptr;
 }
 
 bool OffloadedServices::isOwnHostName(const DNSRecords::CaselessName& hostname) const {
@@ -96,7 +96,7 @@ bool OffloadedServices::isOwnHostName(const DNSRecords::CaselessName& hostname) 
 }
 
 void OffloadedServices::queryTXTRecord(const PTR& instance) const {
-  if (const auto browser = browserOf(instance)) return browser->provideTXTRecord(instance);
+  if (auto* browser = browserOf(instance)) return browser->provideTXTRecord(instance);
   dnsLogger.logError("Cannot find browse for {} when querying TXT record for {}", instance.identifier,
                      instance.instanceName);
 }

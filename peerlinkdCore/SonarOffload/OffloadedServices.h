@@ -44,7 +44,7 @@ class OffloadedServices : private SonarResolves::Owner {
     }
   };
 
-  std::shared_ptr<SonarBrowser> browserOf(const DNSRecords::PTR& instance) const override;
+  SonarBrowser* browserOf(const DNSRecords::PTR& instance) const override;
   bool isOwnHostName(const DNSRecords::CaselessName& hostname) const override;
 
   bool isIdle() const { return browses_.empty() && advertises_.empty(); }

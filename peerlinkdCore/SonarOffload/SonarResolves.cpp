@@ -58,8 +58,8 @@ bool SonarResolves::Resolve::leadsTo(const hopkit::WiFiAwareDiscoveryResult& pub
 
 const SonarResolver* SonarResolves::resolve(const PTR& instance) {
   const auto known = resolvers_.find(instance);
-  const auto browser = owner_.browserOf(instance);
-  const auto result = browser ? browser->discoveryResult(instance) : nullptr;
+  auto* browser = owner_.browserOf(instance);
+  const auto result = browser != nullptr ? browser->discoveryResult(instance) : nullptr;
   if (!result) {
     dnsLogger.logError("Cannot resolve {} because peer not discovered with {}", instance.instanceName,
                        instance.identifier);
@@ -104,7 +104,7 @@ void SonarResolves::hasEnded(const PTR& instance, bool isLinkFull) {
   const auto ended = resolvers_.extract(instance);
   if (!ended) return;  // It has been stopped on purpose.
   const auto& publisher = ended.mapped().discoveryResult->publisherAddress;
-  if (const auto browser = owner_.browserOf(instance)) browser->preferOthers(instance, publisher);
+  if (auto* browser = owner_.browserOf(instance)) browser->preferOthers(instance, publisher);
   // A publisher may also have refused for want of room.
   const bool hasMadeRoom = !ended.mapped().adapter->wasConfirmed() && makeRoom(isLinkFull ? nullptr : &publisher);
   if (!questions_.contains(instance) || (retryTimer_ && !hasMadeRoom)) return;
@@ -125,8 +125,8 @@ bool SonarResolves::makeRoom(const hopkit::WiFiMACAddress* publisher) {
   auto oldest = resolvers_.end();
   for (auto entry = resolvers_.begin(); entry != resolvers_.end(); ++entry) {
     const auto& instance = entry->first;
-    const auto browser = owner_.browserOf(instance);
-    if (questions_.contains(instance) || !browser || browser->hasFound(instance)) continue;
+    const auto* browser = owner_.browserOf(instance);
+    if (questions_.contains(instance) || browser == nullptr || browser->hasFound(instance)) continue;
     if (publisher != nullptr && entry->second.discoveryResult->publisherAddress != *publisher) continue;
     if (oldest == resolvers_.end() || entry->second.createdAt < oldest->second.createdAt) oldest = entry;
   }

@@ -22,7 +22,7 @@ class SonarResolves {
   class Owner {
    public:
     /// Gives null if the client does not browse for the instance's service.
-    virtual std::shared_ptr<SonarBrowser> browserOf(const PTR& instance) const = 0;
+    virtual SonarBrowser* browserOf(const PTR& instance) const = 0;
     virtual bool isOwnHostName(const DNSRecords::CaselessName& hostname) const = 0;
 
    protected:
