@@ -106,6 +106,8 @@ void AutoJoin::linkChanged(const Link& before) {
     start();
   } else if (hasLeft && link.wasLostInvoluntarily) {
     recoverLostLink();
+  } else if (hasLeft && link.wasLeftToJoin && !daemon_.joiner.isBusy()) {
+    pause(pauseAfterFailedJoin, State::yielding);  // Another program's join may come to nothing.
   }
   beginRoundIfDue();
 }

@@ -351,6 +351,22 @@ TEST_F(Radiantd, GoesBackToItsNetworkWhenAJoinFailsThatHasReplacedAComputerToCom
   EXPECT_EQ(joinedAfter(1min), "Attic");
 }
 
+TEST_F(Radiantd, GoesBackToItsNetworkWhenAnotherProgramsJoinFails) {
+  ASSERT_EQ(join("Attic"), 0);
+  radio.putNetwork(accessPoint("Cellar"));
+  Process other{machine, {"/usr/bin/wlanctl"}};
+  for (const std::string home : {"Attic", ""}) {
+    other.run([] {
+      const wlanctl::LibraryHandle handle{"en0"};
+      Value cellar = Dictionary{{"SSID", nameOf("Cellar")}};
+      EXPECT_NE(Morvane80211Associate(handle, borrowedRef(cellar), "thirteen lung"), 0);
+    });
+    EXPECT_EQ(joinedAfter(1min), home);
+    radio.leave();
+    simulation.settle();
+  }
+}
+
 TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   ASSERT_EQ(join("Attic"), 0);
   Process other{machine, {"/usr/bin/other"}};

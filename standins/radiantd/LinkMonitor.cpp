@@ -1,6 +1,7 @@
 #include "standins/radiantd/LinkMonitor.h"
 
 #include "WlanCtl/Morvane80211Get.h"
+#include "platform/drvbus/AssociationRecords.h"
 #include "platform/drvbus/LinkRecords.h"
 #include "platform/drvbus/Registry.h"
 #include "platform/queue/Condition.h"
@@ -110,8 +111,10 @@ bool LinkMonitor::readNetwork(Link& link) const {
     drvbus::morvane80211_link_changed_event_data change{};
     const auto status =
         Morvane80211Get(station_.get(), MORVANE80211_IOC_LINK_CHANGED_EVENT_DATA, 0, &change, sizeof change);
+    const auto result = station_.copyValue(MORVANE80211_IOC_ASSOCIATE_RESULT).number<std::int32_t>();
     link.wasLostInvoluntarily = change.isInvoluntary != 0;
-    return status == 0;
+    link.wasLeftToJoin = result != rawValue(drvbus::AssociationResult::success);
+    return status == 0 && result;
   }
 
   MorvaneValueRef record = nullptr;

@@ -22,6 +22,7 @@ struct Link {
   radioport::JoinedNetwork details;
   double transmitRate = 0;
   bool wasLostInvoluntarily = false;
+  bool wasLeftToJoin = false;  ///< The last join has ended the former link and has made none, or not yet.
 
   bool isJoined() const { return network && details.isAuthenticated; }
   bool isJoinedTo(const SSID& ssid) const { return isJoined() && network->ssidData == ssid; }
