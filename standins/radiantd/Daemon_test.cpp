@@ -433,6 +433,16 @@ TEST_F(Radiantd, PrefersTheNetworkThatTheUserHasChosenLast) {
   }
 }
 
+TEST_F(Radiantd, TellsTheCloudOnlyOfJoinsThatAUserHasWished) {
+  ASSERT_EQ(join("Attic"), 0);
+  EXPECT_THAT(notesAfter(2s), ElementsAre("add Attic"));
+  radio.setPower(false), radio.setPower(true);
+  EXPECT_EQ(joinedAfter(5s), "Attic");
+  EXPECT_THAT(notesAfter(2s), IsEmpty());
+  ASSERT_EQ(join("Attic"), 0);
+  EXPECT_THAT(notesAfter(0s), ElementsAre("update Attic"));
+}
+
 TEST_F(Radiantd, RemembersAndFindsTheLatestNetworkHoweverManyItKnows) {
   Array profiles;
   for (int number = 0; number < 500; ++number) {

@@ -30,8 +30,10 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   if (!known_.remember(profile)) return false;
   if (remembers && password) known_.setPassword(ssid, password);
 
-  // A cancellation that crosses the join's answer makes the machine forget the network, which the cloud would not.
-  constexpr auto timeForCancellation = 1s;
+  // The user may have removed the network on another machine meanwhile, and only their own join takes that back.
+  if (join.origin == Join::Origin::autoJoin) return false;
+  // A cancellation that crosses the answer makes the machine forget a new network, which the cloud would not.
+  const TimeInterval timeForCancellation = isNew ? 1s : 0s;
   Timer::scheduleOneShot(timeForCancellation, queue_,
                          [=, this, userID = join.userID] { tellCloud(ssid, isNew, userID); });
   return isNew;
