@@ -197,10 +197,7 @@ void FennelInterface::interfaceRemoved() {
 
 void FennelInterface::restoreServices() { discoveryEngine_->reregisterAllServices(); }
 
-void FennelInterface::interfaceRestored() {
-  traffic_.interfaceRestored();
-  followDriver();
-}
+void FennelInterface::interfaceRestored() { traffic_.interfaceRestored(); }
 
 void FennelInterface::registrationsChanged() { monitors_->updateAvailability(); }
 

@@ -777,6 +777,18 @@ TEST_F(Fennel, TheNetworkComesBackWhileTheLinkIsSuspended) {
   EXPECT_TRUE(alice.isOnNetwork());
 }
 
+TEST_F(Fennel, APeersTandemOutlivesARecreatedInterfaceWhoseDriverIsBusyAtFirst) {
+  switchOn();
+  hear(bob, Indication::tandemStart);
+  const auto address = alice.fennelAddress();
+  alice.radio().removeInterface(Role::fennel);
+  simulation.settle();
+  alice.radio().refuse({.number = Request::fennelPeerTrafficRegistration, .times = 1});
+  alice.radio().restoreInterface(Role::fennel);
+  EXPECT_FALSE(simulation.runUntil([&] { return alice.isOnNetwork(); }, 10s));
+  EXPECT_EQ(alice.fennelAddress(), address);
+}
+
 TEST_F(Fennel, APeersTandemOutlivesAMomentWithoutPower) {
   switchOn();
   hear(bob, Indication::tandemStart);

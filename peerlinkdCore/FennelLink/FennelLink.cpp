@@ -10,6 +10,8 @@ namespace {
 
 constexpr int mostCleanUpRetries = 3;
 constexpr TimeInterval followRetryDelay = 1s;
+/// A driver that has just made the interface anew may be too busy at first to take what keeps the link on.
+constexpr TimeInterval longestRestoration = 5s;
 constexpr TimeInterval resetRecoveryWindow = 10s;
 
 WiFiInterfaceLinkState linkStateFor(bool isPoweredOn) {
@@ -197,6 +199,7 @@ void FennelLink::restoreInterface() {
   }
   peers_.ageOutAllPeers();
   interfaceRestored();
+  followRetryTimer_ = {longestRestoration, fennelMain(), [this] { followDriver(); }};
 }
 
 }  // namespace peerlink
