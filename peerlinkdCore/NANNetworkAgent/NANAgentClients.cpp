@@ -1,20 +1,30 @@
 #include "peerlinkdCore/NANNetworkAgent/NANAgentClients.h"
 
 #include "PeerFabric/Driver/WiFiDriver.h"
-#include "peerlinkdCore/NANService/NANServiceInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 
 namespace peerlink::NANAgent {
-
-void Client::terminate() {
-  if (const auto running = service.lock()) running->stop();
-}
 
 void Client::logAssignment(bool isAssigned, std::string_view endpoints) const {
   if (isAssigned) return agentLogger.logInfo("Assigned {} to client {}", endpoints, clientID_);
   agentLogger.logError("Failed to assign {} to client {}", endpoints, clientID_);
 }
 
+// Advertising
+
+void PublisherClient::request() {
+  const std::shared_ptr<NANPublish::Instance::Delegate> nobody;
+  keepRunning(engine_.createPublish(nobody, configuration_));
+}
+
 // Browsing
+
+void SubscriberClient::request() {
+  const auto self = std::static_pointer_cast<SubscriberClient>(shared_from_this());
+  keepRunning(engine_.createSubscribe(self, {.serviceName = serviceType_}));
+}
 
 std::optional<hopkit::WiFiAwareDiscoveryResult> SubscriberClient::discoveryResult(const platform::UUID& name) const {
   const auto found = discoveryResults_.find(name);
@@ -22,9 +32,13 @@ std::optional<hopkit::WiFiAwareDiscoveryResult> SubscriberClient::discoveryResul
 }
 
 void SubscriberClient::terminate() {
+  removeAllResults();
+  stop();
+}
+
+void SubscriberClient::removeAllResults() {
   discoveryResults_.clear();
   reportDiscoveredEndpoints();
-  Client::terminate();
 }
 
 void SubscriberClient::subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) {
@@ -49,6 +63,10 @@ void SubscriberClient::reportDiscoveredEndpoints() const {
 }
 
 // Connecting
+
+void DataSessionClient::terminate() {
+  if (const auto running = datapath.lock()) running->stop();
+}
 
 void DataSessionClient::datapathStarted(std::uint8_t, const hopkit::WiFiMACAddress&,
                                         std::uint32_t localInterfaceIndex) {

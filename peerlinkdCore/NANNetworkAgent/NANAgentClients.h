@@ -3,17 +3,20 @@
 #include <map>
 
 #include "PeerFabric/Logging/LogCategory.h"
+#include "frameworks/hopkit/WiFiAwareConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareMsgport.h"
+#include "peerlinkdCore/NANDiscovery/NANLastingService.h"
 #include "platform/agents/NetworkAgentRegistration.h"
 #include "platform/system/ActivityTransaction.h"
 
 namespace peerlink {
+class NANDiscoveryEngine;
 class NANServiceInstance;
 class WiFiDriver;
 }  // namespace peerlink
 
-/// The three kinds of client of the NAN network agent. Each is the delegate of its service in the engine, and passes on
-/// to the registry what its network client needs to know.
+/// The three kinds of client of the NAN network agent. Each passes on to the registry what its network client needs to
+/// know of its service in the engine.
 namespace peerlink::NANAgent {
 
 inline constexpr auto agentLogger = loggerFor(LogCategory::networkAgent);
@@ -24,10 +27,9 @@ class Client {
       : registration_{registration}, clientID_{clientID}, transaction_{clientID.description()} {}
   virtual ~Client() = default;
 
-  /// Stops the service, if it still runs.
-  virtual void terminate();
+  virtual void terminate() = 0;
 
-  std::weak_ptr<NANServiceInstance> service;
+  std::weak_ptr<NANServiceInstance> datapath;  ///< Clients that connect to the same service share it.
 
  protected:
   void logAssignment(bool isAssigned, std::string_view endpoints) const;
@@ -39,32 +41,48 @@ class Client {
   const platform::ActivityTransaction transaction_;
 };
 
-class PublisherClient final : public Client, public hopkit::WiFiAwarePublisherMsgportDelegate {
+class PublisherClient final : public Client, public NANLastingService {
  public:
-  using Client::Client;
+  PublisherClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
+                  NANDiscoveryEngine& engine, hopkit::WiFiAwarePublishConfiguration configuration)
+      : Client{registration, clientID}, engine_{engine}, configuration_{std::move(configuration)} {}
+
+  void request() override;
+  void terminate() override { stop(); }
+
+ private:
+  NANDiscoveryEngine& engine_;
+  const hopkit::WiFiAwarePublishConfiguration configuration_;
 };
 
 /// Each discovery result becomes an endpoint whose name is a new UUID and whose domain is the UUID of this client. A
 /// connection to the endpoint thus leads back to the result.
-class SubscriberClient final : public Client, public hopkit::WiFiAwareSubscriberMsgportDelegate {
+class SubscriberClient final : public Client,
+                               public NANLastingService,
+                               public hopkit::WiFiAwareSubscriberMsgportDelegate {
  public:
   /// Anybody in range can make up publishers, and each change sends the whole list. A result beyond this many takes the
   /// place of an arbitrary one.
   static constexpr std::size_t mostEndpoints = 256;
 
   SubscriberClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
-                   std::string serviceType)
-      : Client{registration, clientID}, serviceType_{std::move(serviceType)} {}
+                   NANDiscoveryEngine& engine, std::string serviceType)
+      : Client{registration, clientID}, engine_{engine}, serviceType_{std::move(serviceType)} {}
 
   std::optional<hopkit::WiFiAwareDiscoveryResult> discoveryResult(const platform::UUID& name) const;
+  void request() override;
   void terminate() override;
 
+  /// The results lead nowhere without the subscribe that has found them.
+  void subscribeTerminated(hopkit::WiFiAwareTerminationReason) override { removeAllResults(); }
   void subscribeReceivedDiscoveryResult(const hopkit::WiFiAwareDiscoveryResult& result) override;
   void subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) override;
 
  private:
+  void removeAllResults();
   void reportDiscoveredEndpoints() const;
 
+  NANDiscoveryEngine& engine_;
   const std::string serviceType_;
   std::map<platform::UUID, hopkit::WiFiAwareDiscoveryResult> discoveryResults_;
 };
@@ -75,6 +93,8 @@ class DataSessionClient final : public Client, public hopkit::WiFiAwareDatapathM
   DataSessionClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
                     const WiFiDriver& driver)
       : Client{registration, clientID}, driver_{driver} {}
+
+  void terminate() override;
 
   void datapathStarted(std::uint8_t, const hopkit::WiFiMACAddress&, std::uint32_t localInterfaceIndex) override;
   void datapathConfirmed(const hopkit::WiFiMACAddress& peerDataAddress,

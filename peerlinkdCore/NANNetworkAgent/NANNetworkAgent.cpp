@@ -6,8 +6,7 @@
 #include "frameworks/hopkit/WiFiAwareConfiguration.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
-#include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
-#include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
+#include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANNetworkAgent/NANAgentClients.h"
 
 namespace peerlink {
@@ -62,15 +61,15 @@ void NANNetworkAgent::unassertAgent(const UUID& clientID) {
 void NANNetworkAgent::terminateClient(const UUID& clientID) {
   const auto entry = clients_.extract(clientID);
   if (!entry) return;
-  const auto service = entry.mapped()->service.lock();
-  const auto sharesIt = [&](const auto& other) { return service && other.second->service.lock() == service; };
+  const auto datapath = entry.mapped()->datapath.lock();
+  const auto sharesIt = [&](const auto& other) { return datapath && other.second->datapath.lock() == datapath; };
   if (std::ranges::none_of(clients_, sharesIt)) entry.mapped()->terminate();
 }
 
 std::shared_ptr<NANAgent::Client> NANNetworkAgent::browse(const UUID& clientID, const AgentPath& path) {
   const auto& type = path.browseDescriptor->sonarServiceType;
-  const auto client = std::make_shared<NANAgent::SubscriberClient>(agentRegistration_, clientID, type);
-  client->service = engine_.createSubscribe(client, {.serviceName = type});
+  const auto client = std::make_shared<NANAgent::SubscriberClient>(agentRegistration_, clientID, engine_, type);
+  client->request();
   agentLogger.log("Subscribing for client {}", clientID);
   return client;
 }
@@ -82,8 +81,8 @@ std::shared_ptr<NANAgent::Client> NANNetworkAgent::advertise(const UUID& clientI
   request.serviceSpecificInfo.emplace().instanceName = path.advertiseDescriptor->sonarServiceName;
   request.datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{
       .serviceSpecificInfo = {{.protocolType = hopkit::WiFiAwareProtocolType::tcp, .servicePort = *port}}};
-  const auto client = std::make_shared<NANAgent::PublisherClient>(agentRegistration_, clientID);
-  client->service = engine_.createPublish(client, request);
+  const auto client = std::make_shared<NANAgent::PublisherClient>(agentRegistration_, clientID, engine_, request);
+  client->request();
   agentLogger.log("Publishing for client {}", clientID);
   return client;
 }
@@ -99,7 +98,7 @@ std::shared_ptr<NANAgent::Client> NANNetworkAgent::connect(const UUID& clientID,
   if (!result) return nullptr;
   const auto client = std::make_shared<NANAgent::DataSessionClient>(agentRegistration_, clientID,
                                                                     engine_.discoveryInterface().driver());
-  client->service = engine_.createDatapath(client, {.discoveryResult = *result});
+  client->datapath = engine_.createDatapath(client, {.discoveryResult = *result});
   agentLogger.log("Data session for client {}", clientID);
   return client;
 }

@@ -112,6 +112,22 @@ TEST_F(NetworkAgents, ASecondPathOfAClientEndsTheServiceOfItsFirst) {
   EXPECT_EQ(ask(bob, {.endpoint = found})->failure, "pathRefused");
 }
 
+TEST_F(NetworkAgents, FindEachOtherAgainAfterNANHasEndedAllServices) {
+  const auto printer = ask(alice, advertising("631"));
+  const auto browser = ask(bob, browsing("printer"));
+  for (auto* node : {&alice, &bob}) {
+    const auto found = browser->discovered.at(0);
+    for (int times = 0; times < 2; ++times) {  // Only the second reset within a second ends the services.
+      node->radio().reset();
+      simulation.runFor(600ms);
+    }
+    simulation.runFor(40s);
+    ASSERT_EQ(browser->discovered.size(), 1U);
+    EXPECT_NE(browser->discovered[0], found);
+  }
+  EXPECT_THAT(ask(bob, {.endpoint = browser->discovered[0]})->resolved, testing::SizeIs(1));
+}
+
 TEST_F(NetworkAgents, ACrowdOfPublishersGivesABoundedList) {
   constexpr auto limit = NANAgent::SubscriberClient::mostEndpoints;
   const auto browser = ask(bob, browsing("chat"));

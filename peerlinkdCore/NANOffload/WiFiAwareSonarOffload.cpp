@@ -4,6 +4,7 @@
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANDiscovery/NANLastingService.h"
 #include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
@@ -12,60 +13,14 @@
 namespace peerlink {
 namespace {
 
-constexpr TimeInterval firstRetryDelay = 2s;
-constexpr TimeInterval longestRetryDelay = 60s;
-
-/// A publish or subscribe that the client wants. The DNS-SD service never learns of a failure and would not ask again,
-/// so what NAN refuses or ends is requested again until it is there or no longer wanted. This goes for an invalid
-/// request too, because an interface that has just gone is answered in the same way.
-///
-/// A handle holds the instance and not its ID, which the engine gives to another service once the instance has ended.
-class LastingHandle : public virtual SonarOffloadDiscoveryEngine::Handle,
-                      public std::enable_shared_from_this<LastingHandle> {
- public:
-  void start() {
-    retryTimer_ = {};
-    try {
-      request();
-      retryDelay_ = firstRetryDelay;
-    } catch (const WiFiError&) {  // The engine has logged the cause.
-      startLater();
-    }
-  }
-
-  void stop() final {
-    isWanted_ = false;
-    retryTimer_ = {};
-    if (const auto instance = instance_.lock()) instance->stop();
-  }
-
- protected:
-  virtual void request() = 0;
-
-  void startLater() {
-    if (!isWanted_) return;
-    retryTimer_ = {retryDelay_, nanMain(), weakly(weak_from_this(), &LastingHandle::start)};
-    retryDelay_ = std::min(retryDelay_ + retryDelay_, longestRetryDelay);
-  }
-
-  void keepRunning(const std::shared_ptr<NANDiscoveryInstance>& instance) {
-    instance_ = instance;
-    instance->endHandler = weakly(weak_from_this(), &LastingHandle::startLater);
-  }
-
- private:
-  bool isWanted_ = true;
-  TimeInterval retryDelay_ = firstRetryDelay;
-  P2PTimer retryTimer_;
-  std::weak_ptr<NANDiscoveryInstance> instance_;
-};
-
-class SubscribeHandle final : public LastingHandle {
+class SubscribeHandle final : public NANLastingService, public SonarOffloadDiscoveryEngine::Handle {
  public:
   using Delegate = NANSubscribe::Instance::Delegate;
 
   SubscribeHandle(NANDiscoveryEngine& engine, std::string serviceName, std::shared_ptr<Delegate> delegate)
       : engine_{engine}, serviceName_{std::move(serviceName)}, delegate_{std::move(delegate)} {}
+
+  void stop() override { NANLastingService::stop(); }
 
  private:
   void request() override { keepRunning(engine_.createSubscribe(delegate_, {.serviceName = serviceName_})); }
@@ -75,11 +30,12 @@ class SubscribeHandle final : public LastingHandle {
   const std::shared_ptr<Delegate> delegate_;
 };
 
-class PublishHandle final : public LastingHandle, public SonarOffloadDiscoveryEngine::AdvertiseHandle {
+class PublishHandle final : public NANLastingService, public SonarOffloadDiscoveryEngine::AdvertiseHandle {
  public:
   PublishHandle(NANDiscoveryEngine& engine, hopkit::WiFiAwarePublishConfiguration configuration)
       : engine_{engine}, configuration_{std::move(configuration)} {}
 
+  void stop() override { NANLastingService::stop(); }
   void update(const DNSRecords::TXT& advertisementInfo) override {
     configuration_.serviceSpecificInfo->txtRecordData = advertisementInfo.userInfo;
     start();
