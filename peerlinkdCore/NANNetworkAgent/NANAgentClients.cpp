@@ -80,8 +80,11 @@ void DataSessionClient::datapathConfirmed(
   const platform::HostEndpoint endpoint{
       .hostName = fmt::format("{}%{}", WiFiAddress::linkLocalAddressText(peerDataAddress), *responderInterface_),
       .port = std::to_string(info->servicePort)};
-  if (std::exchange(resolvedEndpoint_, endpoint) == endpoint) return;
-  logAssignment(registration_.assignResolvedEndpoints({endpoint}, clientID_), textOf(endpoint));
+  if (std::exchange(resolvedEndpoint_, endpoint) != endpoint) reportResolvedEndpoints({endpoint});
+}
+
+void DataSessionClient::reportResolvedEndpoints(const std::vector<platform::HostEndpoint>& endpoints) const {
+  logAssignment(registration_.assignResolvedEndpoints(endpoints, clientID_), textOf(endpoints));
 }
 
 }  // namespace peerlink::NANAgent

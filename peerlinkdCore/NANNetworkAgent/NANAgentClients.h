@@ -99,8 +99,12 @@ class DataSessionClient final : public Client, public hopkit::WiFiAwareDatapathM
   void datapathStarted(std::uint8_t, const hopkit::WiFiMACAddress&, std::uint32_t localInterfaceIndex) override;
   void datapathConfirmed(const hopkit::WiFiMACAddress& peerDataAddress,
                          const std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo>& info) override;
+  /// Without this, the client would go on waiting for a peer that cannot be reached, or sending to one that has gone.
+  void datapathTerminated(hopkit::WiFiAwareTerminationReason) override { reportResolvedEndpoints({}); }
 
  private:
+  void reportResolvedEndpoints(const std::vector<platform::HostEndpoint>& endpoints) const;
+
   const WiFiDriver& driver_;
   std::optional<std::string> responderInterface_;  // This is the local interface on which the responder is reached.
   std::optional<platform::HostEndpoint> resolvedEndpoint_;

@@ -12,7 +12,7 @@ namespace peerlink {
 namespace {
 
 using platform::AgentPath, platform::HostEndpoint, platform::SonarServiceEndpoint;
-using testing::ElementsAre, testing::IsEmpty;
+using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 /// A program without entitlements that asks the agent of its machine for one path.
 struct NetworkClient {
@@ -117,6 +117,8 @@ TEST_F(NetworkAgents, FindEachOtherAgainAfterNANHasEndedAllServices) {
   const auto browser = ask(bob, browsing("printer"));
   for (auto* node : {&alice, &bob}) {
     const auto found = browser->discovered.at(0);
+    const auto connection = ask(bob, {.endpoint = found});
+    EXPECT_THAT(connection->resolved, SizeIs(1));
     for (int times = 0; times < 2; ++times) {  // Only the second reset within a second ends the services.
       node->radio().reset();
       simulation.runFor(600ms);
@@ -124,8 +126,8 @@ TEST_F(NetworkAgents, FindEachOtherAgainAfterNANHasEndedAllServices) {
     simulation.runFor(40s);
     ASSERT_EQ(browser->discovered.size(), 1U);
     EXPECT_NE(browser->discovered[0], found);
+    EXPECT_THAT(connection->resolved, IsEmpty());
   }
-  EXPECT_THAT(ask(bob, {.endpoint = browser->discovered[0]})->resolved, testing::SizeIs(1));
 }
 
 TEST_F(NetworkAgents, ACrowdOfPublishersGivesABoundedList) {
