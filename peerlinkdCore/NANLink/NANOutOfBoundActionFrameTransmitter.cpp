@@ -38,21 +38,12 @@ void NANOutOfBoundActionFrameTransmitter::transmit(NANActionFrame actionFrame, c
   InFlightActionFrame frame{.actionFrame = std::move(actionFrame), .peerAddress = peerAddress};
   const auto& inFlight = outOfBandActionFrameInFlight_;
   const bool isSlotFree = !inFlight || now() - inFlight->transmissionStartedTime > statusOverdueAfter;
-  const bool isFirst = isSlotFree && pendingOutOfBandActionFrames_.empty();
-  try {
-    if (isFirst) return send(frame);
-  } catch (const WiFiError& error) {
-    if (!isTransient(error)) throw;  // A busy driver gets the frame later: there is only one SOS for each reset.
-  }
+  if (isSlotFree && pendingOutOfBandActionFrames_.empty()) return send(std::move(frame));
 
   frameLogger.logInfo("Deferring transmission of out of band action frame to peer: {}", peerAddress);
   if (pendingOutOfBandActionFrames_.size() >= mostPending) pendingOutOfBandActionFrames_.pop_front();
   pendingOutOfBandActionFrames_.push_back(std::move(frame));
-  if (isFirst) {
-    statusTimer_ = {busyDriverRetryDelay, nanMain(), [this] { transmitNextPending(); }};
-  } else if (isSlotFree) {
-    transmitNextPending();
-  }
+  if (isSlotFree) transmitNextPending();
 }
 
 void NANOutOfBoundActionFrameTransmitter::send(InFlightActionFrame frame) {
@@ -61,10 +52,19 @@ void NANOutOfBoundActionFrameTransmitter::send(InFlightActionFrame frame) {
   const auto clusterID = link.settings().clusterID.get();
   frameLogger.logInfo("Attempting to transmit out of band action frame to peer: {} on clusterID: {}", frame.peerAddress,
                       clusterID);
-  link.driver().transmitOutOfBandActionFrame(frame.actionFrame, link.macAddress.get(), frame.peerAddress, clusterID,
-                                             transmissionBand(frame.peerAddress));
   ++frame.retries;
   frame.transmissionStartedTime = now();
+  try {
+    link.driver().transmitOutOfBandActionFrame(frame.actionFrame, link.macAddress.get(), frame.peerAddress, clusterID,
+                                               transmissionBand(frame.peerAddress));
+  } catch (const WiFiError& error) {
+    if (!isTransient(error) || frame.retries >= mostTransmissions) throw;
+    // A busy driver gets the frame later, because there is only one SOS for each reset.
+    outOfBandActionFrameInFlight_.reset();
+    pendingOutOfBandActionFrames_.push_back(std::move(frame));
+    statusTimer_ = {busyDriverRetryDelay, nanMain(), [this] { transmitNextPending(); }};
+    return;
+  }
   outOfBandActionFrameInFlight_ = std::move(frame);
   statusTimer_ = {statusLostAfter, nanMain(), [this] { transmitNextPending(); }};
 }
@@ -72,7 +72,7 @@ void NANOutOfBoundActionFrameTransmitter::send(InFlightActionFrame frame) {
 void NANOutOfBoundActionFrameTransmitter::transmitNextPending() {
   outOfBandActionFrameInFlight_.reset();
   statusTimer_ = {};
-  while (!outOfBandActionFrameInFlight_ && !pendingOutOfBandActionFrames_.empty()) {
+  while (!statusTimer_ && !pendingOutOfBandActionFrames_.empty()) {
     const auto frame = std::move(pendingOutOfBandActionFrames_.back());
     pendingOutOfBandActionFrames_.pop_back();
     try {

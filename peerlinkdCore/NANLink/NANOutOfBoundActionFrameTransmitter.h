@@ -43,7 +43,7 @@ class NANOutOfBoundActionFrameTransmitter {
     TimePoint transmissionStartedTime;
   };
 
-  /// Throws `WiFiError`, and then leaves the slot as it was.
+  /// A frame for which the driver is busy waits. Throws `WiFiError`, and then leaves the slot as it was.
   void send(InFlightActionFrame frame);
   /// Gives up the frame in flight, and sends the newest waiting frame that the driver takes.
   void transmitNextPending();
@@ -54,7 +54,7 @@ class NANOutOfBoundActionFrameTransmitter {
   NANLink& discoveryInterface_;
   std::optional<InFlightActionFrame> outOfBandActionFrameInFlight_;
   std::deque<InFlightActionFrame> pendingOutOfBandActionFrames_;
-  P2PTimer statusTimer_;  // It runs while a frame is in flight, or the driver was too busy for the first one.
+  P2PTimer statusTimer_;  // It runs while a frame is in flight or the driver is busy.
   std::map<WiFiAddress, P2PTimer> sosRetryTimers_;
 };
 

@@ -76,6 +76,31 @@ TEST_F(OutOfBandFrames, NeitherARefusalNorALostStatusHoldsUpTheOthers) {
   EXPECT_EQ(sent(), Numbers{3});
 }
 
+TEST_F(OutOfBandFrames, WaitForADriverThatIsBusyAtAnyOfTheirTurns) {
+  auto& refusals = driver->refusals["transmitOutOfBandActionFrame"];
+  driver->isBusy = true;
+  refusals = 1;
+  transmit(1);
+  simulation.runFor(3s);
+  EXPECT_EQ(sent(), Numbers{1});
+  transmit(2);
+  for (const auto result : {Result::noAcknowledgement, Result::success}) {
+    refusals = 1;
+    answer(result);
+    EXPECT_EQ(sent(), Numbers{});
+    simulation.runFor(3s);
+    EXPECT_EQ(sent(), Numbers{result == Result::success ? 2 : 1});
+  }
+  answer(Result::success);
+
+  refusals = 4;
+  transmit(3);
+  simulation.runFor(10s);
+  transmit(4);
+  answer(Result::success);
+  EXPECT_EQ(sent(), Numbers{4});
+}
+
 TEST_F(OutOfBandFrames, AResetSparesOneFrameAndGivesAnSOSFreshAttemptsForTenSeconds) {
   for (std::uint16_t number = 1; number <= 3; ++number) transmit(number);
   report(WatchdogResetStatus::inProgress);
