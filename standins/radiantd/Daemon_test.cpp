@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "WlanCtl/Morvane80211ANQP.h"
 #include "WlanCtl/Morvane80211Radiant.h"
 #include "WlanCtl/Morvane80211Status.h"
 #include "frameworks/wavekit/DaemonMsgport.h"
@@ -246,6 +247,20 @@ TEST_F(Radiantd, ScansForHiddenAndColocatedNetworksAndCountsMisses) {
     EXPECT_EQ(scan().size(), 2U);
     EXPECT_EQ(user.wifi.cachedNetworks({}).size(), cached);
   }
+}
+
+TEST_F(Radiantd, LearnsAnOperatorAlsoWhileAnotherProgramAsksForOne) {
+  auto cafe = accessPoint("Cafe", Kind::wpa2Enterprise);
+  cafe.passpoint = {{.domainNames = {"cafe.example"}}};
+  radio.putNetwork(cafe);
+  Process{machine, {"/usr/bin/other"}}.run([&] {
+    const Dictionary accessPoint{{"BSSID", colonHexString(cafe.bssid)}, {"CHANNEL", cafe.channel}};
+    Value query = Dictionary{{"GAS_PROTOCOL", 0}, {"GAS_QUERY", Array{268}}, {"GAS_NETWORKS", Array(9, accessPoint)}};
+    EXPECT_EQ(Morvane80211GasRequest(wlanctl::LibraryHandle{"en0"}, borrowedRef(query)), 0);
+  });
+  const RdNetwork network{.bssid = cafe.bssid, .channel = {cafe.channel, Band::ghz5}};
+  EXPECT_EQ(perform(user, &RdWiFiClient::queryANQPElements, network, TimeInterval{}), 0);
+  EXPECT_THAT(user.wifi.cachedANQPElements().at(0).domainNames, ElementsAre("cafe.example"));
 }
 
 TEST_F(Radiantd, SendsEventsAtOnceAlsoDuringAScanAndIsSilentWhenIdle) {
