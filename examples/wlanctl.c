@@ -76,16 +76,20 @@ static int32_t listInterfaces(Morvane80211Ref radio) {
 }
 
 static int32_t showLink(Morvane80211Ref radio) {
-  MorvaneValueRef info = NULL, network = NULL;
-  int32_t status = Morvane80211GetInfoCopy(radio, &info);
-  if (status == 0 && !entry(info, "SSID")) {
-    puts("not joined");
-  } else if (status == 0 && (status = Morvane80211CopyCurrentNetwork(radio, &network)) == 0) {
-    printf("joined at %" PRId64 " Mbit/s: ", numberAt(info, "RATE"));
+  const int32_t joined = 4;
+  int32_t state = 0, rate = 0;
+  int32_t status = Morvane80211Get(radio, MORVANE80211_IOC_STATE, 0, &state, sizeof state);
+  if (status == 0 && state != joined) puts("not joined");
+  if (status != 0 || state != joined) return status;
+
+  MorvaneValueRef network = NULL;
+  status = Morvane80211CopyCurrentNetwork(radio, &network);
+  if (status == 0) status = Morvane80211Get(radio, MORVANE80211_IOC_RATE, 0, &rate, sizeof rate);
+  if (status == 0) {
+    printf("joined at %" PRId32 " Mbit/s: ", rate);
     printNetwork(network);
   }
   MorvaneValueRelease(network);
-  MorvaneValueRelease(info);
   return status;
 }
 
