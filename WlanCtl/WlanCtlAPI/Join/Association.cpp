@@ -10,6 +10,7 @@ namespace {
 
 constexpr auto pollInterval = 20ms;
 constexpr auto joinTimeout = 10s;
+constexpr auto longestBusyWait = 1s;
 
 const Value& rsnCapabilities(const Dictionary& network) { return network["RSN_IE"]["IE_KEY_RSN_CAPS"]; }
 
@@ -21,6 +22,12 @@ std::int32_t waitForJoinResult(const Handle& handle) {
     if (reply.value != rawValue(drvbus::AssociationResult::pending)) return errorForAssociateResult(reply.value);
   }
   return kM11TimeoutErr;
+}
+
+/// Without this the driver would keep trying, and might join after all. It may be busy for a moment.
+void giveUp(Handle& handle) {
+  const auto deadline = now() + longestBusyWait;
+  while (Morvane80211Disassociate(&handle) == errors::busy && now() < deadline) platform::sleepFor(pollInterval);
 }
 
 }  // namespace
@@ -42,7 +49,7 @@ bool Association::insistsOnMFP() const {
 std::int32_t Association::attempt() {
   if (const auto error = transact(handle, Direction::set, Request::associate, record.bytes()).error) return error;
   const auto outcome = waitForJoinResult(handle);
-  if (outcome != 0) Morvane80211Disassociate(&handle);  // Without this the driver would keep trying.
+  if (outcome != 0) giveUp(handle);
   return outcome;
 }
 

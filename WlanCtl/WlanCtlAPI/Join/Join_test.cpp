@@ -126,6 +126,20 @@ TEST_F(Join, WaitsTenSecondsForAnOutcome) {
   EXPECT_EQ(radio.requests().back().number, Request::disassociate) << "or the driver would join after all";
 }
 
+TEST_F(Join, LeavesNoLinkAfterAFailureAlsoIfTheDriverIsBusyForAMoment) {
+  radio.configure([](auto& configuration) {
+    configuration.networks = {{.ssid = "IEEE", .bssid = {2, 0, 0, 0, 0, 1}, .channel = 6, .associationTime = 1s}};
+  });
+  const platform::SerialQueue queue{"driver"};
+  queue.async([this] {
+    platform::sleepFor(500ms);
+    radio.refuse({.status = errors::busy, .times = 2});
+  });
+  EXPECT_EQ(join({}), errors::busy);
+  simulation.runFor(1min);
+  EXPECT_FALSE(radio.network());
+}
+
 TEST_F(Join, FillsTheWholeRecord) {
   setCapabilities(fullRadio);
   scriptResults({1});
