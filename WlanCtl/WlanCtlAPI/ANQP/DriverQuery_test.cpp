@@ -128,6 +128,17 @@ TEST_F(DriverQuery, GoesOnWhenThatOfAnotherClientEnds) {
   }
 }
 
+TEST_F(DriverQuery, HasItsResultsAlsoIfTheDriverIsBusyForAMomentWhenItEnds) {
+  radio.configure([](auto& configuration) {
+    configuration.networks = {{.bssid{2, 0, 0, 0, 0, 10}, .channel = 149, .anqpElements{{268, "0161"_hex}}}};
+  });
+  ASSERT_EQ(request(Array{268}), 0);
+  radio.refuse({.status = errors::busy, .number = Request::gasResults, .times = 5});
+  const auto [status, results] = next().value();
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(results.as<Array>().value().size(), 1U);
+}
+
 TEST_F(DriverQuery, IsForgottenWhenItsHandleIsBoundAgain) {
   ASSERT_EQ(request(Array{268}), 0);
   handle->rangingPending = true;

@@ -4,6 +4,8 @@
 
 namespace wlanctl {
 
+constexpr auto busyWait = 100ms;
+
 void Event::deliverPayload(std::int32_t status) const {
   // The bytes are the reader's own copy, so a callback that writes to them does no harm.
   listener(status, code, payload.empty() ? nullptr : const_cast<std::uint8_t*>(payload.data()),
@@ -18,13 +20,10 @@ void Event::deliverResults(std::atomic<bool>& isPending,
                            std::int32_t (*fetch)(const Event& event, platform::Array& results)) const {
   if (!isPending.exchange(false)) return;
   platform::Array results;
-  auto status = fetch(*this, results);
-  if (status == errors::busy) status = fetch(*this, results);  // The driver may refuse any request once.
-  if (status == errors::busy) {
-    isPending = true;
-  } else {
-    deliver(status, std::move(results));
-  }
+  const auto status = fetch(*this, results);
+  if (status != errors::busy) return deliver(status, std::move(results));
+  isPending = true;
+  repeat(busyWait);  // The query may have ended all the same, with a driver that is busy for a moment.
 }
 
 }  // namespace wlanctl

@@ -3,7 +3,6 @@
 #include <functional>
 
 #include "WlanCtl/WlanCtlAPI/Handle/Handle.h"
-#include "platform/queue/Timer.h"
 #include "platform/value/Value.h"
 
 namespace wlanctl {
@@ -17,8 +16,8 @@ struct Event {
   std::uint32_t code;
   ByteView payload;
   const EventListener& listener;
-  /// Makes a timer that decodes the event once more, without its payload.
-  std::function<platform::Timer(TimeInterval after)> repeat{};
+  /// Decodes the event once more, unless another one with its code comes first.
+  std::function<void(TimeInterval after)> repeat{};
 
   /// Delivers the payload as the driver sent it.
   void deliverPayload(std::int32_t status = 0) const;

@@ -90,7 +90,7 @@ void EventMonitor::drainPipe() {
 
 void EventMonitor::startSocket(bool isRunLoop) {
   isRunLoop_ = isRunLoop;
-  socket_.emplace(queue_, platform::weakly(weak_from_this(), [](const EventMonitor& monitor, ByteView bytes) {
+  socket_.emplace(queue_, platform::weakly(weak_from_this(), [](EventMonitor& monitor, ByteView bytes) {
                     if (const auto message = EventMessage::fromKernelEvent(bytes)) monitor.receive(*message);
                   }));
 }
@@ -105,14 +105,16 @@ bool EventMonitor::isWanted(std::uint32_t code) const {
   return (delivery_ == Delivery::raw && takesAll_) || (code <= highestCode && subscriptions_[code]);
 }
 
-void EventMonitor::receive(const EventMessage& message) const {
+void EventMonitor::receive(const EventMessage& message) {
   if (isHalted_ || message.interfaceName != binding_->interfaceName || !isWanted(message.code)) return;
   const auto handle = handle_.lock();
   if (!handle) return;
+  repetitions_.erase(message.code);
   const auto repeat = [&](TimeInterval after) {
-    return platform::Timer{after, queue_, platform::weakly(weak_from_this(), [code = message.code](auto& monitor) {
-                             monitor.receive({code, monitor.binding_->interfaceName, {}});
-                           })};
+    auto again = [code = message.code, payload = platform::copyOf(message.payload)](EventMonitor& monitor) {
+      monitor.receive({code, monitor.binding_->interfaceName, payload});
+    };
+    repetitions_[message.code] = {after, queue_, platform::weakly(weak_from_this(), std::move(again))};
   };
   const Event event{*handle, message.code, message.payload, listener_, repeat};
   delivery_ == Delivery::raw ? event.deliverPayload() : decodeAndDeliver(event);

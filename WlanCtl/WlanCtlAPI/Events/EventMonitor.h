@@ -2,10 +2,12 @@
 
 #include <array>
 #include <atomic>
+#include <map>
 
 #include "WlanCtl/WlanCtlAPI/Delivery/Event.h"
 #include "WlanCtl/WlanCtlAPI/Events/EventRingReader.h"
 #include "platform/net/EventSocket.h"
+#include "platform/queue/Timer.h"
 
 namespace wlanctl {
 
@@ -36,7 +38,7 @@ class EventMonitor : public std::enable_shared_from_this<EventMonitor> {
   void stopPipe() const;
   void drainPipe();
   bool isWanted(std::uint32_t code) const;
-  void receive(const EventMessage& message) const;
+  void receive(const EventMessage& message);
 
   const std::weak_ptr<Handle> handle_;
   const std::shared_ptr<const Binding> binding_;
@@ -47,6 +49,8 @@ class EventMonitor : public std::enable_shared_from_this<EventMonitor> {
   std::array<std::atomic<bool>, highestCode + 1> subscriptions_{};
   std::atomic<bool> takesAll_ = false;
   std::atomic<bool> isHalted_ = false;
+
+  std::map<std::uint32_t, platform::Timer> repetitions_;  ///< For each code, the event that is to be decoded again.
 
   std::optional<drvbus::NotificationPort> pipePort_;
   drvbus::NotificationPort::Sender drainLater_;

@@ -35,7 +35,6 @@ struct AsynchronousScan {
 
   const Scan scan;
   ScanResultList results = scan.emptyList();
-  platform::Timer nextLook;  ///< It is set while the driver refuses the rest of the results.
 };
 
 namespace {
@@ -179,11 +178,11 @@ void dispatchScanDone(const Event& event) {
   const auto& pendingScan = *mark;
   if (!pendingScan) return event.deliverPayload();
 
-  auto& [scan, results, nextLook] = *pendingScan;
+  auto& [scan, results] = *pendingScan;
   const auto status = readResults(event.handle, scan, [&](const ScanRecord& record) { results.add(record); });
   if (status == errors::busy) {
     // The driver is asked again for the same reasons as in `runPass`.
-    nextLook = event.repeat(longestBusyWait);
+    event.repeat(longestBusyWait);
     return pending.putBack(pendingScan);
   }
   event.deliver(status, status == 0 ? std::optional<Value>{finish(results)} : std::nullopt);
