@@ -37,11 +37,13 @@ void ClientDirectory::submitQueriedMetric(const std::string& token, const Dictio
   const auto [first, end] = connections_.equal_range(token);
   if (first == end) return answer(std::nullopt);
   std::prev(end)->second->call<&RSMsgportQueryableMessageDelegate::submitQueriedMetricWithIdentifierDict>(
-      identifier, GroupType::metricsService, [answer = std::move(answer)](msgport::Answer<std::int64_t> reply) {
+      identifier, GroupType::metricsService, [=, this](msgport::Answer<std::int64_t> reply) {
         if (const auto* number = std::get_if<std::int64_t>(&reply)) return answer(*number);
+        const auto failure = std::get<msgport::Failure>(reply);
         logger.log("Msgport: error on request (_sendMetricQueryForMetricWithID), erroring out due to: {}",
-                   textOf(std::get<msgport::Failure>(reply)));
-        answer(std::nullopt);
+                   textOf(failure));
+        if (failure == msgport::Failure::unanswered) return answer(std::nullopt);
+        submitQueriedMetric(token, identifier, answer);  // This instance has gone, but another may be left.
       });
 }
 

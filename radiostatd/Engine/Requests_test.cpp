@@ -222,18 +222,23 @@ TEST_F(Requests, WhicheverInstanceOfAProgramIsLeftIsReached) {
       registerGroups(*instance.program, {GroupType::metricsService});
       EXPECT_FALSE(instance.program->ask(&Client::registerQueryableMetric, 7));
     }
-    instances[leaving].program.reset();
-    simulation.settle();
-
     auto& left = instances[1 - leaving];
     left.queries = 0;
+    const auto query = [&] { postNotice(metricsService.queryNotice(7)); };
+    instances[leaving].program->queue.async([] { sleepFor(1h); });
+    node.administer(query);
+    simulation.settle();
+    instances[leaving].program.reset();
+    simulation.settle();
+    EXPECT_EQ(left.queries, 1) << "also if the other one has left without a reply";
+
     node.administer([&] {
       metricsService.configure({.configured = {leaving}});
-      postNotice(metricsService.queryNotice(7));
+      query();
     });
     simulation.settle();
     EXPECT_THAT(left.configured, testing::ElementsAre(leaving));
-    EXPECT_EQ(left.queries, 1);
+    EXPECT_EQ(left.queries, 2);
   }
 }
 
