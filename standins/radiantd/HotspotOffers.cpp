@@ -5,6 +5,8 @@ namespace {
 
 constexpr auto timeToFindPhone = 5s;
 constexpr std::int32_t lowBatteryPercentage = 20;
+/// An agent shows no offer for this long after its user has accepted one, whose hotspot may be lost again by then.
+constexpr auto agentsQuietTime = 20s;
 
 }  // namespace
 
@@ -15,7 +17,7 @@ HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const 
 void HotspotOffers::setStranded(bool isStranded) {
   if (isStranded != (state_ != State::idle)) {
     state_ = State::idle;
-    listDelay_ = {};
+    delay_ = {};
     if (isStranded) startLooking();
   }
   update();
@@ -23,9 +25,10 @@ void HotspotOffers::setStranded(bool isStranded) {
 
 void HotspotOffers::startLooking() {
   state_ = State::looking;
-  listDelay_ = {timeToFindPhone, queue_, [this] {
-                  if (mayOffer()) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
-                }};
+  mayRepeatOffer_ = true;
+  delay_ = {timeToFindPhone, queue_, [this] {
+              if (mayOffer()) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
+            }};
 }
 
 const Hotspot* HotspotOffers::joinedHotspot() const {
@@ -61,9 +64,15 @@ void HotspotOffers::foundPhones(std::uint32_t userID, const std::vector<RdTether
                               !link_.isHeld && !settings_.configuration.requireAdministratorForAssociation;
   if (mayJoinUnasked) return connect(userID, phone);
   browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
+  if (!std::exchange(mayRepeatOffer_, false)) return;
+  delay_ = {agentsQuietTime, queue_, [this] {
+              state_ = State::looking;
+              browser_.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});  // The agent reports again.
+            }};
 }
 
 void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& response) {
+  if (response.device) delay_ = {};
   if (response.mode == AutoHotspotMode::never || response.mode == AutoHotspotMode::automatic) {
     known_.setHotspotMode(response.mode);
   }

@@ -41,7 +41,8 @@ class HotspotOffers {
   Joiner& joiner_;
 
   State state_ = State::idle;
-  Timer listDelay_;
+  Timer delay_;  ///< Until the list of networks is shown, or the offer of a phone repeated.
+  bool mayRepeatOffer_ = false;
   UserAgents::Agent browser_;        ///< The agent that has been told to browse for phones.
   bool hasWarnedOfBattery_ = false;  ///< Through `browser_`, of the joined phone.
 };

@@ -116,6 +116,18 @@ TEST_F(HotspotOffer, TheBatteryWarningLeavesOnlyThePhoneAndNoOtherNetwork) {
   EXPECT_EQ(node.joinedSSID(), "Cafe");
 }
 
+TEST_F(HotspotOffer, IsRepeatedIfTheHotspotIsLostSoonAfterItWasAccepted) {
+  node.radio().putNetwork(hotspot());
+  press(hotspotActions + "join");
+  ASSERT_TRUE(joins("Hotspot"));
+  simulation.runFor(5s);
+  node.radio().removeNetwork(hotspot().bssid);
+  EXPECT_EQ(awaitBanner().title, localized("kWiFiLocPocketshareAvailableTitle"));
+  dismiss();
+  simulation.runFor(10min);
+  EXPECT_THAT(shown(), IsEmpty());
+}
+
 TEST_F(HotspotOffer, JoinsNothingWhenDismissed) {
   node.radio().putNetwork(hotspot());
   dismiss();
