@@ -55,7 +55,8 @@ void DaemonLink::ended(Failure reason) {
   if (state_ == State::invalidated) return;
   // A daemon that still runs posts no notice after either side has hung up, or when it has room again. A program that
   // lacks the descriptors for an observer hears of no start at all.
-  const bool triesAtOnce = state_ == State::outdated || reason == Failure::peerGone || reason == Failure::overrun;
+  const bool triesAtOnce = state_ == State::outdated || reason == Failure::peerGone || reason == Failure::overrun ||
+                           reason == Failure::invalidated;
   const bool triesLater = reason == Failure::busy || reason == Failure::unresponsive || !starts_.isValid();
   state_ = State::closed;
   lost_();

@@ -38,6 +38,8 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
 
   void loseDaemon() {
     if (!isConnected) return;
+    // The agent gives up what the daemon has asked it for, so the daemon must see a new agent.
+    if (reports) reports->connection().invalidate();
     StateUpdate nothing{.interface = RdInterface{}, .event = Event{EventType::connectionLost}};
     nothing.profiles.emplace();
     nothing.scanCache.emplace();

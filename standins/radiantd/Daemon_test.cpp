@@ -991,6 +991,18 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 }
 
+TEST_F(Radiantd, LetsAnAgentThatHasMissedTheDaemonBrowseForPhonesAgain) {
+  ASSERT_EQ(join("Attic"), 0);
+  radio.removeNetwork(attic.bssid);
+  EXPECT_THAT(notesAfter(1min), Contains("browse"));
+  auto& faults = EdgeFaults::current();
+  faults.setRate(EdgeFault::connectionIsDropped, 1);
+  user.ask(&RdWiFiClient::performAutoJoin, 1);
+  ASSERT_TRUE(simulation.runUntil([&] { return faults.count(EdgeFault::connectionIsDropped) > 0; }));
+  faults.setRate(EdgeFault::connectionIsDropped, 0);
+  EXPECT_THAT(notesAfter(1s), Contains("browse"));
+}
+
 TEST_F(Radiantd, OffersNoPhoneOnceTheLinkStands) {
   ASSERT_EQ(join("Attic"), 0);
   radio.removeNetwork(attic.bssid);
