@@ -735,6 +735,19 @@ TEST_F(Fennel, JudgesATandemAgainThatStartsWhileThePeerChangesItsNetwork) {
   EXPECT_FALSE(alice.isOnNetwork());
 }
 
+TEST_F(Fennel, APeersTandemLeavesAMachineOnTheirCommon6GHzNetwork) {
+  FennelNode dave{simulation, "dave"};
+  for (auto* node : {&alice, &dave}) {
+    node->radio().putNetwork({.ssid = "Attic", .bssid = {6}, .channel = 37, .is6GHz = true});
+    node->radio().join("Attic");
+  }
+  switchOn();
+  dave.withFennel([&](auto& fennel) { fennel.setTrafficRegistration(traffic("Tandem", alice.fennelAddress())); });
+  simulation.runFor(6s);
+  EXPECT_EQ(alice.registrationCount(), 1);
+  EXPECT_TRUE(alice.isOnNetwork());
+}
+
 TEST_F(Fennel, AStreamThatReturnsDoesNotEndAnotherThatIsStillToReturn) {
   switchOn();
   for (const auto& peer : {bob, carol}) hear(peer, Indication::realtimeVidcastStart);

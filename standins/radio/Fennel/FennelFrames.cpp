@@ -52,6 +52,12 @@ Writer dataPathState(const FennelNode& node) {
   return body.u16((node.isSimultaneousDualBand ? simultaneousDualBand : 0) | (node.isDFSProxy ? dfsProxy : 0));
 }
 
+/// This says that the network's channel is on 6 GHz. Peers would take a mere number for a channel of the other bands.
+Writer preferredChannels(std::uint8_t infrastructureChannel) {
+  constexpr std::uint8_t noFurtherChannels = 0;
+  return Writer{}.u32(0).u8(infrastructureChannel).u8(operatingClass6GHz).u8(noFurtherChannels);
+}
+
 }  // namespace
 
 Writer masterIndication(const FennelNode& node) {
@@ -63,6 +69,8 @@ Writer masterIndication(const FennelNode& node) {
   frame.attribute(fennelAttributes::electionParameter, electionParameter(node));
   frame.attribute(fennelAttributes::dataPathState, dataPathState(node));
   frame.attribute(fennelAttributes::version, Writer{}.u8(fennelVersion).u8(desktop));
+  if (node.network && node.network->is6GHz)
+    frame.attribute(fennelAttributes::preferredChannels, preferredChannels(node.network->channel));
   return frame;
 }
 

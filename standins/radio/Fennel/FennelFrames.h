@@ -16,6 +16,7 @@ enum : std::uint8_t {
   arpa = 16,
   version = 21,
   electionParameter = 24,
+  preferredChannels = 33,
 };
 }
 
