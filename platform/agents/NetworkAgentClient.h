@@ -18,7 +18,7 @@ class Connection;
 class NetworkAgentClient {
  public:
   struct Handlers {
-    /// These two give the whole list, which replaces the one before it.
+    /// These two give the whole list, which replaces the one before it. A peer that cannot be reached has no address.
     std::function<void(const std::vector<SonarServiceEndpoint>&)> discovered;
     std::function<void(const std::vector<HostEndpoint>&)> resolved;
     /// The agent has refused the path, does not exist or has gone away.

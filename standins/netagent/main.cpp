@@ -37,14 +37,15 @@ void printDiscovered(const std::vector<SonarServiceEndpoint>& endpoints) {
   std::fflush(stdout);
 }
 
-void printResolved(const std::vector<HostEndpoint>& endpoints) {
-  for (const auto& [hostName, port] : endpoints) fmt::print("{} {}\n", hostName, port);
-  std::fflush(stdout);
-}
-
 void fail(std::string_view reason) {
   fmt::print(stderr, "netagent: {}\n", reason);
   Process::current().exit(EXIT_FAILURE);
+}
+
+void printResolved(const std::vector<HostEndpoint>& endpoints) {
+  if (endpoints.empty()) return fail("peerUnreachable");
+  for (const auto& [hostName, port] : endpoints) fmt::print("{} {}\n", hostName, port);
+  std::fflush(stdout);
 }
 
 }  // namespace
