@@ -15,8 +15,8 @@ declare -A enter # ${enter[Alice]} is the command that enters the network namesp
 showLogsOnFailure=true
 
 cleanUp() {
-  local status=$? running
-  running=$(jobs -p | tac) # A client goes before its daemon, and so does not complain.
+  local status=$? job running=
+  for job in $(jobs -p); do running="$job $running"; done # A client goes before its daemon, and so does not complain.
   [[ -z $running ]] || { kill -KILL $running; wait $running; } 2>/dev/null || true
   if ((status != 0)) && $showLogsOnFailure; then tail -v -n 30 "$stage"/*.log >&2 || true; fi
   rm -rf "$stage"
