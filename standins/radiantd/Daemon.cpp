@@ -163,6 +163,7 @@ void Daemon::powerChanged(PowerCapabilities capabilities) {
   if (std::exchange(isAsleep_, capabilities.meansSleep()) == capabilities.meansSleep()) return;
   if (isAsleep_) {
     autoJoin_.rest();
+    offers_.stopBrowsing();
     return joiner_.cancelIf([](const Join&) { return true; });
   }
   scanner_.machineWoke();

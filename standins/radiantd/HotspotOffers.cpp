@@ -40,11 +40,16 @@ void HotspotOffers::update() {
       joinedHotspot() != nullptr || (state_ != State::idle && known_.hotspotMode() != AutoHotspotMode::never);
   const auto browser = needsPhones ? agents_.atConsole() : UserAgents::Agent{};
   if (browser == browser_) return;
-  std::exchange(browser_, browser).call<&UserAgent::stopBrowsingForTetherDevices>(Reply<>{});
-  browser.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
+  stopBrowsing();
+  browser_ = browser;
+  browser_.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
   // Another agent has seen neither the offer nor the warning.
   hasWarnedOfBattery_ = false;
-  if (browser && state_ != State::idle) startLooking();
+  if (browser_ && state_ != State::idle) startLooking();
+}
+
+void HotspotOffers::stopBrowsing() {
+  std::exchange(browser_, {}).call<&UserAgent::stopBrowsingForTetherDevices>(Reply<>{});
 }
 
 void HotspotOffers::foundPhones(std::uint32_t userID, const std::vector<RdTetherDevice>& phones) {

@@ -16,6 +16,8 @@ class HotspotOffers {
   void setStranded(bool isStranded);
   /// Call this when the link or the agents have changed.
   void update();
+  /// Call this before sleep, for which the agents take their banners down. The next `update` starts over.
+  void stopBrowsing();
 
   void foundPhones(std::uint32_t userID, const std::vector<RdTetherDevice>& phones);
   void respond(std::uint32_t userID, const AutoHotspotResponse& response);

@@ -93,6 +93,10 @@ TEST_F(HotspotOffer, IsRepeatedAfterAFailedJoinAndEndsWithTheBatteryWarning) {
   EXPECT_THAT(shown(), IsEmpty());
 
   node.configure("nearby.json", phoneWithBattery(10));
+  awaitBanner();
+  node.desktop().sleep();
+  EXPECT_THAT(shown(), IsEmpty());
+  node.desktop().wake();
   press(hotspotActions + "disconnect");
   EXPECT_TRUE(joins(""));
   EXPECT_THAT(shown(), IsEmpty());
