@@ -31,6 +31,9 @@ bool mayBeWrongPassword(const ErrorObject& error) {
   return lacksCredentials(error) || std::ranges::count(codes, error.code) != 0;
 }
 
+/// An attempt that had nothing to try tells least, and one whose password was rejected tells the user what to do.
+int weightOf(const ErrorObject& error) { return lacksCredentials(error) ? 0 : mayBeWrongPassword(error) ? 2 : 1; }
+
 bool openSetupUtility(const RdNetwork& network) {
   return network.bssid && workspace::openURL("radiantconfig://assist?macaddr=" + colonHexString(*network.bssid),
                                              "morvanesys.radiant.radiantutility");
@@ -182,8 +185,7 @@ void JoinPaths::tryAttempts(Join& join, const Path& path, std::size_t index, Out
     // The user, or another program's association, has cancelled this one. A further attempt would work against them.
     if (isCancellation(outcome)) return join.interrupt();
     if (!outcome) return join.finish({});
-    // An attempt that had nothing to try must not hide why the one before it has failed.
-    tryAttempts(join, path, index + 1, error && lacksCredentials(*outcome) ? error : outcome);
+    tryAttempts(join, path, index + 1, error && weightOf(*outcome) < weightOf(*error) ? error : outcome);
   };
   (attempts_.*path.attempts[index])(join, join.then(std::move(onOutcome)));
 }

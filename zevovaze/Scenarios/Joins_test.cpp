@@ -107,6 +107,18 @@ TEST_F(Joins, AFailureThatNoPasswordCuresShowsTheErrorDialogUnlessUIIsForbidden)
   EXPECT_EQ(node.desktop().launched.size(), 1U);
 }
 
+TEST_F(Joins, ADriverThatIsBusyOnceDoesNotHideThatTheStoredPasswordIsWrong) {
+  ASSERT_EQ(node.join(attic()), std::nullopt);
+  auto changed = attic();
+  changed.password = "a new password";
+  node.radio().putNetwork(changed);
+  node.radio().refuse({.status = errors::busy, .number = drvbus::Request::associate, .every = 2, .times = 1});
+  const auto join = client.join(rowOf(changed));
+  presenter.awaitDialog<RdJoinDialog>();
+  presenter.perform(accept(typed(changed.password)));
+  EXPECT_EQ(outcomeOf(join), 0);
+}
+
 TEST_F(Joins, TheNetworkIsFoundAgainWhereverItHasMovedButNotAsAnOpenOne) {
   const auto old = client.find("Attic");
   node.radio().removeNetwork(attic().bssid);
