@@ -647,6 +647,18 @@ TEST_F(Fennel, LeavesItsNetworkForAsLongAsAPeersTandemLasts) {
   EXPECT_EQ(alice.registrationCount(), 0);
 }
 
+TEST_F(Fennel, ABusyDriverDoesNotKeepAPeerFromHearingThatThisMachineHasLeftItsNetwork) {
+  switchOn();
+  hear(bob);
+  alice.radio().recordRequests();
+  alice.radio().refuse({.number = Request::fennelUMITransmitPeer, .times = 1});
+  hear(bob, Indication::tandemStart);
+  simulation.runFor(5s);
+  const auto told = sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer);
+  ASSERT_EQ(told.size(), 2);
+  EXPECT_EQ(Indication{told[1].umiOption}, Indication::disconnectedInfrastructureForRetroMode);
+}
+
 TEST_F(Fennel, ANewDaemonLearnsOfTheSessionsThatPeersHadWithAKilledOne) {
   FennelNode dave{simulation, "dave", 149};
   switchOn();

@@ -1,6 +1,7 @@
 #include "peerlinkdCore/FennelTraffic/RetroMode.h"
 
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/FennelStatistics/TrafficRegistrationStatistics.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"
@@ -37,7 +38,7 @@ void RetroMode::started(const RegistrationKey& key, const FennelPeer& peer) {
 }
 
 void RetroMode::parked(const RegistrationKey& key) {
-  reevaluations_.erase(key);
+  nextSteps_.erase(key);
   const auto holder = holders_.find(key);
   if (holder == holders_.end()) return;
   if (link_.activities().isSuspended()) return ended(key);  // The peer cannot return, so the network need not wait.
@@ -50,7 +51,7 @@ void RetroMode::recovered(const RegistrationKey& key, const FennelPeer& peer) {
 }
 
 void RetroMode::ended(const RegistrationKey& key) {
-  reevaluations_.erase(key);
+  nextSteps_.erase(key);
   if (holders_.erase(key) == 0 || !holders_.empty()) return;
   interfaceLogger.log("Exiting retro mode on responder for {} from {}, enabling infrastructure Wi-Fi", key.service,
                       key.peer);
@@ -96,11 +97,11 @@ auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, boo
 }
 
 void RetroMode::reevaluateLater(const RegistrationKey& key, const RetroModeSide& peer) {
-  reevaluations_[key] = {steeringTime, fennelMain(), [this, key, peer] {
-                           const auto timer = reevaluations_.extract(key);
-                           // The peer of an active registration is in the table.
-                           reportStart(key, peer, evaluate(key, *link_.peers().find(key.peer), /*isFinal=*/true));
-                         }};
+  nextSteps_[key] = {steeringTime, fennelMain(), [this, key, peer] {
+                       const auto timer = nextSteps_.extract(key);
+                       // The peer of an active registration is in the table.
+                       reportStart(key, peer, evaluate(key, *link_.peers().find(key.peer), /*isFinal=*/true));
+                     }};
 }
 
 void RetroMode::disconnectInfra(const RegistrationKey& key) {
@@ -112,12 +113,18 @@ void RetroMode::disconnectInfra(const RegistrationKey& key) {
       infra->stopInfrastructureConnectivity(retroModeReason);
   }
   watchPeer(key);
+  tellPeer(key);
+}
+
+/// The peer tells its user why this machine has left its network.
+void RetroMode::tellPeer(const RegistrationKey& key) {
   try {
     link_.driver().setUMITransmitPeer(
         FennelActionFrame::UnicastMasterIndicationOptions::disconnectedInfrastructureForRetroMode, key.peer);
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to disable infrastructure Wi-Fi on entering retro mode for {} from {}: {}",
                              key.service, key.peer, error);
+    if (isTransient(error)) nextSteps_[key] = {busyDriverRetryDelay, fennelMain(), [this, key] { tellPeer(key); }};
   }
 }
 

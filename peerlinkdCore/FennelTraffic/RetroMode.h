@@ -41,6 +41,7 @@ class RetroMode {
   Decision evaluate(const RegistrationKey& key, const FennelPeer& peer, bool isFinal);
   void reevaluateLater(const RegistrationKey& key, const RetroModeSide& peer);
   void disconnectInfra(const RegistrationKey& key);
+  void tellPeer(const RegistrationKey& key);
   void watchPeer(const RegistrationKey& key);
   std::optional<WiFiNetwork> homeNetwork() const;
   RetroModeSide ownSide(const ChannelInformation& infra) const;
@@ -53,7 +54,8 @@ class RetroMode {
   // These registrations keep the machine off its network. Each is given up when its peer has been silent for too long.
   std::map<RegistrationKey, P2PTimer> holders_;
   std::optional<TimePoint> lastEndedAt_;
-  std::map<RegistrationKey, P2PTimer> reevaluations_;  // Only active registrations have one.
+  // An active registration may be waiting to be judged again, or to have its peer told of the outcome.
+  std::map<RegistrationKey, P2PTimer> nextSteps_;
 };
 
 }  // namespace peerlink
