@@ -833,6 +833,20 @@ TEST_F(Fennel, APeersTandemOutlivesAMomentWithoutPower) {
   EXPECT_TRUE(alice.isOnNetwork());
 }
 
+TEST_F(Fennel, APeersSessionReturnsWhenTheUserHasSwitchedWiFiOffAndOn) {
+  FennelNode dave{simulation, "dave"};
+  switchOn();
+  simulation.runFor(1s);
+  dave.withFennel([&](auto& fennel) { fennel.setTrafficRegistration(traffic("Deskspan", alice.fennelAddress())); });
+  simulation.runFor(1s);
+  for (const bool isOn : {false, true}) {
+    alice.radio().setPower(isOn);
+    simulation.runFor(3s);
+    EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.trafficRegistrations().hasActiveRegistrations(); }),
+              isOn);
+  }
+}
+
 TEST_F(Fennel, NeighborsCannotFillTheTableOfRegistrationsForGood) {
   switchOn();
   for (std::size_t i = 0; i < ResponderRegistrations::mostRegistrations + 10; ++i) {

@@ -197,9 +197,10 @@ void FennelDevice::switchOff() {
   state_.clock = {};
   state_.nextAnnouncement = {};
   state_.endOfIdling = {};
+  // The host must hear of this first: it keeps its address if the link goes off in the middle of a session.
+  chip_.post(Role::fennel, Event::fennelSyncStateChanged);
   while (!state_.peers.empty()) peerLost(MACAddress{state_.peers.begin()->first});
   updateChannels();
-  chip_.post(Role::fennel, Event::fennelSyncStateChanged);
   chip_.post(Role::fennel, Event::fennelStatistics);
 }
 
