@@ -19,6 +19,7 @@ void HotspotOffers::setStranded(bool isStranded) {
     state_ = State::idle;
     delay_ = {};
     if (isStranded) startLooking();
+    stopBrowsing();  // The phones that have been found already matter in another way now.
   }
   update();
 }
