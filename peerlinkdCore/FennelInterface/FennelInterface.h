@@ -65,7 +65,7 @@ class FennelInterface final : public FennelLink,
 
   bool hasTrafficWith(const WiFiAddress& peer) const override { return traffic_.hasTrafficWith(peer); }
   void agedOut(const FennelPeer& peer) override;
-  bool hasActiveTrafficRegistrations() const override { return traffic_.hasActiveRegistrations(); }
+  bool isAddressNeeded() const override { return traffic_.needAddress(); }
   void stateChanged() override;
   void followedDriver() override;
   void interfaceRemoved() override;

@@ -833,17 +833,21 @@ TEST_F(Fennel, APeersTandemOutlivesAMomentWithoutPower) {
   EXPECT_TRUE(alice.isOnNetwork());
 }
 
-TEST_F(Fennel, APeersSessionReturnsWhenTheUserHasSwitchedWiFiOffAndOn) {
-  FennelNode dave{simulation, "dave"};
+TEST_F(Fennel, APeersTandemReturnsWhenTheUserHasSwitchedWiFiOffAndOn) {
+  FennelNode dave{simulation, "dave", 149};
   switchOn();
   simulation.runFor(1s);
-  dave.withFennel([&](auto& fennel) { fennel.setTrafficRegistration(traffic("Deskspan", alice.fennelAddress())); });
-  simulation.runFor(1s);
-  for (const bool isOn : {false, true}) {
-    alice.radio().setPower(isOn);
+  dave.withFennel([&](auto& fennel) { fennel.setTrafficRegistration(traffic("Tandem", alice.fennelAddress())); });
+  for (const bool isPeerAway : {false, true, false}) {
     simulation.runFor(3s);
-    EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.trafficRegistrations().hasActiveRegistrations(); }),
-              isOn);
+    EXPECT_FALSE(alice.isOnNetwork());
+    dave.radio().configure([&](auto& radio) { radio.isInRange = !isPeerAway; });
+    simulation.runFor(12s);
+    for (const bool isOn : {false, true}) {
+      alice.radio().setPower(isOn);
+      simulation.runFor(1s);
+    }
+    dave.radio().configure([](auto& radio) { radio.isInRange = true; });
   }
 }
 

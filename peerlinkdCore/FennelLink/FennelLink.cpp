@@ -78,7 +78,7 @@ void FennelLink::clearServices() {
 void FennelLink::setState(NANState state) {
   fennelMain().assertCurrent();
   if (state == state_) return;
-  if (state == NANState::disabled && !hasActiveTrafficRegistrations()) {
+  if (state == NANState::disabled && !isAddressNeeded()) {
     rotateAddress();
     addresses_.updateCompanionInterfaceMACAddress();
   }

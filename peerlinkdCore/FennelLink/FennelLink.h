@@ -62,7 +62,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   void handleMACAddressChanged() { addresses_.handleMACAddressChanged(); }
 
  private:
-  virtual bool hasActiveTrafficRegistrations() const = 0;
+  virtual bool isAddressNeeded() const = 0;
   /// If the new state is `disabled`, the peers have been lost by now.
   virtual void stateChanged() = 0;
   /// The link has adopted the driver's state, whether it was new or not.

@@ -174,8 +174,7 @@ class FennelCrowd : public testing::TestWithParam<std::uint64_t> {
       SCOPED_TRACE(node.ssid);
       EXPECT_TRUE(node.isOnNetwork());
       EXPECT_THAT(node.infrastructureHolds(), IsEmpty());
-      EXPECT_FALSE(
-          node.withFennel([](auto& fennel) { return fennel.trafficRegistrations().hasActiveRegistrations(); }));
+      EXPECT_FALSE(node.withFennel([](auto& fennel) { return fennel.trafficRegistrations().needAddress(); }));
       EXPECT_THAT(node.kernelInterface("lowlat0").neighbors, IsEmpty());
     }
   }
