@@ -37,13 +37,13 @@ void ClientDirectory::submitQueriedMetric(const std::string& token, const Dictio
   const auto [first, end] = connections_.equal_range(token);
   if (first == end) return answer(std::nullopt);
   std::prev(end)->second->call<&RSMsgportQueryableMessageDelegate::submitQueriedMetricWithIdentifierDict>(
-      identifier, GroupType::metricsService, [=, this](msgport::Answer<std::int64_t> reply) {
+      identifier, GroupType::metricsService, [answer = std::move(answer)](msgport::Answer<std::int64_t> reply) {
         if (const auto* number = std::get_if<std::int64_t>(&reply)) return answer(*number);
         const auto failure = std::get<msgport::Failure>(reply);
         logger.log("Msgport: error on request (_sendMetricQueryForMetricWithID), erroring out due to: {}",
                    textOf(failure));
-        if (failure == msgport::Failure::unanswered) return answer(std::nullopt);
-        submitQueriedMetric(token, identifier, answer);  // This instance has gone, but another may be left.
+        // A client that drops the question is still there, so it has refused.
+        answer(failure == msgport::Failure::unanswered ? std::optional<std::int64_t>{0} : std::nullopt);
       });
 }
 

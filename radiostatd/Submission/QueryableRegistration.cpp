@@ -107,8 +107,11 @@ void RSTelemQueryableMessageRegistration::sendMetricQuery(std::uint32_t metricID
   metrics_.at(metricID).replyDue = now() + longestReply;
   delegate_.submitQueriedMetric(token_, {{queryableMetricKey, metricID}},
                                 weakly(weak_from_this(), [metricID](auto& self, std::optional<std::int64_t> reply) {
-                                  self.metrics_.at(metricID).replyDue = {};
+                                  auto& metric = self.metrics_.at(metricID);
+                                  metric.replyDue = {};
                                   if (reply == clientWillSubmit) self.notePromise(metricID);
+                                  const bool isOpen = metric.pendingQueries.size() > metric.promises;
+                                  if (!reply && isOpen) self.sendMetricQuery(metricID);  // to another instance
                                 }));
 }
 

@@ -13,7 +13,7 @@ namespace radiostatd {
 class RSQueryableMessageDelegate {
  public:
   virtual bool hasConnectionForProcessToken(const std::string& token) = 0;
-  /// Asks the connected client to submit a metric. `answer` takes the client's reply, or none when the call has failed.
+  /// Asks an instance of the client to submit a metric. `answer` takes its reply, or none when the instance has gone.
   virtual void submitQueriedMetric(const std::string& token, const Dictionary& identifier,
                                    std::function<void(std::optional<std::int64_t>)> answer) = 0;
   virtual void sendWakeUpNotificationForProcessWithName(const std::string& token) = 0;

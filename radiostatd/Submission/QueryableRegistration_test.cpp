@@ -19,7 +19,7 @@ struct QueryableRegistrationTest : testing::Test, TestMachine, RSQueryableMessag
   void submitQueriedMetric(const std::string&, const Dictionary& identifier,
                            std::function<void(std::optional<std::int64_t>)> answer) override {
     asked.push_back(identifier[queryableMetricKey]);
-    if (!isHanging) answer(reply);
+    isHanging ? hanging.push_back(std::move(answer)) : answer(reply);
   }
   void sendWakeUpNotificationForProcessWithName(const std::string&) override { ++wakeUps; }
 
@@ -43,7 +43,8 @@ struct QueryableRegistrationTest : testing::Test, TestMachine, RSQueryableMessag
   std::shared_ptr<Registration> registration = make();
   bool isConnected = false;
   bool isHanging = false;
-  std::optional<std::int64_t> reply;
+  std::vector<std::function<void(std::optional<std::int64_t>)>> hanging;
+  std::int64_t reply = 0;
   Array asked;
   int wakeUps = 0;
 };
@@ -67,7 +68,6 @@ TEST_F(QueryableRegistrationTest, OnlyARefusedQueryIsAskedAgainAndReconnectingDo
   query(1);
   reply = 0;
   query(2);
-  reply = std::nullopt;
   for (int connection = 0; connection < 2; ++connection) {
     registration->newConnection();
     simulation->settle();
@@ -86,6 +86,13 @@ TEST_F(QueryableRegistrationTest, OneInstanceIsAskedHoweverManyConnectAfterARest
   simulation->runFor(10s);
   registration->newConnection();
   EXPECT_EQ(asked, (Array{1, 1}));
+
+  const auto instances = std::exchange(hanging, {});
+  instances[0](std::nullopt);
+  EXPECT_EQ(asked, (Array{1, 1, 1})) << "another instance is asked in place of one that has gone";
+  registration->messageSubmitted(1);
+  instances[1](std::nullopt);
+  EXPECT_EQ(asked, (Array{1, 1, 1})) << "unless the query has been answered";
 }
 
 TEST_F(QueryableRegistrationTest, AClientThatHangsOrLosesItsGroupLeavesNoQueryWithoutAnAnswer) {
