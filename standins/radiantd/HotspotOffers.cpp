@@ -4,9 +4,9 @@ namespace standins::radiantd {
 namespace {
 
 constexpr auto timeToFindPhone = 5s;
+/// For this long after a user has accepted an offer, the agent shows no other.
+constexpr TimeInterval quietAfterAcceptance = 20s;
 constexpr std::int32_t lowBatteryPercentage = 20;
-/// An agent shows no offer for this long after its user has accepted one, whose hotspot may be lost again by then.
-constexpr auto agentsQuietTime = 20s;
 
 }  // namespace
 
@@ -15,9 +15,10 @@ HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const 
     : queue_{std::move(queue)}, settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
 
 void HotspotOffers::setStranded(bool isStranded) {
+  if (isStranded && now() - acceptedAt_ < quietAfterAcceptance) return;  // The next call comes soon enough.
   if (isStranded != (state_ != State::idle)) {
     state_ = State::idle;
-    delay_ = {};
+    listDelay_ = {};
     if (isStranded) startLooking();
     stopBrowsing();  // The phones that have been found already matter in another way now.
   }
@@ -26,10 +27,9 @@ void HotspotOffers::setStranded(bool isStranded) {
 
 void HotspotOffers::startLooking() {
   state_ = State::looking;
-  mayRepeatOffer_ = true;
-  delay_ = {timeToFindPhone, queue_, [this] {
-              if (mayOffer()) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
-            }};
+  listDelay_ = {timeToFindPhone, queue_, [this] {
+                  if (mayOffer()) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
+                }};
 }
 
 const Hotspot* HotspotOffers::joinedHotspot() const {
@@ -70,19 +70,16 @@ void HotspotOffers::foundPhones(std::uint32_t userID, const std::vector<RdTether
                               !link_.isHeld && !settings_.configuration.requireAdministratorForAssociation;
   if (mayJoinUnasked) return connect(userID, phone);
   browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
-  if (!std::exchange(mayRepeatOffer_, false)) return;
-  delay_ = {agentsQuietTime, queue_, [this] {
-              state_ = State::looking;
-              browser_.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});  // The agent reports again.
-            }};
 }
 
 void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& response) {
-  if (response.device) delay_ = {};
   if (response.mode == AutoHotspotMode::never || response.mode == AutoHotspotMode::automatic) {
     known_.setHotspotMode(response.mode);
   }
-  if (response.shouldConnect && response.device) connect(userID, *response.device);
+  if (response.shouldConnect && response.device) {
+    acceptedAt_ = now();
+    connect(userID, *response.device);
+  }
   update();
 }
 

@@ -43,10 +43,10 @@ class HotspotOffers {
   Joiner& joiner_;
 
   State state_ = State::idle;
-  Timer delay_;  ///< Until the list of networks is shown, or the offer of a phone repeated.
-  bool mayRepeatOffer_ = false;
+  Timer listDelay_;
   UserAgents::Agent browser_;        ///< The agent that has been told to browse for phones.
   bool hasWarnedOfBattery_ = false;  ///< Through `browser_`, of the joined phone.
+  TimePoint acceptedAt_;             ///< When a user has last accepted an offer.
 };
 
 }  // namespace standins::radiantd

@@ -93,7 +93,9 @@ void RdAutoHotspotNotifications::showTurnOnAutoHotspotNotification() {
 }
 
 void RdAutoHotspotNotifications::bssidDidChange() {
-  if (const auto& interface = context_.wifi.interface(); interface.network) purge(interface.name);
+  // The warning of a lost phone's battery would stand in the way of its next offer.
+  const auto& interface = context_.wifi.interface();
+  if (interface.network || interface.linkDownStatus.isInvoluntary) purge(interface.name);
 }
 
 void RdAutoHotspotNotifications::powerStateDidChange() {

@@ -102,6 +102,23 @@ TEST_F(HotspotOffer, IsRepeatedAfterAFailedJoinAndEndsWithTheBatteryWarning) {
   EXPECT_THAT(shown(), IsEmpty());
 }
 
+TEST_F(HotspotOffer, IsRepeatedHoweverThePhoneIsLost) {
+  const auto available = localized("kWiFiLocPocketshareAvailableTitle");
+  for (const bool isBatteryLow : {false, true}) {
+    node.radio().putNetwork(hotspot());
+    press(hotspotActions + "join");
+    ASSERT_TRUE(joins("Hotspot"));
+    simulation.runFor(2s);
+    if (isBatteryLow) {
+      node.configure("nearby.json", phoneWithBattery(10));
+      EXPECT_EQ(awaitBanner().title, localized("kWiFiLocPocketshareLowBatteryTitle"));
+    }
+    node.radio().removeNetwork(hotspot().bssid);
+    simulation.runFor(1min);
+    EXPECT_THAT(shown(&Notification::title), ElementsAre(available));
+  }
+}
+
 TEST_F(HotspotOffer, TheBatteryWarningLeavesOnlyThePhoneAndNoOtherNetwork) {
   node.radio().putNetwork(hotspot());
   press(hotspotActions + "join");
@@ -118,18 +135,6 @@ TEST_F(HotspotOffer, TheBatteryWarningLeavesOnlyThePhoneAndNoOtherNetwork) {
   press(hotspotActions + "disconnect");
   EXPECT_EQ(node.client.await(join), std::nullopt);
   EXPECT_EQ(node.joinedSSID(), "Cafe");
-}
-
-TEST_F(HotspotOffer, IsRepeatedIfTheHotspotIsLostSoonAfterItWasAccepted) {
-  node.radio().putNetwork(hotspot());
-  press(hotspotActions + "join");
-  ASSERT_TRUE(joins("Hotspot"));
-  simulation.runFor(5s);
-  node.radio().removeNetwork(hotspot().bssid);
-  EXPECT_EQ(awaitBanner().title, localized("kWiFiLocPocketshareAvailableTitle"));
-  dismiss();
-  simulation.runFor(10min);
-  EXPECT_THAT(shown(), IsEmpty());
 }
 
 TEST_F(HotspotOffer, JoinsNothingWhenDismissed) {
