@@ -93,6 +93,12 @@ void P2PActivityCoordinator::updateTrafficRegistration(const Registration& regis
     activity->activate(registration, client, std::move(answer));
 }
 
+void P2PActivityCoordinator::joinTrafficRegistration(const Registration& registration, const ActivityClient& client,
+                                                     Completion completion) {
+  const auto known = activities_.find<RegistrationActivity>(ActivityKey::of(Kind::registration, registration));
+  updateTrafficRegistration(known ? known->configuration() : registration, client, std::move(completion));
+}
+
 void P2PActivityCoordinator::clearTrafficRegistration(const Registration& registration, const ActivityClient& client,
                                                       Completion completion) {
   const auto key = ActivityKey::of(Kind::registration, registration);

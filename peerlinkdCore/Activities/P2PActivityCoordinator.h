@@ -26,8 +26,9 @@ class P2PActivityCoordinator final : public ActivityCoordinatorControls {
                                    Completion completion);
   void unreserveTrafficRegistrations(const Registration& reservation, const ActivityClient& client,
                                      Completion completion);
-  void updateTrafficRegistration(const Registration& registration, const ActivityClient& client,
-                                 Completion completion) override;
+  void updateTrafficRegistration(const Registration& registration, const ActivityClient& client, Completion completion);
+  void joinTrafficRegistration(const Registration& registration, const ActivityClient& client,
+                               Completion completion) override;
   /// Clearing AssistedDiscovery without a peer ends all registrations of that service, those of other clients too.
   void clearTrafficRegistration(const Registration& registration, const ActivityClient& client,
                                 Completion completion) override;

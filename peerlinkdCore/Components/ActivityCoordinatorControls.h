@@ -18,9 +18,10 @@ class ActivityCoordinatorControls {
 
   virtual ~ActivityCoordinatorControls() = default;
 
-  /// These take and give back the hold of `client` on a registration.
-  virtual void updateTrafficRegistration(const Registration& registration,
-                                         const std::shared_ptr<MsgportSession>& client, Completion completion) = 0;
+  /// These take and give back the hold of `client` on a registration. The options and channels that others have chosen
+  /// for it stay.
+  virtual void joinTrafficRegistration(const Registration& registration, const std::shared_ptr<MsgportSession>& client,
+                                       Completion completion) = 0;
   virtual void clearTrafficRegistration(const Registration& registration, const std::shared_ptr<MsgportSession>& client,
                                         Completion completion) = 0;
   /// The Fennel link has given up a registration whose peer stayed away, and has withdrawn it from the driver.

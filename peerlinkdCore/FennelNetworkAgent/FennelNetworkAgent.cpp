@@ -142,7 +142,7 @@ void FennelNetworkAgent::take(const UUID& clientID, const Hold& hold) {
                               weakly(self, [=](auto& agent) { agent.takeAgain(clientID, hold); }));
   };
   p2pMain().async([coordinator = link_.components->activityCoordinator, hold, answered] {
-    coordinator->updateTrafficRegistration(hold.registration, hold.session, answered);
+    coordinator->joinTrafficRegistration(hold.registration, hold.session, answered);
   });
 }
 

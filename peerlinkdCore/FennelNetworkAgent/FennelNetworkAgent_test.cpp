@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 #include "platform/agents/NetworkAgentClient.h"
 #include "testing/SonarService.h"
@@ -32,15 +33,18 @@ struct FennelAgent : testing::Test {
     return {.account = account, .endpoint = HostEndpoint{"attic.local", "631"}};
   }
 
-  /// Gives the services for which Bob has traffic registered, all of which must be to Alice.
-  std::vector<std::string> registered() {
+  std::vector<hopkit::FennelTrafficRegistrationConfiguration> registrations() {
     simulation.runFor(1s);
-    const auto registrations = bob.daemon().run([] {
+    return bob.daemon().run([] {
       return p2pMain().runAndWait(
           [] { return P2PMain::current()->controller().activityCoordinator().activeTrafficRegistrations(); });
     });
+  }
+
+  /// Gives the services for which Bob has traffic registered, all of which must be to Alice.
+  std::vector<std::string> registered() {
     std::vector<std::string> services;
-    for (const auto& registration : registrations) {
+    for (const auto& registration : registrations()) {
       EXPECT_EQ(registration.peerAddress.data, alice.radio().address(standins::radio::Role::fennel));
       services.push_back(registration.uniqueIdentifier);
     }
@@ -89,6 +93,21 @@ TEST_F(FennelAgent, HoldsARegistrationForExactlyAsLongAsSomeClientWantsIt) {
   second->assertPath(toAttic("Deskspan"));
   EXPECT_THAT(registered(), ElementsAre("Deskspan"));
   second.reset();
+  EXPECT_THAT(registered(), IsEmpty());
+}
+
+TEST_F(FennelAgent, LeavesAStreamOnTheChannelThatItsProgramHasChosen) {
+  const WiFiAddress address{alice.radio().address(standins::radio::Role::fennel)};
+  const hopkit::FennelTrafficRegistrationConfiguration stream{
+      .uniqueIdentifier = "Vidcast", .peerAddress = address.macAddressObject(), .preferredChannel = 149};
+  hopkit::FennelServiceDiscoveryManager program{bob.client.queue};
+  program.setTrafficRegistration(stream);
+  simulation.runFor(1s);
+  auto client = connect(toAttic("Vidcast"));
+  EXPECT_THAT(registrations(), ElementsAre(stream));
+  program.clearTrafficRegistration(stream);
+  EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+  client.reset();
   EXPECT_THAT(registered(), IsEmpty());
 }
 
