@@ -18,6 +18,7 @@ std::int32_t waitForJoinResult(const Handle& handle) {
   for (const auto deadline = now() + joinTimeout; now() < deadline;) {
     platform::sleepFor(pollInterval);
     const auto reply = transact(handle, Direction::get, Request::associateResult);
+    if (reply.error == errors::busy) continue;  // This says nothing about the join, which may well succeed.
     if (reply.error != 0) return reply.error;
     if (reply.value != rawValue(drvbus::AssociationResult::pending)) return errorForAssociateResult(reply.value);
   }

@@ -121,23 +121,22 @@ TEST_F(Join, WaitsTenSecondsForAnOutcome) {
 
   scriptResults({0, 0, 25});
   EXPECT_EQ(join({}), -3936);
-  radio.refuse({.status = errors::busy, .number = Request::associateResult});
-  EXPECT_EQ(join({}), errors::busy);
+  radio.refuse({.status = errors::inputOutput, .number = Request::associateResult});
+  EXPECT_EQ(join({}), errors::inputOutput);
   EXPECT_EQ(radio.requests().back().number, Request::disassociate) << "or the driver would join after all";
 }
 
-TEST_F(Join, LeavesNoLinkAfterAFailureAlsoIfTheDriverIsBusyForAMoment) {
-  radio.configure([](auto& configuration) {
-    configuration.networks = {{.ssid = "IEEE", .bssid = {2, 0, 0, 0, 0, 1}, .channel = 6, .associationTime = 1s}};
-  });
-  const platform::SerialQueue queue{"driver"};
-  queue.async([this] {
-    platform::sleepFor(500ms);
-    radio.refuse({.status = errors::busy, .times = 2});
-  });
-  EXPECT_EQ(join({}), errors::busy);
-  simulation.runFor(1min);
-  EXPECT_FALSE(radio.network());
+TEST_F(Join, TellsTheTruthAlsoIfTheDriverIsBusyForAMoment) {
+  const std::pair<platform::TimeInterval, std::int32_t> cases[] = {{1s, 0}, {11s, kM11TimeoutErr}};
+  for (const auto& [associationTime, status] : cases) {
+    radio.putNetwork({.ssid = "IEEE", .bssid = {2, 0, 0, 0, 0, 1}, .channel = 6, .associationTime = associationTime});
+    for (const auto number : {Request::associateResult, Request::disassociate}) {
+      radio.refuse({.status = errors::busy, .number = number, .times = 5});
+    }
+    EXPECT_EQ(join({}), status);
+    simulation.runFor(1min);
+    EXPECT_EQ(radio.network().has_value(), status == 0);
+  }
 }
 
 TEST_F(Join, FillsTheWholeRecord) {
