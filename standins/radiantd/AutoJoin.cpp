@@ -89,7 +89,6 @@ void AutoJoin::userIsDone() {
 
 void AutoJoin::userCanBeAsked(std::uint32_t userID) {
   std::erase_if(askedAbout_, [&](const auto& question) { return question.first == userID; });
-  daemon_.offers.setStranded(false);  // If the round finds nothing again, the user is offered a way out again.
   retry();
 }
 

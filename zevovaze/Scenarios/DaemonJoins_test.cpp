@@ -51,12 +51,6 @@ TEST_F(DaemonJoins, APresenterThatComesLateShowsWhatNobodyCouldBeAsked) {
   simulation.runFor(1h);
   presenter.connect();
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
-
-  presenter.disconnect();
-  node.radio().removeNetwork(attic().bssid);
-  simulation.runFor(1h);
-  presenter.connect();
-  presenter.awaitDialog<RdManualJoinDialog>();
 }
 
 TEST_F(DaemonJoins, APresenterTakesOverTheQuestionOfOneThatGoes) {
