@@ -957,7 +957,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_TRUE(interface().isLastJoinedPocketshare);
   phone.batteryLife = 10;
   report(), report();
-  EXPECT_THAT(notesAfter(1s), ElementsAre("stop", "browse", "browse", "battery"));
+  EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "browse", "battery"));
 
   radio.setPower(false), radio.setPower(true);
   EXPECT_THAT(notesAfter(2s), ElementsAre("stop", "browse"));
@@ -967,7 +967,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   notesAfter(0s);
   scan();  // Automatic joining needs no scan of its own, and knows at once that nothing else is in range.
   radio.removeNetwork(accessPoint("Phone").bssid);
-  EXPECT_THAT(notesAfter(1s), ElementsAre("stop", "browse"));
+  EXPECT_THAT(notesAfter(1s), ElementsAre("browse"));
 }
 
 TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
@@ -991,7 +991,7 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   reportTo(visitor);
   SimulatedDesktop::of(machine).activeUser = administrator;
   reportTo(visitor);
-  EXPECT_THAT(visitor.agent->notes, ElementsAre("stop", "browse", "battery", "stop"));
+  EXPECT_THAT(visitor.agent->notes, ElementsAre("browse", "battery", "stop"));
   reportTo(user);
   EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 }

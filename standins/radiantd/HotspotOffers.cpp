@@ -19,8 +19,10 @@ void HotspotOffers::setStranded(bool isStranded) {
   if (isStranded != (state_ != State::idle)) {
     state_ = State::idle;
     listDelay_ = {};
+    hasWarnedOfBattery_ = false;
     if (isStranded) startLooking();
-    stopBrowsing();  // The phones that have been found already matter in another way now.
+    // An agent that browses already tells once more what it has found, which matters in another way now.
+    browser_.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
   }
   update();
 }
