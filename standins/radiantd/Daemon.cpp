@@ -167,7 +167,10 @@ void Daemon::powerChanged(PowerCapabilities capabilities) {
     return joiner_.cancelIf([](const Join&) { return true; });
   }
   scanner_.machineWoke();
-  autoJoin_.start();
+  // If the radio has left its network during the sleep, automatic joining must know.
+  monitor_.refresh([this] {
+    if (!isAsleep_) autoJoin_.start();
+  });
 }
 
 }  // namespace standins::radiantd

@@ -435,6 +435,17 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   EXPECT_EQ(joinedAfter(6min), "Attic");
 }
 
+TEST_F(Radiantd, JoinsAfterASleepInWhichTheRadioHasLeftItsNetwork) {
+  ASSERT_EQ(join("Attic"), 0);
+  auto& desktop = SimulatedDesktop::of(machine);
+  desktop.sleep();
+  simulation.runFor(1s);
+  radio.refuse({.status = errors::busy, .times = 1});
+  radio.leave();
+  desktop.wake();
+  EXPECT_EQ(joinedAfter(5s), "Attic");
+}
+
 TEST_F(Radiantd, PrefersTheNetworkThatTheUserHasChosenLast) {
   const auto today = wallClock();
   radio.putNetwork(accessPoint("Den"));
