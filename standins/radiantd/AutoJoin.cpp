@@ -234,8 +234,8 @@ void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
     const auto failure = outcomeOf(answer);
     // The user is busy with another join, whose end the agent will report.
     if (failure == posixError(errors::busy)) return;
-    // A user who logs out has not answered, and the next one can be asked.
-    if (failure && std::holds_alternative<Outcome>(answer)) askedAbout_.emplace(userID, ssid);
+    // A user who has logged out, or whose access point has gone meanwhile, has not declined and is asked again.
+    if (failure && failure->code == errors::cancelled) askedAbout_.emplace(userID, ssid);
     userIsDone();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);

@@ -791,6 +791,18 @@ TEST_F(Radiantd, ReplacesAPasswordOnlyByThatOfTheUserAtTheMachineOrOfAnAdministr
   }
 }
 
+TEST_F(Radiantd, AsksForAPasswordUntilTheUserHasDeclined) {
+  ASSERT_EQ(join("Attic"), 0);
+  auto changed = attic;
+  changed.password = "a new password";
+  radio.putNetwork(changed);
+  for (const auto failure : {errors::networkUnreachable, errors::cancelled}) {
+    EXPECT_THAT(notesAfter(1min), Contains("join Attic"));
+    user.agent->held(posixError(failure));
+  }
+  EXPECT_THAT(notesAfter(10min), Not(Contains("join Attic")));
+}
+
 TEST_F(Radiantd, AsksTheNextUserAtTheMachineWhateverTheOneBeforeHasDone) {
   ASSERT_EQ(join("Attic"), 0);
   auto changed = attic;
