@@ -6,7 +6,6 @@
 #include "platform/agents/AgentProtocol.h"
 #include "platform/msgport/Listener.h"
 #include "platform/msgport/Proxy.h"
-#include "platform/net/Stack.h"
 
 namespace platform {
 
@@ -76,8 +75,8 @@ bool NetworkAgentRegistration::registerNetworkAgent(NetworkAgent& agent, std::st
   return true;
 }
 
-bool NetworkAgentRegistration::addNetworkAgentToInterface(std::string_view interfaceName) {
-  if (!registered_ || net::Stack::current().indexForName(interfaceName) == 0) return false;
+bool NetworkAgentRegistration::addNetworkAgentToInterface(std::string_view /*interfaceName*/) {
+  if (!registered_) return false;
   registered_->listener->resume();
   return true;
 }

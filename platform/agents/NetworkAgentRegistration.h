@@ -31,7 +31,7 @@ class NetworkAgentRegistration {
 
   /// Fails when the machine already has an agent of that domain and type. `agent` must outlive the registration.
   bool registerNetworkAgent(NetworkAgent& agent, std::string_view agentDomain, std::string_view agentType);
-  /// Clients are served from here on. Fails when no agent is registered or no such interface exists.
+  /// Clients are served from here on, also while the interface is away. Fails when no agent is registered.
   bool addNetworkAgentToInterface(std::string_view interfaceName);
   /// Closes the connections of all clients, without a call to the agent. Destroying the registration does the same.
   void unregisterNetworkAgent() { registered_.reset(); }
