@@ -66,7 +66,7 @@ void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
       report(publisher, *found, std::move(verified->marker), followUp.rssi, verified->info);
     }
   } else if (found != nullptr && found->needsFollowUpDiscovery()) {
-    if (auto marker = takeFurtherServiceDiscoveryRequest(publisher)) {
+    if (auto marker = takeFurtherServiceDiscoveryRequest(publisher, *message)) {
       return report(publisher, *found, *std::move(marker), followUp.rssi, message);
     }
   }
@@ -82,21 +82,30 @@ void Instance::datapathWasTried(const WiFiAddress& publisher, bool isEstablished
 
 void Instance::requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker) {
   auto& statuses = publishers_.publishersAuthenticationStatus;
+  using Requested = Status::FurtherServiceDiscoveryRequested;
   const auto asked = statuses.find(publisher);
-  if (asked != statuses.end() && !asked->second.isExpired()) return;
-  statuses.insert_or_assign(publisher, Status{Status::FurtherServiceDiscoveryRequested{}, std::move(marker)});
+  const bool isWaiting =
+      asked != statuses.end() && !asked->second.isExpired() && !std::get<Requested>(asked->second.state).mayBeAnswered;
+  if (isWaiting) return;
+  statuses.insert_or_assign(publisher, Status{Requested{}, std::move(marker)});
   NANGenericServiceProtocol request;
   request.setCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest, true);
   sendFollowUp(request, NANGenericServiceProtocol::AttributeFilter::all, publisher);
 }
 
 /// The answer to a request carries no mark, so the next follow-up of the publisher that was asked counts as the answer.
-auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher)
+/// If it has only a blob, it may have been a message of the publisher's client, and a later one with more replaces it.
+auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher,
+                                                  const NANGenericServiceProtocol& answer)
     -> std::optional<Service::InfoMarker> {
   auto& statuses = publishers_.publishersAuthenticationStatus;
   const auto status = statuses.find(publisher);
   if (status == statuses.end()) return std::nullopt;
-  auto marker = std::move(status->second.marker);
+  auto marker = status->second.marker;
+  if (answer == NANGenericServiceProtocol{.blob = answer.blob}) {
+    auto& request = std::get<Status::FurtherServiceDiscoveryRequested>(status->second.state);
+    return std::exchange(request.mayBeAnswered, true) ? std::nullopt : std::optional{std::move(marker)};
+  }
   statuses.erase(status);
   return marker;
 }

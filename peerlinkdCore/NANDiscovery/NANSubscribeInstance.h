@@ -59,7 +59,8 @@ class Instance final : public NANDiscoveryInstance,
   void publishersWereLost(const std::vector<NANPeerServiceIdentifier>& publishers) override;
 
   void requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker);
-  std::optional<Service::InfoMarker> takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher);
+  std::optional<Service::InfoMarker> takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher,
+                                                                        const NANGenericServiceProtocol& answer);
   void report(const NANPeerServiceIdentifier& publisher, const Service& service, Service::InfoMarker marker, RSSI rssi,
               const std::optional<NANGenericServiceProtocol>& extraInfo = std::nullopt);
   void requireReauthentication(const NANPeerServiceIdentifier& publisher);

@@ -95,6 +95,21 @@ TEST_F(NANSubscribeTest, AsksForLongInformationAndTakesOnlyOneFollowUpForTheAnsw
   EXPECT_THAT(news(), ElementsAre("found 7 long", "lost 7", "found 7 longer", "hello"));
 }
 
+TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotReplaceTheAnswer) {
+  hearLongService(0);
+  report(followUp(1, {7, peer}, {.instanceName = "old"}));
+  for (const std::uint8_t indicator : {1, 2}) {
+    news();
+    hearLongService(indicator);
+    say(7, "one");
+    say(7, "two");
+    EXPECT_THAT(news(), ElementsAre("lost 7", "found 7 none", "two"));
+  }
+  report(followUp(1, {7, peer}, {.instanceName = "new"}));
+  say(7, "three");
+  EXPECT_THAT(news(), ElementsAre("lost 7", "found 7 new", "three"));
+}
+
 TEST_F(NANSubscribeTest, ASilentDeviceIsLetThroughTheFilterAndThenLost) {
   hear(7);
   simulation.runFor(9s);

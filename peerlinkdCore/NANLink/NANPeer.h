@@ -97,7 +97,9 @@ struct NANPeer::Service::AuthenticationStatus {
   /// The publisher is not a paired device, and is sent no request.
   struct Blacklisted {};
   /// We have asked for service information that was too long to be announced.
-  struct FurtherServiceDiscoveryRequested {};
+  struct FurtherServiceDiscoveryRequested {
+    bool mayBeAnswered = false;  ///< The follow-up that has come may also be a message of the peer's client.
+  };
 
   std::variant<RequestGenerated, RequestReceived, Authenticated, Blacklisted, FurtherServiceDiscoveryRequested> state;
   InfoMarker marker{};  ///< A subscribe notes here which announcement began the exchange.
