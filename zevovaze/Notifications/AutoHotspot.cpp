@@ -93,9 +93,7 @@ void RdAutoHotspotNotifications::showTurnOnAutoHotspotNotification() {
 }
 
 void RdAutoHotspotNotifications::bssidDidChange() {
-  // The warning of a lost phone's battery would stand in the way of its next offer.
-  const auto& interface = context_.wifi.interface();
-  if (interface.network || interface.linkDownStatus.isInvoluntary) purge(interface.name);
+  if (const auto& interface = context_.wifi.interface(); interface.network) purge(interface.name);
 }
 
 void RdAutoHotspotNotifications::powerStateDidChange() {
@@ -108,13 +106,14 @@ void RdAutoHotspotNotifications::offer(const RdTetherDevice& device, const std::
   // A banner can vanish without an answer, for example with the notification server. Its offer is then over.
   std::erase_if(offers_, [&](const auto& entry) { return !center_.contains(entry.second.deviceIdentifier); });
   const auto present = offers_.find(interfaceName);
-  if (present != offers_.end() && present->second.deviceIdentifier == device.deviceIdentifier) {
+  if (present != offers_.end() && present->second.deviceIdentifier == device.deviceIdentifier &&
+      present->second.category == notification.category) {
     return logger.log("Notification is already pending/delivered for this interface. Ignoring.");
   }
   purge(interfaceName);
   // A phone has one banner, which from now on speaks for this interface.
   std::erase_if(offers_, [&](const auto& entry) { return entry.second.deviceIdentifier == device.deviceIdentifier; });
-  offers_[interfaceName] = device;
+  offers_[interfaceName] = {device, notification.category};
   notification.identifier = device.deviceIdentifier;
   notification.icon = wifiIcon;
   center_.add(std::move(notification), &logFailureToAdd);
@@ -142,7 +141,8 @@ void RdAutoHotspotNotifications::didReceiveResponse(const Notification& notifica
   if (offer == offers_.end()) {
     return logger.log("Received response for an untracked notification (identifier={})", notification.identifier);
   }
-  const auto [interfaceName, device] = *offer;
+  const auto interfaceName = offer->first;
+  const RdTetherDevice device = offer->second;
   offers_.erase(offer);
 
   const bool shouldConnect = action == ResponseAction::join;

@@ -31,6 +31,10 @@ class RdAutoHotspotNotifications {
   void invalidate() { center_.invalidate(); }
 
  private:
+  struct Offer : RdTetherDevice {
+    std::string category;
+  };
+
   void offer(const RdTetherDevice& device, const std::string& interfaceName, Notification notification);
   void purge(const std::string& interfaceName);
   void purgeAll();
@@ -42,7 +46,7 @@ class RdAutoHotspotNotifications {
   const Context& context_;
   UIState& uiState_;
   NotificationCenter center_;
-  std::map<std::string, RdTetherDevice> offers_;  ///< By interface name. A device's identifier names its banner too.
+  std::map<std::string, Offer> offers_;  ///< By interface name. A device's identifier names its banner too.
   std::optional<TimePoint> lastTetherDeviceJoinedAt_;
 };
 

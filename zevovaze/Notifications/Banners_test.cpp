@@ -104,6 +104,9 @@ TEST_F(HotspotOffer, IsRepeatedAfterAFailedJoinAndEndsWithTheBatteryWarning) {
 
 TEST_F(HotspotOffer, IsRepeatedHoweverThePhoneIsLost) {
   const auto available = localized("kWiFiLocPocketshareAvailableTitle");
+  const Network office{.ssid = "Office", .bssid = {2, 0, 0, 0, 0, 0xF2}, .channel = 6, .password = "sesame 124"};
+  auto mistyped = office;
+  mistyped.password = "sesame 125";
   for (const bool isBatteryLow : {false, true}) {
     node.radio().putNetwork(hotspot());
     press(hotspotActions + "join");
@@ -112,6 +115,8 @@ TEST_F(HotspotOffer, IsRepeatedHoweverThePhoneIsLost) {
     if (isBatteryLow) {
       node.configure("nearby.json", phoneWithBattery(10));
       EXPECT_EQ(awaitBanner().title, localized("kWiFiLocPocketshareLowBatteryTitle"));
+      node.radio().putNetwork(office);
+      EXPECT_NE(node.join(mistyped), std::nullopt);
     }
     node.radio().removeNetwork(hotspot().bssid);
     simulation.runFor(1min);
