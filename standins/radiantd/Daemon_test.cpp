@@ -964,7 +964,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   const auto accept = [&](AutoHotspotMode mode) {
     perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{true, mode, phone});
   };
-  report(), report();
+  report();
   EXPECT_THAT(notesAfter(1s), ElementsAre("offer"));
   radio.putNetwork(accessPoint("Phone", Kind::open));
   accept(AutoHotspotMode::unchanged);
@@ -980,7 +980,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_TRUE(interface().isLastJoinedPocketshare);
   phone.batteryLife = 10;
   report(), report();
-  EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "browse", "battery"));
+  EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 
   radio.setPower(false), radio.setPower(true);
   EXPECT_THAT(notesAfter(2s), ElementsAre("stop", "browse"));
@@ -990,7 +990,12 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   notesAfter(0s);
   scan();  // Automatic joining needs no scan of its own, and knows at once that nothing else is in range.
   radio.removeNetwork(accessPoint("Phone").bssid);
-  EXPECT_THAT(notesAfter(1s), ElementsAre("browse"));
+  EXPECT_THAT(notesAfter(1s), ElementsAre("retry"));
+
+  // The agent may have held an offer back, or lost its banner.
+  EXPECT_THAT(notesAfter(10min), IsSupersetOf({"offer", "offer"}));
+  perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{false, {}, phone});
+  EXPECT_THAT(notesAfter(1h), IsEmpty());
 }
 
 TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
@@ -1014,7 +1019,7 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   reportTo(visitor);
   SimulatedDesktop::of(machine).activeUser = administrator;
   reportTo(visitor);
-  EXPECT_THAT(visitor.agent->notes, ElementsAre("browse", "battery", "stop"));
+  EXPECT_THAT(visitor.agent->notes, ElementsAre("battery", "stop"));
   reportTo(user);
   EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 }

@@ -4,8 +4,6 @@ namespace standins::radiantd {
 namespace {
 
 constexpr auto timeToFindPhone = 5s;
-/// For this long after a user has accepted an offer, the agent shows no other.
-constexpr TimeInterval quietAfterAcceptance = 20s;
 constexpr std::int32_t lowBatteryPercentage = 20;
 
 }  // namespace
@@ -15,22 +13,21 @@ HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const 
     : queue_{std::move(queue)}, settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
 
 void HotspotOffers::setStranded(bool isStranded) {
-  if (isStranded && now() - acceptedAt_ < quietAfterAcceptance) return;  // The next call comes soon enough.
   if (isStranded != (state_ != State::idle)) {
     state_ = State::idle;
     listDelay_ = {};
     hasWarnedOfBattery_ = false;
     if (isStranded) startLooking();
-    // An agent that browses already tells once more what it has found, which matters in another way now.
-    browser_.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
   }
   update();
+  reportPhones();
 }
 
 void HotspotOffers::startLooking() {
   state_ = State::looking;
+  // The link may stand a moment before its join ends, and with it the search.
   listDelay_ = {timeToFindPhone, queue_, [this] {
-                  if (mayOffer()) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
+                  if (!link_.isJoined()) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
                 }};
 }
 
@@ -53,34 +50,49 @@ void HotspotOffers::update() {
 
 void HotspotOffers::stopBrowsing() {
   std::exchange(browser_, {}).call<&UserAgent::stopBrowsingForTetherDevices>(Reply<>{});
+  phones_.clear();
 }
 
 void HotspotOffers::foundPhones(std::uint32_t userID, const std::vector<RdTetherDevice>& phones) {
   update();  // The user may have left the machine to another one.
-  if (!browser_ || userID != agents_.consoleUser() || phones.empty()) return;
+  if (!browser_ || userID != agents_.consoleUser()) return;
+  phones_ = phones;
+  reportPhones();
+}
+
+void HotspotOffers::reportPhones() {
+  if (phones_.empty()) return;
   if (const auto* joined = joinedHotspot()) {
-    const auto phone = std::ranges::find(phones, joined->deviceIdentifier, &RdTetherDevice::deviceIdentifier);
-    if (phone == phones.end() || phone->batteryLife > lowBatteryPercentage) return;
+    const auto phone = std::ranges::find(phones_, joined->deviceIdentifier, &RdTetherDevice::deviceIdentifier);
+    if (phone == phones_.end() || phone->batteryLife > lowBatteryPercentage) return;
     if (std::exchange(hasWarnedOfBattery_, true)) return;
     return browser_.call<&UserAgent::showLowBatteryNotification>(*phone, link_.interfaceName);
   }
 
-  if (!mayOffer()) return;
-  state_ = State::hasOffered;
-  const auto& phone = *std::ranges::max_element(phones, {}, &RdTetherDevice::signalStrength);
-  const bool mayJoinUnasked = known_.hotspotMode() == AutoHotspotMode::automatic && !joiner_.isBusy() &&
+  const bool isWanted = state_ == State::looking || state_ == State::asking;
+  if (!isWanted || link_.isJoined() || joiner_.isBusy()) return;
+  listDelay_ = {};
+  const auto& phone = *std::ranges::max_element(phones_, {}, [this](const RdTetherDevice& one) {
+    return std::pair{one.deviceIdentifier == offeredPhone_, one.signalStrength};
+  });
+  offeredPhone_ = phone.deviceIdentifier;
+  const bool mayJoinUnasked = state_ == State::looking && known_.hotspotMode() == AutoHotspotMode::automatic &&
                               !link_.isHeld && !settings_.configuration.requireAdministratorForAssociation;
-  if (mayJoinUnasked) return connect(userID, phone);
-  browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
+  if (!mayJoinUnasked) {
+    return browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
+  }
+  state_ = State::asking;
+  connect(agents_.consoleUser().value_or(0), phone);
 }
 
 void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& response) {
   if (response.mode == AutoHotspotMode::never || response.mode == AutoHotspotMode::automatic) {
     known_.setHotspotMode(response.mode);
   }
-  if (response.shouldConnect && response.device) {
-    acceptedAt_ = now();
+  if (response.device && response.shouldConnect) {
     connect(userID, *response.device);
+  } else if (response.device && state_ != State::idle) {
+    state_ = State::declined;
   }
   update();
 }

@@ -11,8 +11,9 @@ class HotspotOffers {
   HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, KnownNetworks& known,
                 const UserAgents& agents, Joiner& joiner);
 
-  /// Each time that this turns true, the user at the machine gets at most one phone and one list. Repeat the call while
-  /// it stays true, because nothing tells when another user has come to the machine.
+  /// Each time that this turns true, the user at the machine gets one list of networks at most, and a phone until they
+  /// decline it. Repeat the call while it stays true: nothing tells that another user has come to the machine, or that
+  /// the agent shows the phone no more.
   void setStranded(bool isStranded);
   /// Call this when the link or the agents have changed.
   void update();
@@ -24,15 +25,16 @@ class HotspotOffers {
 
  private:
   enum class State {
-    idle,        ///< The machine needs no hotspot.
-    looking,     ///< It needs one, and no phone has been found.
-    hasOffered,  ///< The user has been offered a phone, or the machine has tried it by itself.
+    idle,      ///< The machine needs no hotspot.
+    looking,   ///< It needs one, and may try one by itself.
+    asking,    ///< It has tried one by itself, and leaves the next to the user.
+    declined,  ///< The user wants none.
   };
 
-  /// The link may stand a moment before its join ends, and with it the search.
-  bool mayOffer() const { return state_ == State::looking && !link_.isJoined(); }
   const Hotspot* joinedHotspot() const;
   void startLooking();
+  /// Repeats what the user should know of the phones in range. The agent shows it once.
+  void reportPhones();
   void connect(std::uint32_t userID, const RdTetherDevice& phone);
 
   const SerialQueue queue_;
@@ -44,9 +46,10 @@ class HotspotOffers {
 
   State state_ = State::idle;
   Timer listDelay_;
-  UserAgents::Agent browser_;        ///< The agent that has been told to browse for phones.
-  bool hasWarnedOfBattery_ = false;  ///< Through `browser_`, of the joined phone.
-  TimePoint acceptedAt_;             ///< When a user has last accepted an offer.
+  UserAgents::Agent browser_;           ///< The agent that has been told to browse for phones.
+  std::vector<RdTetherDevice> phones_;  ///< What `browser_` has found.
+  std::string offeredPhone_;            ///< Its identifier. The offer does not change while this phone is near.
+  bool hasWarnedOfBattery_ = false;     ///< Through `browser_`, of the joined phone.
 };
 
 }  // namespace standins::radiantd

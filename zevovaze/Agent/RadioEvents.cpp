@@ -12,6 +12,8 @@ void RadioEvents::handle(const Event& event) {
   if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->radioDidChange();
   switch (event.type) {
     case EventType::supplicantState:
+      subjects_.uiState.update();
+      return withdrawOffers();
     case EventType::reachability:
     case EventType::link:
     case EventType::virtualInterfaceState:
@@ -80,15 +82,22 @@ void RadioEvents::ssidDidChange() {
   subjects_.recommendationBanner.ssidDidChange();
   subjects_.colocatedBanner.ssidDidChange();
   subjects_.health.runWiFiDiagnostics();
-  if (!subjects_.wifi.interface().network) return;
-  subjects_.joining.closeAskToJoinDialog();
-  subjects_.scanning.postDisplayedScanResults();
+  withdrawOffers();
+  if (subjects_.wifi.interface().network) subjects_.scanning.postDisplayedScanResults();
 }
 
 void RadioEvents::bssidDidChange() {
   subjects_.uiState.restartTransmitRateSamples();
-  subjects_.autoHotspotNotifications.bssidDidChange();
+  withdrawOffers();
   subjects_.health.runWiFiDiagnostics();
+}
+
+/// A link that still authenticates may come to nothing, and the user needs another way online then.
+void RadioEvents::withdrawOffers() {
+  const auto& interface = subjects_.wifi.interface();
+  if (!interface.network || interface.isAuthenticating8021X) return;
+  subjects_.joining.closeAskToJoinDialog();
+  subjects_.autoHotspotNotifications.bssidDidChange();
 }
 
 void RadioEvents::modeDidChange() {

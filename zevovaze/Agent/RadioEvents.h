@@ -18,6 +18,7 @@ class RadioEvents {
   void powerStateDidChange();
   void ssidDidChange();
   void bssidDidChange();
+  void withdrawOffers();
   void modeDidChange();
   void joinDidComplete(bool isAutoJoin);
   void realTimeModeDidChange(bool isInProgress);

@@ -92,9 +92,7 @@ void RdAutoHotspotNotifications::showTurnOnAutoHotspotNotification() {
               &logFailureToAdd);
 }
 
-void RdAutoHotspotNotifications::bssidDidChange() {
-  if (const auto& interface = context_.wifi.interface(); interface.network) purge(interface.name);
-}
+void RdAutoHotspotNotifications::bssidDidChange() { purge(context_.wifi.interface().name); }
 
 void RdAutoHotspotNotifications::powerStateDidChange() {
   if (const auto& interface = context_.wifi.interface(); !interface.isPowerOn) purge(interface.name);

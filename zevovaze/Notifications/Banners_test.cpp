@@ -124,6 +124,26 @@ TEST_F(HotspotOffer, IsRepeatedHoweverThePhoneIsLost) {
   }
 }
 
+TEST_F(HotspotOffer, IsRepeatedIfTheRadioDaemonDiesWithTheJoin) {
+  press(hotspotActions + "join");
+  node.radiantd().kill();
+  node.startRadiantd();
+  awaitBanner();
+}
+
+TEST_F(HotspotOffer, StandsWhileAKnownNetworkRejectsTheMachinesAccount) {
+  node.configure("radiantd.json", {{"Accounts", Array{Dictionary{{"SSID", "Office"}, {"User", "ada"}}}}});
+  node.radio().putNetwork({.ssid = "Office",
+                           .bssid = {2, 0, 0, 0, 0, 0xF2},
+                           .channel = 6,
+                           .security = radioport::Security::wpa2Enterprise,
+                           .accounts = {{.userName = "ada", .password = "secret"}}});
+  const auto number = awaitBanner().number;
+  EXPECT_TRUE(joins("Office"));
+  simulation.runFor(1min);
+  EXPECT_EQ(awaitBanner().number, number);
+}
+
 TEST_F(HotspotOffer, TheBatteryWarningLeavesOnlyThePhoneAndNoOtherNetwork) {
   node.radio().putNetwork(hotspot());
   press(hotspotActions + "join");
@@ -167,7 +187,7 @@ TEST_F(HotspotOffer, DoesNotOutliveTheAgent) {
   EXPECT_THAT(shown(), IsEmpty());
 }
 
-/// The test makes the offers itself, because the radio daemon makes only one for each loss of the network.
+/// The test makes the offers itself, so it chooses their moments.
 class HotspotRules : public Banners {
  protected:
   /// A second user's agent, whose subjects the test can reach.
