@@ -992,6 +992,11 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   radio.removeNetwork(accessPoint("Phone").bssid);
   EXPECT_THAT(notesAfter(1s), ElementsAre("retry"));
 
+  auto changed = attic;
+  changed.password = "fourteen long";
+  radio.putNetwork(changed);
+  EXPECT_THAT(notesAfter(1min), Contains("join Attic"));
+  user.agent->held(posixError(errors::cancelled));
   // The agent may have held an offer back, or lost its banner.
   EXPECT_THAT(notesAfter(10min), IsSupersetOf({"offer", "offer"}));
   perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{false, {}, phone});

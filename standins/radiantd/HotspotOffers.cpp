@@ -70,7 +70,7 @@ void HotspotOffers::reportPhones() {
   }
 
   const bool isWanted = state_ == State::looking || state_ == State::asking;
-  if (!isWanted || link_.isJoined() || joiner_.isBusy()) return;
+  if (!isWanted || link_.isJoined() || joiner_.isJoining()) return;
   listDelay_ = {};
   const auto& phone = *std::ranges::max_element(phones_, {}, [this](const RdTetherDevice& one) {
     return std::pair{one.deviceIdentifier == offeredPhone_, one.signalStrength};

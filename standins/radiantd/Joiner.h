@@ -44,8 +44,9 @@ class Joiner {
 
   void linkChanged();
 
+  bool isJoining() const { return current_ != nullptr; }
   /// While this is true, the present link may be one that a join still needs to finish, or that is about to go.
-  bool isBusy() const { return current_ || departures_ > 0; }
+  bool isBusy() const { return isJoining() || departures_ > 0; }
   /// Tells whether the machine is on this network and joins no other.
   bool isSettledOn(const SSID& ssid) const { return !isBusy() && daemon_.monitor.link().isJoinedTo(ssid); }
   bool isSwamped() const { return associator_.isSwamped(); }
