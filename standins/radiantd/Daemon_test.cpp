@@ -1000,7 +1000,10 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   // The agent may have held an offer back, or lost its banner.
   EXPECT_THAT(notesAfter(10min), IsSupersetOf({"offer", "offer"}));
   perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{false, {}, phone});
-  EXPECT_THAT(notesAfter(1h), IsEmpty());
+  EXPECT_THAT(notesAfter(1h), ElementsAre("stop"));
+  const Program newAgent{machine, administrator};
+  simulation.runFor(10min);
+  EXPECT_THAT(newAgent.agent->notes, IsEmpty());
 }
 
 TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
@@ -1009,8 +1012,12 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   Program visitor{machine, guest};
   radio.removeNetwork(attic.bssid);
   EXPECT_THAT(notesAfter(1min), IsSupersetOf({"browse", "list"}));
+  configure({{"RequireAdministratorForAssociation", true}});
   SimulatedDesktop::of(machine).activeUser = guest;
   EXPECT_THAT(notesAfter(10min), ElementsAre("stop"));
+  EXPECT_THAT(visitor.agent->notes, IsEmpty());  // The guest could accept nothing.
+  configure({});
+  simulation.runFor(10min);
   EXPECT_THAT(std::exchange(visitor.agent->notes, {}), ElementsAre("browse", "list"));
 
   const RdTetherDevice phone{.deviceIdentifier = "Phone", .batteryLife = 10};

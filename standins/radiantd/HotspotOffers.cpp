@@ -1,5 +1,7 @@
 #include "standins/radiantd/HotspotOffers.h"
 
+#include "platform/desktop/Authorization.h"
+
 namespace standins::radiantd {
 namespace {
 
@@ -15,6 +17,7 @@ HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const 
 void HotspotOffers::setStranded(bool isStranded) {
   if (isStranded != (state_ != State::idle)) {
     state_ = State::idle;
+    declinedBy_.clear();
     listDelay_ = {};
     hasWarnedOfBattery_ = false;
     if (isStranded) startLooking();
@@ -35,9 +38,15 @@ const Hotspot* HotspotOffers::joinedHotspot() const {
   return link_.isJoined() ? known_.findHotspot(link_.network->ssidData) : nullptr;
 }
 
+bool HotspotOffers::mayOfferPhone() const {
+  const auto userID = agents_.consoleUser();
+  return state_ != State::idle && userID && !declinedBy_.contains(*userID) &&
+         (!settings_.configuration.requireAdministratorForAssociation || authorization::isAdministrator(*userID));
+}
+
 void HotspotOffers::update() {
   const bool needsPhones =
-      joinedHotspot() != nullptr || (state_ != State::idle && known_.hotspotMode() != AutoHotspotMode::never);
+      joinedHotspot() != nullptr || (mayOfferPhone() && known_.hotspotMode() != AutoHotspotMode::never);
   const auto browser = needsPhones ? agents_.atConsole() : UserAgents::Agent{};
   if (browser == browser_) return;
   stopBrowsing();
@@ -69,8 +78,7 @@ void HotspotOffers::reportPhones() {
     return browser_.call<&UserAgent::showLowBatteryNotification>(*phone, link_.interfaceName);
   }
 
-  const bool isWanted = state_ == State::looking || state_ == State::asking;
-  if (!isWanted || link_.isJoined() || joiner_.isJoining()) return;
+  if (!mayOfferPhone() || link_.isJoined() || joiner_.isJoining()) return;
   listDelay_ = {};
   const auto& phone = *std::ranges::max_element(phones_, {}, [this](const RdTetherDevice& one) {
     return std::pair{one.deviceIdentifier == offeredPhone_, one.signalStrength};
@@ -91,8 +99,8 @@ void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& res
   }
   if (response.device && response.shouldConnect) {
     connect(userID, *response.device);
-  } else if (response.device && state_ != State::idle) {
-    state_ = State::declined;
+  } else if (response.device) {
+    declinedBy_.insert(userID);
   }
   update();
 }

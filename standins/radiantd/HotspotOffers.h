@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "standins/radiantd/Joiner.h"
 
 namespace standins::radiantd {
@@ -25,13 +27,14 @@ class HotspotOffers {
 
  private:
   enum class State {
-    idle,      ///< The machine needs no hotspot.
-    looking,   ///< It needs one, and may try one by itself.
-    asking,    ///< It has tried one by itself, and leaves the next to the user.
-    declined,  ///< The user wants none.
+    idle,     ///< The machine needs no hotspot.
+    looking,  ///< It needs one, and may try one by itself.
+    asking,   ///< It has tried one by itself, and leaves the next to the user.
   };
 
   const Hotspot* joinedHotspot() const;
+  /// Tells whether the machine needs a hotspot, and the user at it may join one and has not declined.
+  bool mayOfferPhone() const;
   void startLooking();
   /// Repeats what the user should know of the phones in range. The agent shows it once.
   void reportPhones();
@@ -45,6 +48,7 @@ class HotspotOffers {
   Joiner& joiner_;
 
   State state_ = State::idle;
+  std::set<std::uint32_t> declinedBy_;  ///< The users who want no phone while the machine needs one.
   Timer listDelay_;
   UserAgents::Agent browser_;           ///< The agent that has been told to browse for phones.
   std::vector<RdTetherDevice> phones_;  ///< What `browser_` has found.
