@@ -98,6 +98,12 @@ void RdAutoHotspotNotifications::powerStateDidChange() {
   if (const auto& interface = context_.wifi.interface(); !interface.isPowerOn) purge(interface.name);
 }
 
+/// A phone's battery stays low when its hotspot has given the machine an address.
+void RdAutoHotspotNotifications::networkPathIsNowAvailable() {
+  const auto present = offers_.find(context_.wifi.interface().name);
+  if (present != offers_.end() && present->second.category == askToJoinCategory) purge(present->first);
+}
+
 void RdAutoHotspotNotifications::offer(const RdTetherDevice& device, const std::string& interfaceName,
                                        Notification notification) {
   if (interfaceName.empty()) return logger.log("No interface name specified, will not present notification.");

@@ -25,7 +25,7 @@ class RdAutoHotspotNotifications {
   void bssidDidChange();
   void powerStateDidChange();
   void systemWillSleep() { purgeAll(); }
-  void networkPathIsNowAvailable() { purgeAll(); }
+  void networkPathIsNowAvailable();
 
   /// Takes the banners down before the agent ends.
   void invalidate() { center_.invalidate(); }

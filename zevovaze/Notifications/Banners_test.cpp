@@ -92,8 +92,14 @@ TEST_F(HotspotOffer, IsRepeatedAfterAFailedJoinAndEndsWithTheBatteryWarning) {
   simulation.runFor(5s);
   EXPECT_THAT(shown(), IsEmpty());
 
+  auto slow = hotspot();
+  slow.hasDHCP = false;
+  node.radio().putNetwork(slow);
   node.configure("nearby.json", phoneWithBattery(10));
   awaitBanner();
+  node.radio().putNetwork(hotspot());
+  simulation.runFor(1s);
+  EXPECT_THAT(shown(), SizeIs(1));
   node.desktop().sleep();
   EXPECT_THAT(shown(), IsEmpty());
   node.desktop().wake();
