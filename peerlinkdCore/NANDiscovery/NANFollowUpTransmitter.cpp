@@ -158,6 +158,16 @@ void NANFollowUpTransmitter::reset() {
   updateMonitor();
 }
 
+bool NANFollowUpTransmitter::isRequestUnderWay(const NANPeerServiceIdentifier& publisher,
+                                               std::uint8_t localInstanceID) const {
+  const FollowUpIdentifier key{publisher.peerAddress, publisher.instanceID, localInstanceID};
+  return std::ranges::any_of(std::array{&queuedFollowUps_, &inTransitFollowUps_}, [&](const auto* followUps) {
+    const auto found = followUps->find(key);
+    const auto message = found != followUps->end() ? found->second.information.genericServiceProtocol() : std::nullopt;
+    return message && message->hasCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest);
+  });
+}
+
 void NANFollowUpTransmitter::addNeededPeers(NANPeerNeeds& needs) const {
   for (const auto* followUps : {&queuedFollowUps_, &inTransitFollowUps_}) {
     for (const auto& [key, followUp] : *followUps) needs.try_emplace(key.peerAddress, NANPeerNeed::client);

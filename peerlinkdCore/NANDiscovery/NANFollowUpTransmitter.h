@@ -36,6 +36,8 @@ class NANFollowUpTransmitter {
   /// The service has new information, so no pairing response that seals the former is sent or repeated any more.
   void forgetResponses(std::uint8_t localInstanceID);
   void reset();
+  /// Tells whether a request for the publisher's long information has yet to reach it.
+  bool isRequestUnderWay(const NANPeerServiceIdentifier& publisher, std::uint8_t localInstanceID) const;
   void addNeededPeers(NANPeerNeeds& needs) const;
 
   std::size_t size() const { return queuedFollowUps_.size() + inTransitFollowUps_.size(); }

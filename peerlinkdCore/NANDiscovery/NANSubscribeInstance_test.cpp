@@ -99,11 +99,14 @@ TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotR
   hearLongService(0);
   report(followUp(1, {7, peer}, {.instanceName = "old"}));
   for (const std::uint8_t indicator : {1, 2}) {
+    report(NANFollowUpTransferCompleteEvent{1, 7, peer});
     news();
     hearLongService(indicator);
+    say(7, "before the request has arrived");
+    report(NANFollowUpTransferCompleteEvent{1, 7, peer});
     say(7, "one");
     say(7, "two");
-    EXPECT_THAT(news(), ElementsAre("lost 7", "found 7 none", "two"));
+    EXPECT_THAT(news(), ElementsAre("before the request has arrived", "lost 7", "found 7 none", "two"));
   }
   report(followUp(1, {7, peer}, {.instanceName = "new"}));
   say(7, "three");
