@@ -999,6 +999,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   user.agent->held(posixError(errors::cancelled));
   // The agent may have held an offer back, or lost its banner.
   EXPECT_THAT(notesAfter(10min), IsSupersetOf({"offer", "offer"}));
+  radio.removeNetwork(changed.bssid);
   perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{false, {}, phone});
   EXPECT_THAT(notesAfter(1h), ElementsAre("stop"));
   const Program newAgent{machine, administrator};
