@@ -18,6 +18,7 @@ void HotspotOffers::setStranded(bool isStranded) {
   if (isStranded != (state_ != State::idle)) {
     state_ = State::idle;
     declinedBy_.clear();
+    offeredPhone_.clear();
     listDelay_ = {};
     hasWarnedOfBattery_ = false;
     if (isStranded) startLooking();

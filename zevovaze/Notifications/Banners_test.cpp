@@ -130,6 +130,23 @@ TEST_F(HotspotOffer, IsRepeatedHoweverThePhoneIsLost) {
   }
 }
 
+TEST_F(HotspotOffer, KeepsItsPhoneUntilTheMachineHasBeenOnline) {
+  Array phones;
+  for (const auto* name : {"phone", "stronger"}) {
+    phones.emplace_back(Dictionary{{"Identifier", name}, {"Name", name}, {"Signal", phones.empty() ? 1 : 4}});
+  }
+  node.configure("nearby.json", {{"Phones", phones}});
+  simulation.runFor(10min);
+  EXPECT_THAT(shown(&Notification::identifier), ElementsAre("phone"));
+
+  node.radio().putNetwork(attic());
+  ASSERT_TRUE(joins("Attic"));
+  simulation.runFor(1s);
+  node.radio().removeNetwork(attic().bssid);
+  simulation.runFor(1min);
+  EXPECT_THAT(shown(&Notification::identifier), ElementsAre("stronger"));
+}
+
 TEST_F(HotspotOffer, IsRepeatedIfTheRadioDaemonDiesWithTheJoin) {
   press(hotspotActions + "join");
   node.radiantd().kill();
