@@ -165,6 +165,8 @@ TEST_F(HotspotOffer, StandsWhileAKnownNetworkRejectsTheMachinesAccount) {
   EXPECT_TRUE(joins("Office"));
   simulation.runFor(1min);
   EXPECT_EQ(awaitBanner().number, number);
+  node.desktop().loseBanners();
+  awaitBanner();
 }
 
 TEST_F(HotspotOffer, TheBatteryWarningLeavesOnlyThePhoneAndNoOtherNetwork) {
