@@ -22,6 +22,10 @@ constexpr TimeInterval statusLostAfter = 10s;
 constexpr TimeInterval sosRetryWindow = 10s;
 constexpr TimeInterval sosRetryDelay = 2s;
 
+bool isSOS(const NANActionFrame& frame) {
+  return frame.serviceSpecificInfo.hasCustomFlag(NANCustomAttributes::Flag::watchdogResetTriggered);
+}
+
 void logExceededRetries(const WiFiAddress& peerAddress) {
   frameLogger.logError("Exceeded retries while transmitting out of band action frame to {}", peerAddress);
 }
@@ -42,7 +46,7 @@ void NANOutOfBoundActionFrameTransmitter::transmit(NANActionFrame actionFrame, c
 
   frameLogger.logInfo("Deferring transmission of out of band action frame to peer: {}", peerAddress);
   if (pendingOutOfBandActionFrames_.size() >= mostPending) pendingOutOfBandActionFrames_.pop_front();
-  pendingOutOfBandActionFrames_.push_back(std::move(frame));
+  enqueue(std::move(frame));
   if (isSlotFree) transmitNextPending();
 }
 
@@ -61,12 +65,18 @@ void NANOutOfBoundActionFrameTransmitter::send(InFlightActionFrame frame) {
     if (!isTransient(error) || frame.retries >= mostTransmissions) throw;
     // A busy driver gets the frame later, because there is only one SOS for each reset.
     outOfBandActionFrameInFlight_.reset();
-    pendingOutOfBandActionFrames_.push_back(std::move(frame));
+    enqueue(std::move(frame));
     statusTimer_ = {busyDriverRetryDelay, nanMain(), [this] { transmitNextPending(); }};
     return;
   }
   outOfBandActionFrameInFlight_ = std::move(frame);
   statusTimer_ = {statusLostAfter, nanMain(), [this] { transmitNextPending(); }};
+}
+
+void NANOutOfBoundActionFrameTransmitter::enqueue(InFlightActionFrame frame) {
+  auto& pending = pendingOutOfBandActionFrames_;
+  const auto firstSOS = std::ranges::find_if(pending, isSOS, &InFlightActionFrame::actionFrame);
+  pending.insert(isSOS(frame.actionFrame) ? pending.end() : firstSOS, std::move(frame));
 }
 
 void NANOutOfBoundActionFrameTransmitter::transmitNextPending() {
@@ -123,9 +133,7 @@ void NANOutOfBoundActionFrameTransmitter::retry(const InFlightActionFrame& frame
 }
 
 void NANOutOfBoundActionFrameTransmitter::giveUp(const InFlightActionFrame& frame) {
-  const bool isSOS =
-      frame.actionFrame.serviceSpecificInfo.hasCustomFlag(NANCustomAttributes::Flag::watchdogResetTriggered);
-  if (!isSOS || discoveryInterface_.timeSinceLastWatchdogReset() >= sosRetryWindow) {
+  if (!isSOS(frame.actionFrame) || discoveryInterface_.timeSinceLastWatchdogReset() >= sosRetryWindow) {
     return logExceededRetries(frame.peerAddress);
   }
   const auto tryAfresh = [this, frame] {

@@ -12,8 +12,8 @@ class NANLink;
 struct NANOOBActionFrameTrasmitStatus;
 
 /// Sends NAN action frames (NAF) out of band (OOB): straight to one peer, outside the discovery windows and outside any
-/// datapath. The driver holds one frame at a time, and of the frames that wait the newest goes first. The outcome of a
-/// frame shows only in the log.
+/// datapath. The driver holds one frame at a time. Of the frames that wait the newest goes first, but none overtakes an
+/// SOS, which names the peer's last keep-alive. The outcome of a frame shows only in the log.
 class NANOutOfBoundActionFrameTransmitter {
  public:
   /// The oldest frame is dropped when more than this many wait.
@@ -45,6 +45,7 @@ class NANOutOfBoundActionFrameTransmitter {
 
   /// A frame for which the driver is busy waits. Throws `WiFiError`, and then leaves the slot as it was.
   void send(InFlightActionFrame frame);
+  void enqueue(InFlightActionFrame frame);
   /// Gives up the frame in flight, and sends the newest waiting frame that the driver takes.
   void transmitNextPending();
   void retry(const InFlightActionFrame& frame);

@@ -58,6 +58,15 @@ TEST_F(OutOfBandFrames, GoOneAtATimeNewestFirstAndAtMostFourTimes) {
   EXPECT_THAT([&] { transmit(5); }, failsWith(PeerlinkError::invalidHandle));
 }
 
+TEST_F(OutOfBandFrames, NeverOvertakeAnSOS) {
+  transmit(1);
+  transmit(2);
+  transmit(3, /*isSOS=*/true);
+  transmit(4);
+  answer(Result::success, 4);
+  EXPECT_EQ(sent(), (Numbers{1, 3, 4, 2}));
+}
+
 TEST_F(OutOfBandFrames, NeitherARefusalNorALostStatusHoldsUpTheOthers) {
   driver->refusals["transmitOutOfBandActionFrame"] = 1;
   EXPECT_THAT([&] { transmit(1); }, failsWith(ScriptedDriver::refusal));
