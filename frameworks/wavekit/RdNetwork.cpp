@@ -56,7 +56,8 @@ Security RdNetwork::securityType() const {
 }
 
 bool RdNetwork::matchesKnownNetworkSecurity(Security known) const {
-  const auto& wanted = *kindOf(known);
+  // A network that takes WPA2 beside WPA3 often has older access points, such as repeaters, that take only WPA2.
+  const auto& wanted = *kindOf(known == Security::wpa3Transition ? Security::wpa2Personal : known);
   if (wanted.family == SecurityFamily::unknown) return false;
   // A beacon does not tell dynamic WEP from static WEP.
   if (wanted.generation == kindOf(Security::wep)->generation && supportsSecurity(Security::wep)) return true;
