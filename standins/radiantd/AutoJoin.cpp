@@ -120,7 +120,7 @@ void AutoJoin::joinWillBegin(Join& join) {
 }
 
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
-  if (!isAutomatic(join)) pauseAfterLoss_ = {};
+  if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
   if (!outcome && daemon_.joiner.isBusy()) return;  // A newer join is about to end this link.
   if (!outcome) return rest();
   if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin, State::yielding);

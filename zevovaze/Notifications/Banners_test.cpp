@@ -324,6 +324,15 @@ TEST_F(HotspotRules, TheAutomaticModeIsOfferedOnceAndThenJoinsWithoutAsking) {
   ASSERT_EQ(node.join(attic()), std::nullopt);
   node.radio().removeNetwork(attic().bssid);
   EXPECT_TRUE(joins("Hotspot"));
+
+  int links = 0;
+  for (const auto end = now() + 10min; now() < end; simulation.runFor(2s)) {
+    if (node.joinedSSID().empty()) continue;
+    ++links;
+    node.radio().removeNetwork(hotspot().bssid);
+    node.radio().putNetwork(hotspot());
+  }
+  EXPECT_LE(links, 10);  // The machine backs off from a phone that keeps dropping it.
 }
 
 // Colocated networks
