@@ -18,7 +18,6 @@ constexpr SearchStep searchSteps[] = {
     {.isActiveScan = true, .isOnAllChannels = true},
 };
 constexpr std::chrono::seconds searchMaxCacheAge{20};
-constexpr std::uint32_t searchMaxMissCount = 1;
 
 bool isSameNetwork(const RdNetwork& heard, const RdNetwork& wanted, SecurityMatch match, SearchStep step) {
   const bool isSameAccessPoint = heard.channel == wanted.channel && (!wanted.bssid || heard.bssid == wanted.bssid);
@@ -47,12 +46,11 @@ void search(RdWiFiClient& wifi, Join& join, SecurityMatch match, std::span<const
   };
   const auto channel = step.isOnAllChannels ? std::nullopt : std::optional{wanted.channel};
   if (step.isActiveScan) {
-    ScanRequest request{.channel = channel, .maxMissCount = searchMaxMissCount};
+    ScanRequest request{.channel = channel};
     if (!wanted.ssidData.empty()) request.ssids = {wanted.ssidData};
     wifi.scan(std::move(request), join.then(std::move(examine)));
   } else {
-    examine({},
-            wifi.cachedNetworks({.channel = channel, .maxAge = searchMaxCacheAge, .maxMissCount = searchMaxMissCount}));
+    examine({}, wifi.cachedNetworks({.channel = channel, .maxAge = searchMaxCacheAge, .maxMissCount = 0}));
   }
 }
 

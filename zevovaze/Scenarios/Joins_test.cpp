@@ -121,16 +121,18 @@ TEST_F(Joins, ADriverThatIsBusyOnceDoesNotHideThatTheStoredPasswordIsWrong) {
 
 TEST_F(Joins, TheNetworkIsFoundAgainWhereverItHasMovedButNotAsAnOpenOne) {
   const auto old = client.find("Attic");
+  simulation.runFor(10s);  // No scan is under way any more.
   node.radio().removeNetwork(attic().bssid);
+  const auto moved = put({.ssid = "Attic", .channel = 44, .password = atticPassword});
+  simulation.runFor(30s);
+  EXPECT_EQ(outcomeOf(client.join(old, {.credentials = typed(atticPassword)})), 0);
+  EXPECT_EQ(node.radio().network()->bssid, moved.bssid);
+
+  node.radio().removeNetwork(moved.bssid);
   put({.ssid = "Attic", .channel = 1});
   simulation.runFor(30s);
   EXPECT_EQ(outcomeOf(client.join(old, {.credentials = typed(atticPassword)})), errors::networkUnreachable);
   EXPECT_THAT(presenter.awaitDialog<RdInfoDialog>().title, HasSubstr("Attic"));
-
-  const auto moved = put({.ssid = "Attic", .channel = 44, .password = atticPassword});
-  simulation.runFor(2s);
-  EXPECT_EQ(outcomeOf(client.join(old, {.credentials = typed(atticPassword)})), 0);
-  EXPECT_EQ(node.radio().network()->bssid, moved.bssid);
 }
 
 TEST_F(Joins, AClientWithoutBSSIDsGetsTheStrongestAccessPointOfTheKindThatItHasChosen) {
