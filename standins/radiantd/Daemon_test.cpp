@@ -227,6 +227,21 @@ TEST_F(Radiantd, JoinsAndRemembersEveryKindOfNetwork) {
   EXPECT_EQ(joinedAfter(0s), "Attic");
 }
 
+TEST_F(Radiantd, JoinsAnotherAccessPointOfTheNetworkOnlyIfTheChosenOneHasGone) {
+  auto nearest = attic;
+  nearest.bssid[2] = 1;
+  nearest.signalStrength = -30;
+  radio.putNetwork(nearest);
+  auto request = requestFor("Attic");
+  request.network.bssid = attic.bssid;
+  for (const auto& expected : {attic, nearest}) {
+    EXPECT_EQ(perform(user, &RdWiFiClient::associate, request), 0);
+    EXPECT_EQ(radio.network()->bssid, expected.bssid);
+    radio.removeNetwork(attic.bssid);
+    simulation.runFor(30s);
+  }
+}
+
 TEST_F(Radiantd, ScansForHiddenAndColocatedNetworksAndCountsMisses) {
   auto hidden = accessPoint("Hidden"), high = accessPoint("High", Kind::wpa3Personal);
   hidden.isClosed = high.is6GHz = true;

@@ -43,13 +43,16 @@ std::vector<CachedNetwork> ScanCache::networks() const {
 }
 
 const ScanCache::Entry* ScanCache::find(const RdNetwork& wanted) const {
+  const auto rankOf = [&](const Entry& entry) {
+    return std::pair{entry.network.bssid == wanted.bssid, entry.network.rssi};
+  };
   const Entry* best = nullptr;
   for (const auto& [bssid, entry] : entries_) {
     const auto& network = entry.network;
-    if (network.ssidData != wanted.ssidData || wanted.bssid.value_or(bssid) != bssid) continue;
+    if (network.ssidData != wanted.ssidData || network.isIBSS != wanted.isIBSS) continue;
     if (!wanted.securities.empty() && !network.matchesKnownNetworkSecurity(wanted.securityType())) continue;
     if (entry.missCount > 0 || !entry.isSinceLastWake || ageOf(entry) > oldestRecordForJoin) continue;
-    if (best == nullptr || network.rssi > best->network.rssi) best = &entry;
+    if (best == nullptr || rankOf(entry) > rankOf(*best)) best = &entry;
   }
   return best;
 }

@@ -21,8 +21,8 @@ class ScanCache {
   void clear() { entries_.clear(); }
 
   std::vector<CachedNetwork> networks() const;
-  /// Returns the strongest access point of late that has the name of `wanted`, its BSSID if it has one, and no weaker
-  /// security. Returns null if there is none.
+  /// Returns the access point that `wanted` names or, if that has not been heard of late, the strongest one of the same
+  /// network. It has no weaker security. Returns null if there is none.
   const Entry* find(const RdNetwork& wanted) const;
   bool isOnlyOn6GHz(const SSID& ssid) const;
 
