@@ -59,8 +59,8 @@ void AutoJoin::retry() {
   if (state_ != State::resting) start();
 }
 
-void AutoJoin::pause(TimeInterval duration, State state) {
-  enter(state);
+void AutoJoin::pause(TimeInterval duration) {
+  enter(State::pausing);
   pause_ = {duration, queue_, [this] {
               enter(State::due);
               beginRoundIfDue();
@@ -80,11 +80,11 @@ void AutoJoin::recoverLostLink() {
 }
 
 void AutoJoin::yieldToDialog() {
-  if (state_ != State::resting) pause(timeForDialog, State::yielding);
+  if (state_ != State::resting) pause(timeForDialog);
 }
 
 void AutoJoin::userIsDone() {
-  if (state_ == State::yielding) pause(firstBackOff);
+  if (state_ == State::pausing) pause(firstBackOff);
 }
 
 void AutoJoin::userCanBeAsked(std::uint32_t userID) {
@@ -107,7 +107,7 @@ void AutoJoin::linkChanged(const Link& before) {
   } else if (hasLeft && link.wasLostInvoluntarily) {
     recoverLostLink();
   } else if (hasLeft && link.wasLeftToJoin && !daemon_.joiner.isBusy()) {
-    pause(pauseAfterFailedJoin, State::yielding);  // Another program's join may come to nothing.
+    pause(pauseAfterFailedJoin);  // Another program's join may come to nothing.
   }
   beginRoundIfDue();
 }
@@ -123,7 +123,7 @@ void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
   if (!outcome && daemon_.joiner.isBusy()) return;  // A newer join is about to end this link.
   if (!outcome) return rest();
-  if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin, State::yielding);
+  if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin);
 }
 
 void AutoJoin::joinRevoked(const Join& join) {
@@ -228,7 +228,7 @@ void AutoJoin::endRound() {
 
 void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
   invitations_[userID] = network.ssidData;
-  pause(timeForDialog, State::yielding);
+  pause(timeForDialog);
   const auto answered = [this, userID, ssid = network.ssidData](const msgport::Answer<Outcome>& answer) {
     invitations_.erase(userID);
     const auto failure = outcomeOf(answer);

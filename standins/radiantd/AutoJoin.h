@@ -55,8 +55,7 @@ class AutoJoin {
     resting,    ///< The machine is joined, or is meant not to be.
     due,        ///< A round begins as soon as nothing stands in its way.
     searching,  ///< A round is under way.
-    pausing,    ///< The next round is due when the timer fires.
-    yielding,   ///< The same, or soon after the user is done with a join of their own.
+    pausing,    ///< The next round is due when the timer fires, or soon after a user is done with a join.
   };
   struct Candidate {
     RdNetwork network;
@@ -64,7 +63,7 @@ class AutoJoin {
   };
 
   void enter(State next);
-  void pause(TimeInterval duration, State state = State::pausing);
+  void pause(TimeInterval duration);
   void backOff();
   void recoverLostLink();
   /// Returns a handler that calls `step` only while the present round lasts.

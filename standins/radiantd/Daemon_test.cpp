@@ -813,8 +813,10 @@ TEST_F(Radiantd, AsksForAPasswordUntilTheUserHasDeclined) {
   radio.putNetwork(changed);
   for (const auto failure : {errors::networkUnreachable, errors::cancelled}) {
     EXPECT_THAT(notesAfter(1min), Contains("join Attic"));
+    simulation.runFor(1h);  // However late the answer is, the machine goes on at once.
     user.agent->held(posixError(failure));
   }
+  EXPECT_THAT(notesAfter(10s), ElementsAre("browse"));
   EXPECT_THAT(notesAfter(10min), Not(Contains("join Attic")));
 }
 
