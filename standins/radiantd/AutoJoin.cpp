@@ -61,6 +61,7 @@ void AutoJoin::retry() {
 
 void AutoJoin::pause(TimeInterval duration) {
   enter(State::pausing);
+  pauseEnd_ = now() + duration;
   pause_ = {duration, queue_, [this] {
               enter(State::due);
               beginRoundIfDue();
@@ -83,8 +84,9 @@ void AutoJoin::yieldToDialog() {
   if (state_ != State::resting) pause(timeForDialog);
 }
 
+/// This only shortens a pause. A program that keeps trying to join in vain would otherwise keep the machine offline.
 void AutoJoin::userIsDone() {
-  if (state_ == State::pausing) pause(firstBackOff);
+  if (state_ == State::pausing && pauseEnd_ - now() > firstBackOff) pause(firstBackOff);
 }
 
 void AutoJoin::userCanBeAsked(std::uint32_t userID) {

@@ -82,6 +82,7 @@ class AutoJoin {
   std::uint64_t stateCount_ = 0;
   std::uint64_t joinCount_ = 0;
   Timer pause_;
+  TimePoint pauseEnd_;
   TimeInterval backOff_;
   TimePoint joinedAt_;
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.

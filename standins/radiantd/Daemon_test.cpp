@@ -520,6 +520,15 @@ TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   EXPECT_EQ(joinedAfter(3s), "Attic");
 }
 
+TEST_F(Radiantd, JoinsByItselfHoweverOftenAProgramTriesToJoinInVain) {
+  ASSERT_EQ(join("Attic"), 0);
+  radio.removeNetwork(attic.bssid);
+  simulation.runFor(1min);
+  radio.putNetwork(attic);
+  for (const auto end = now() + 6min; now() < end; simulation.runFor(3s)) user.ask(&RdWiFiClient::userAgentDidEndJoin);
+  EXPECT_EQ(joinedAfter(0s), "Attic");
+}
+
 TEST_F(Radiantd, TriesANewPasswordSoonAlsoIfItComesWhileTheOldOneIsTried) {
   ASSERT_EQ(join("Attic"), 0);
   auto changed = attic;
