@@ -153,7 +153,7 @@ void AutoJoin::beginRoundIfDue() {
   }
   enter(State::searching);
   daemon_.scanner.scan(std::move(request), inThisRound([this](const Outcome& failure, std::vector<RdNetwork> networks) {
-                         failure ? backOff() : queryOperators(std::move(networks), 0);
+                         failure ? pause(firstBackOff) : queryOperators(std::move(networks), 0);
                        }));
 }
 

@@ -564,6 +564,14 @@ TEST_F(Radiantd, OutlastsADriverThatRefusesRequests) {
   radio.putNetwork(attic);
   radio.reset();
   EXPECT_EQ(joinedAfter(1min), "Attic");
+
+  radio.removeNetwork(attic.bssid);
+  simulation.runFor(1h);
+  simulation.runUntil([&] { return interface().isAutoJoinBusy; }, 10min);
+  simulation.runFor(1s);  // The next search is five minutes away.
+  radio.refuse({.status = errors::inputOutput, .number = drvbus::Request::scanRequest, .times = 1});
+  radio.putNetwork(attic);
+  EXPECT_EQ(joinedAfter(6min), "Attic");
 }
 
 TEST_F(Radiantd, KeepsTheLinkOfAProgramThatJoinsAnotherNetworkMeanwhile) {
