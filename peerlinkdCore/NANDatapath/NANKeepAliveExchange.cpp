@@ -60,7 +60,9 @@ void sendSOS(NANLink& link, const WiFiAddress& address) {
 
 }  // namespace
 
+/// Of the frames that wait the newest goes first, so a new round would hold up what is left of the last one for good.
 void NANKeepAliveExchange::sendKeepAlivesIfDue() {
+  if (datapaths_.discoveryInterface().outOfBoundActionFrameTransmitter().hasWaitingFrames()) return;
   if (now() - lastSentKeepAlivesAt_ >= leastKeepAliveInterval) sendKeepAlives();
 }
 

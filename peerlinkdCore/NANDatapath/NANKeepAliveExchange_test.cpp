@@ -93,6 +93,20 @@ TEST_F(KeepAlives, EachPeerGetsOneAndOnlyAProtectedOneCarriesTheUUIDThatTheSOSRe
   EXPECT_TRUE(renewed && renewed != uuid);
 }
 
+TEST_F(KeepAlives, EachPeerHasItsTurnHoweverLongOneFrameTakes) {
+  components->preferences.enableUserspaceP2POptions.set({});
+  establish(peerAddress(3), 4, /*isSecure=*/false);
+  std::set<WiFiAddress> served;
+  for (int second = 0; second < 27; second += 3) {
+    simulation.runFor(3s);
+    report(NANOOBActionFrameTrasmitStatus{.result = NANOOBActionFrameTrasmitStatus::Result::success});
+    for (const auto& sent : std::exchange(driver->outOfBandFrames, {})) {
+      if (second >= 12) served.insert(sent.peer);
+    }
+  }
+  EXPECT_EQ(served.size(), 3U);
+}
+
 TEST_F(KeepAlives, OneRefreshesOnlyTheListedDatapathsOfItsSender) {
   const NANPeerServiceIdentifier unknown{9, peer};
   simulation.runFor(10s);

@@ -33,6 +33,7 @@ class NANOutOfBoundActionFrameTransmitter {
   /// Drops all frames. The link calls this when NAN is switched off.
   void reset();
 
+  bool hasWaitingFrames() const { return !pendingOutOfBandActionFrames_.empty(); }
   std::size_t timerCount() const { return std::size_t{static_cast<bool>(statusTimer_)} + sosRetryTimers_.size(); }
 
  private:
