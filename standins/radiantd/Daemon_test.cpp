@@ -1043,11 +1043,14 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
 
 TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   ASSERT_EQ(join("Attic"), 0);
-  SimulatedDesktop::of(machine).activeUser = administrator;
+  SimulatedDesktop::of(machine).activeUser = guest;
   Program visitor{machine, guest};
-  radio.removeNetwork(attic.bssid);
-  EXPECT_THAT(notesAfter(1min), IsSupersetOf({"browse", "list"}));
   configure({{"RequireAdministratorForAssociation", true}});
+  notesAfter(0s);
+  radio.removeNetwork(attic.bssid);
+  EXPECT_THAT(notesAfter(1min), IsEmpty());
+  SimulatedDesktop::of(machine).activeUser = administrator;
+  EXPECT_THAT(notesAfter(10min), ElementsAre("browse", "list"));
   SimulatedDesktop::of(machine).activeUser = guest;
   EXPECT_THAT(notesAfter(10min), ElementsAre("stop"));
   EXPECT_THAT(visitor.agent->notes, IsEmpty());  // The guest could accept nothing.

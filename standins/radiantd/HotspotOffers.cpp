@@ -31,7 +31,8 @@ void HotspotOffers::startLooking() {
   state_ = State::looking;
   // The link may stand a moment before its join ends, and with it the search.
   listDelay_ = {timeToFindPhone, queue_, [this] {
-                  if (!link_.isJoined()) agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
+                  if (link_.isJoined() || !mayUserJoin()) return;
+                  agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
                 }};
 }
 
@@ -39,10 +40,14 @@ const Hotspot* HotspotOffers::joinedHotspot() const {
   return link_.isJoined() ? known_.findHotspot(link_.network->ssidData) : nullptr;
 }
 
-bool HotspotOffers::mayOfferPhone() const {
+bool HotspotOffers::mayUserJoin() const {
   const auto userID = agents_.consoleUser();
-  return state_ != State::idle && userID && !declinedBy_.contains(*userID) &&
+  return userID &&
          (!settings_.configuration.requireAdministratorForAssociation || authorization::isAdministrator(*userID));
+}
+
+bool HotspotOffers::mayOfferPhone() const {
+  return state_ != State::idle && mayUserJoin() && !declinedBy_.contains(*agents_.consoleUser());
 }
 
 void HotspotOffers::update() {

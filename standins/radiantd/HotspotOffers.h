@@ -33,6 +33,8 @@ class HotspotOffers {
   };
 
   const Hotspot* joinedHotspot() const;
+  /// Tells whether the user at the machine may choose its network.
+  bool mayUserJoin() const;
   /// Tells whether the machine needs a hotspot, and the user at it may join one and has not declined.
   bool mayOfferPhone() const;
   void startLooking();

@@ -275,8 +275,9 @@ struct RestrictedDaemonJoins : DaemonJoins {
 
 TEST_F(RestrictedDaemonJoins, AUserWhoIsNoAdministratorJoinsOnlyWhatTheDaemonAsksFor) {
   know("Elsewhere");
-  startAutoJoin({{"RequireAdministratorForAssociation", true}});
+  startAutoJoin();
   presenter.awaitDialog<RdManualJoinDialog>();
+  node.configure("radiantd.json", {{"RequireAdministratorForAssociation", true}});
   presenter.perform({.kind = Action::Kind::select, .scanResult = rowOf(cafe())});
   simulation.runFor(3s);
   EXPECT_EQ(node.joinedSSID(), "");
