@@ -75,8 +75,7 @@ void NANOutOfBoundActionFrameTransmitter::send(InFlightActionFrame frame) {
 
 void NANOutOfBoundActionFrameTransmitter::enqueue(InFlightActionFrame frame) {
   auto& pending = pendingOutOfBandActionFrames_;
-  const auto firstSOS = std::ranges::find_if(pending, isSOS, &InFlightActionFrame::actionFrame);
-  pending.insert(isSOS(frame.actionFrame) ? pending.end() : firstSOS, std::move(frame));
+  pending.insert(std::ranges::find_if(pending, isSOS, &InFlightActionFrame::actionFrame), std::move(frame));
 }
 
 void NANOutOfBoundActionFrameTransmitter::transmitNextPending() {

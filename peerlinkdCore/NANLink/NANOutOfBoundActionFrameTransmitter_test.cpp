@@ -63,8 +63,9 @@ TEST_F(OutOfBandFrames, NeverOvertakeAnSOS) {
   transmit(2);
   transmit(3, /*isSOS=*/true);
   transmit(4);
-  answer(Result::success, 4);
-  EXPECT_EQ(sent(), (Numbers{1, 3, 4, 2}));
+  transmit(5, /*isSOS=*/true);
+  answer(Result::success, 5);
+  EXPECT_EQ(sent(), (Numbers{1, 3, 5, 4, 2}));
 }
 
 TEST_F(OutOfBandFrames, NeitherARefusalNorALostStatusHoldsUpTheOthers) {
