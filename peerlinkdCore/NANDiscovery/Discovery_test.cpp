@@ -1,5 +1,7 @@
 // Whole daemons on virtual radios, driven by their clients.
 
+#include <deque>
+
 #include <gmock/gmock.h>
 
 #include "PeerFabric/Driver/NANWiFiDriver.h"
@@ -118,6 +120,26 @@ TEST_F(Discovery, MessagesGetThroughBadAir) {
   standins::radio::SimulatedAir::current().loss = 0.6;
   for (int round = 0; round < 20; ++round) EXPECT_TRUE(canTalk(search, chat)) << round;
   EXPECT_TRUE(log.contains("failed with reason: retriesExceeded"));
+}
+
+TEST_F(Discovery, PeersThatHaveLeftDoNotHoldUpMessagesToOthers) {
+  Node::Setup singleBand;
+  std::erase(singleBand.radio.capabilities, platform::drvbus::Capability::simultaneousDualBand);
+  Node host{simulation, "host", singleBand};
+  std::deque<Node> guests;
+  std::deque<Publication> chats;
+  for (const std::string name : {"a", "b", "c", "d", "e", "f", "g", "h"}) {
+    chats.emplace_back(hopkit::WiFiAwarePublishConfiguration{"chat"},
+                       guests.emplace_back(simulation, name).client.queue);
+  }
+  Subscription search{{"chat"}, host.client.queue};
+  ASSERT_TRUE(finds(search, chats.size()));
+  for (std::size_t i = 0; i < 6; ++i) standins::radio::SimulatedAir::current().rooms[guests[i].machine.name] = 1;
+  for (const auto& result : search.found) {
+    search.subscriber.sendMessage(WiFiAwarePeer::of(result), asBytes("Who is still here?"));
+  }
+  simulation.runFor(5s);
+  EXPECT_EQ(chats[6].messages.size() + chats[7].messages.size(), 2U);
 }
 
 TEST_F(Discovery, AMessageForAServiceThatHasEndedIsGivenUp) {

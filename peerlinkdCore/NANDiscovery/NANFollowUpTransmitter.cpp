@@ -59,8 +59,11 @@ bool NANFollowUpTransmitter::enqueue(NANServiceInfo information, const NANPeerSe
   return true;
 }
 
+/// Those that were tried longest ago go first, so that peers that have left do not hold up the follow-ups to others.
 void NANFollowUpTransmitter::transmitQueuedFollowUps() {
-  for (const auto& key : keysOf(queuedFollowUps_)) advance(key);
+  auto keys = keysOf(queuedFollowUps_);
+  std::ranges::stable_sort(keys, {}, [this](const auto& key) { return queuedFollowUps_.at(key).lastUpdateTime; });
+  for (const auto& key : keys) advance(key);
   updateMonitor();
 }
 
