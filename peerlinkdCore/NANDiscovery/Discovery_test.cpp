@@ -1,6 +1,7 @@
 // Whole daemons on virtual radios, driven by their clients.
 
 #include <deque>
+#include <ranges>
 
 #include <gmock/gmock.h>
 
@@ -134,12 +135,16 @@ TEST_F(Discovery, PeersThatHaveLeftDoNotHoldUpMessagesToOthers) {
   }
   Subscription search{{"chat"}, host.client.queue};
   ASSERT_TRUE(finds(search, chats.size()));
-  for (std::size_t i = 0; i < 6; ++i) standins::radio::SimulatedAir::current().rooms[guests[i].machine.name] = 1;
+  std::map<platform::MACAddress, std::string> names;  // The daemon holds its messages in this order.
+  for (auto& guest : guests) names.emplace(guest.radio().address(standins::radio::Role::nan), guest.machine.name);
+  for (const auto& [address, name] : names | std::views::take(6)) {
+    standins::radio::SimulatedAir::current().rooms[name] = 1;
+  }
   for (const auto& result : search.found) {
     search.subscriber.sendMessage(WiFiAwarePeer::of(result), asBytes("Who is still here?"));
   }
   simulation.runFor(5s);
-  EXPECT_EQ(chats[6].messages.size() + chats[7].messages.size(), 2U);
+  EXPECT_EQ(std::ranges::count_if(chats, [](const auto& chat) { return chat.messages.size() == 1; }), 2);
 }
 
 TEST_F(Discovery, AMessageForAServiceThatHasEndedIsGivenUp) {
