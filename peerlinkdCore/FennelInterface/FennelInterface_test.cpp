@@ -833,6 +833,19 @@ TEST_F(Fennel, APeersTandemOutlivesAMomentWithoutPower) {
   EXPECT_TRUE(alice.isOnNetwork());
 }
 
+TEST_F(Fennel, LearnsOfATandemWhoseStartCameAsThePowerWent) {
+  switchOn();
+  simulation.runFor(30s);  // A new daemon asks every peer.
+  call(&FennelInterface::updatedPowerState, false);
+  hear(bob, Indication::tandemStart);
+  call(&FennelInterface::updatedPowerState, true);
+  alice.radio().recordRequests();
+  hear(bob);
+  const auto asked = sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer);
+  ASSERT_EQ(asked.size(), 1);
+  EXPECT_EQ(Indication{asked[0].umiOption}, Indication::recovery);
+}
+
 TEST_F(Fennel, APeersTandemReturnsWhenTheUserHasSwitchedWiFiOffAndOn) {
   FennelNode dave{simulation, "dave", 149};
   switchOn();

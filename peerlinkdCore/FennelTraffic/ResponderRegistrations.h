@@ -28,8 +28,12 @@ class ResponderRegistrations {
   /// have been parked for too long.
   void peerHeard(FennelPeer& peer);
   void linkDisabled() { retroMode_.linkDisabled(); }
+  /// The frame may have carried a start, which the peer will not repeat because the driver has acknowledged it.
+  void frameIgnored() { mayLackSomeUntil_ = platform::now() + timeToAskAll; }
 
  private:
+  static constexpr TimeInterval timeToAskAll = 25s;  // This is enough for three requests.
+
   bool makeRoom();
   void clearParkedOnesOfService(const RegistrationKey& successor);
   void expireParked(const WiFiAddress& spared);
@@ -41,9 +45,8 @@ class ResponderRegistrations {
   RegistrationTable table_;
   RetroMode retroMode_;
   TimePoint expiryLastChecked_;
-  // Peers may have started registrations with an earlier daemon that was killed, so at first every peer is asked. The
-  // time is enough for three requests.
-  const TimePoint mayLackSomeUntil_ = platform::now() + 25s;
+  // Peers may have started registrations with an earlier daemon that was killed, so at first every peer is asked.
+  TimePoint mayLackSomeUntil_ = platform::now() + timeToAskAll;
 };
 
 }  // namespace peerlink

@@ -51,6 +51,7 @@ class TrafficRegistrations final : private InitiatorRegistrations::Owner {
   void peerLost(const WiFiAddress& peer);
   void linkEnabled() { initiator_.restoreNeighbors(); }
   void linkDisabled();
+  void frameIgnored() { responder_.frameIgnored(); }
   void interfaceRemoved();
   void interfaceRestored();
 
