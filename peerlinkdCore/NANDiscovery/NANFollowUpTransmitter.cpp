@@ -16,14 +16,6 @@ constexpr auto retrySpacing = 100ms;
 constexpr std::ptrdiff_t mostInTransitPerPeer = 10;
 constexpr std::size_t mostInTransitPerInterface = 4;
 
-template <class Key, class Value>
-std::vector<Key> keysOf(const std::map<Key, Value>& map) {
-  std::vector<Key> keys;
-  keys.reserve(map.size());
-  for (const auto& [key, value] : map) keys.push_back(key);
-  return keys;
-}
-
 }  // namespace
 
 std::string NANFollowUpTransmitter::FollowUpIdentifier::description() const {
@@ -61,9 +53,10 @@ bool NANFollowUpTransmitter::enqueue(NANServiceInfo information, const NANPeerSe
 
 /// Those that were tried longest ago go first, so that peers that have left do not hold up the follow-ups to others.
 void NANFollowUpTransmitter::transmitQueuedFollowUps() {
-  auto keys = keysOf(queuedFollowUps_);
-  std::ranges::stable_sort(keys, {}, [this](const auto& key) { return queuedFollowUps_.at(key).lastUpdateTime; });
-  for (const auto& key : keys) advance(key);
+  std::vector<std::pair<TimePoint, FollowUpIdentifier>> turns;
+  for (const auto& [key, followUp] : queuedFollowUps_) turns.emplace_back(followUp.lastUpdateTime, key);
+  std::ranges::sort(turns);
+  for (const auto& [lastTriedAt, key] : turns) advance(key);
   updateMonitor();
 }
 
