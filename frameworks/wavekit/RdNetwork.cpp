@@ -11,14 +11,14 @@ namespace {
 struct SecurityKind {
   Security security;
   SecurityFamily family;
-  int generation;  ///< Counts from WEP (1) to WPA3 (4), with which opportunistic wireless encryption (OWE) came.
+  int generation;  ///< Counts from WEP (1) to WPA3 (4).
 };
 
 /// The weakest comes first.
 constexpr SecurityKind securityKinds[] = {
     {Security::unknown, SecurityFamily::unknown, 0},
     {Security::none, SecurityFamily::open, 0},
-    {Security::owe, SecurityFamily::open, 4},
+    {Security::owe, SecurityFamily::open, 0},
     {Security::wep, SecurityFamily::personal, 1},
     {Security::personal, SecurityFamily::personal, 1},
     {Security::dynamicWEP, SecurityFamily::enterprise, 1},
@@ -59,6 +59,7 @@ bool RdNetwork::matchesKnownNetworkSecurity(Security known) const {
   // A network that takes WPA2 beside WPA3 often has older access points, such as repeaters, that take only WPA2.
   const auto& wanted = *kindOf(known == Security::wpa3Transition ? Security::wpa2Personal : known);
   if (wanted.family == SecurityFamily::unknown) return false;
+  if (wanted.family == SecurityFamily::open) return supportsSecurity(known);
   // A beacon does not tell dynamic WEP from static WEP.
   if (wanted.generation == kindOf(Security::wep)->generation && supportsSecurity(Security::wep)) return true;
   return std::ranges::any_of(securities, [&](Security offered) {
