@@ -113,6 +113,12 @@ TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotR
   EXPECT_THAT(news(), ElementsAre("lost 7", "found 7 new", "three"));
 }
 
+TEST_F(NANSubscribeTest, TakesTheAnswerAlsoIfTheAcknowledgementOfTheRequestIsLost) {
+  hearLongService(0);
+  say(7, std::string(200, 'a'));
+  EXPECT_THAT(news(), ElementsAre("found 7 none"));
+}
+
 TEST_F(NANSubscribeTest, ASilentDeviceIsLetThroughTheFilterAndThenLost) {
   hear(7);
   simulation.runFor(9s);

@@ -96,7 +96,7 @@ void HotspotOffers::reportPhones() {
     return browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
   }
   state_ = State::asking;
-  connect(agents_.consoleUser().value_or(0), phone);
+  connect(*agents_.consoleUser(), phone);
 }
 
 void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& response) {
