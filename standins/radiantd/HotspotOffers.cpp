@@ -31,7 +31,7 @@ void HotspotOffers::startLooking() {
   state_ = State::looking;
   // The link may stand a moment before its join ends, and with it the search.
   listDelay_ = {timeToFindPhone, queue_, [this] {
-                  if (link_.isJoined() || !mayUserJoin()) return;
+                  if (link_.isJoined() || !mayJoin(agents_.consoleUser())) return;
                   agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
                 }};
 }
@@ -40,14 +40,15 @@ const Hotspot* HotspotOffers::joinedHotspot() const {
   return link_.isJoined() ? known_.findHotspot(link_.network->ssidData) : nullptr;
 }
 
-bool HotspotOffers::mayUserJoin() const {
-  const auto userID = agents_.consoleUser();
+bool HotspotOffers::mayJoin(std::optional<std::uint32_t> userID) const {
   return userID &&
          (!settings_.configuration.requireAdministratorForAssociation || authorization::isAdministrator(*userID));
 }
 
 bool HotspotOffers::mayOfferPhone() const {
-  return state_ != State::idle && mayUserJoin() && !declinedBy_.contains(*agents_.consoleUser());
+  if (state_ == State::idle) return false;
+  const auto userID = agents_.consoleUser();
+  return mayJoin(userID) && !declinedBy_.contains(*userID);
 }
 
 void HotspotOffers::update() {

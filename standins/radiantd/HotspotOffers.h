@@ -33,8 +33,8 @@ class HotspotOffers {
   };
 
   const Hotspot* joinedHotspot() const;
-  /// Tells whether the user at the machine may choose its network.
-  bool mayUserJoin() const;
+  /// Tells whether there is such a user, and they may choose the machine's network.
+  bool mayJoin(std::optional<std::uint32_t> userID) const;
   /// Tells whether the machine needs a hotspot, and the user at it may join one and has not declined.
   bool mayOfferPhone() const;
   void startLooking();
