@@ -66,8 +66,8 @@ class RdWiFiClient {
   void submitTelemMetric(platform::ByteString metric, std::uint32_t metricID, Completion done);
 
   // A user agent tells the daemon these things.
-  /// The daemon holds automatic joining back while the user deals with the dialog, which is until the join has ended.
   void userAgentWillShowJoinUI(std::optional<RdNetwork> network, double timestamp);
+  /// The daemon can now ask the user about another network.
   void userAgentDidEndJoin();
   /// Nothing could draw a dialog before, so the daemon asks the user again.
   void userAgentCanShowDialogs();

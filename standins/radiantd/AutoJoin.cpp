@@ -7,9 +7,8 @@ namespace {
 
 constexpr TimeInterval firstBackOff = 5s;
 constexpr TimeInterval longestBackOff = 300s;
-constexpr TimeInterval pauseAfterFailedJoin = 30s;
+constexpr TimeInterval timeForOthersJoin = 30s;
 constexpr TimeInterval shortestStableLink = 60s;
-constexpr TimeInterval timeForDialog = 120s;
 constexpr TimeInterval oldestUsableOperators = 300s;
 
 bool meansWrongPassword(const ErrorObject& failure) {
@@ -61,7 +60,6 @@ void AutoJoin::retry() {
 
 void AutoJoin::pause(TimeInterval duration) {
   enter(State::pausing);
-  pauseEnd_ = now() + duration;
   pause_ = {duration, queue_, [this] {
               enter(State::due);
               beginRoundIfDue();
@@ -78,15 +76,6 @@ void AutoJoin::recoverLostLink() {
   if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
-}
-
-void AutoJoin::yieldToDialog() {
-  if (state_ != State::resting) pause(timeForDialog);
-}
-
-/// This only shortens a pause. A program that keeps trying to join in vain would otherwise keep the machine offline.
-void AutoJoin::userIsDone() {
-  if (state_ == State::pausing && pauseEnd_ - now() > firstBackOff) pause(firstBackOff);
 }
 
 void AutoJoin::userCanBeAsked(std::uint32_t userID) {
@@ -109,23 +98,23 @@ void AutoJoin::linkChanged(const Link& before) {
   } else if (hasLeft && link.wasLostInvoluntarily) {
     recoverLostLink();
   } else if (hasLeft && link.wasLeftToJoin && !daemon_.joiner.isBusy()) {
-    pause(pauseAfterFailedJoin);  // Another program's join may come to nothing.
+    pause(timeForOthersJoin);  // Another program's join may come to nothing.
   }
   beginRoundIfDue();
 }
 
-/// If the join comes to nothing, the machine goes back to a known network, unless it had left that on purpose.
+/// If the join comes to nothing, the machine goes back to a known network, unless it had left that on purpose. No join
+/// puts off the next round: a program that keeps trying in vain would keep the machine offline.
 void AutoJoin::joinWillBegin(Join& join) {
   const bool isOnline = daemon_.link.isJoined() && !daemon_.joiner.isBusy();  // One that is about to go does not count.
   join.isDetour = !isAutomatic(join) && (isOnline || state_ != State::resting);
-  if (join.isDetour) enter(State::due);
+  if (join.isDetour && state_ != State::pausing) enter(State::due);
 }
 
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
-  if (!outcome && daemon_.joiner.isBusy()) return;  // A newer join is about to end this link.
-  if (!outcome) return rest();
-  if (!isAutomatic(join) && state_ != State::resting) pause(pauseAfterFailedJoin);
+  if (outcome) return beginRoundIfDue();
+  if (!daemon_.joiner.isBusy()) rest();  // Otherwise a newer join is about to end this link.
 }
 
 void AutoJoin::joinRevoked(const Join& join) {
@@ -223,22 +212,20 @@ void AutoJoin::tryNextCandidate() {
 void AutoJoin::endRound() {
   const auto userID = daemon_.agents.consoleUser();
   const bool isAsking = userID && invitations_.contains(*userID);
-  if (lacksPassword_ && userID && !isAsking) return invite(*userID, *lacksPassword_);
   backOff();
-  if (!isAsking) daemon_.offers.setStranded(true);
+  if (isAsking) return;
+  lacksPassword_&& userID ? invite(*userID, *lacksPassword_) : daemon_.offers.setStranded(true);
 }
 
 void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
   invitations_[userID] = network.ssidData;
-  pause(timeForDialog);
   const auto answered = [this, userID, ssid = network.ssidData](const msgport::Answer<Outcome>& answer) {
     invitations_.erase(userID);
     const auto failure = outcomeOf(answer);
-    // The user is busy with another join, whose end the agent will report.
-    if (failure == posixError(errors::busy)) return;
     // A user who has logged out, or whose access point has gone meanwhile, has not declined and is asked again.
-    if (failure && failure->code == errors::cancelled) askedAbout_.emplace(userID, ssid);
-    userIsDone();
+    if (!failure || failure->code != errors::cancelled) return;
+    askedAbout_.emplace(userID, ssid);
+    retry();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);
 }

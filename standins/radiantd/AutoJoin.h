@@ -31,9 +31,6 @@ class AutoJoin {
   void rest();
   /// Starts over unless it rests, because a round may now find what the last one has not.
   void retry();
-  /// Makes way for the user, who deals with a join dialog, until `userIsDone`.
-  void yieldToDialog();
-  void userIsDone();
   /// The user's agent has come, or a program that draws its dialogs.
   void userCanBeAsked(std::uint32_t userID);
 
@@ -55,7 +52,7 @@ class AutoJoin {
     resting,    ///< The machine is joined, or is meant not to be.
     due,        ///< A round begins as soon as nothing stands in its way.
     searching,  ///< A round is under way.
-    pausing,    ///< The next round is due when the timer fires, or soon after a user is done with a join.
+    pausing,    ///< The next round is due when the timer fires.
   };
   struct Candidate {
     RdNetwork network;
@@ -82,7 +79,6 @@ class AutoJoin {
   std::uint64_t stateCount_ = 0;
   std::uint64_t joinCount_ = 0;
   Timer pause_;
-  TimePoint pauseEnd_;
   TimeInterval backOff_;
   TimePoint joinedAt_;
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.

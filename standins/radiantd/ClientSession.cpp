@@ -129,11 +129,11 @@ void ClientSession::submitTelemMetric(ByteString metric, std::uint32_t metricID,
       answering(std::move(reply)));
 }
 
-void ClientSession::willShowJoinUI(std::optional<RdNetwork> /*network*/, double /*timestamp*/) {
-  daemon_.autoJoin.yieldToDialog();
+void ClientSession::willShowJoinUI(std::optional<RdNetwork> network, double /*timestamp*/) {
+  logger.logInfo("User {} is asked about '{}'", userID_, network ? displayName(network->ssidData) : "");
 }
 
-void ClientSession::didEndJoin() { daemon_.autoJoin.userIsDone(); }
+void ClientSession::didEndJoin() { daemon_.autoJoin.retry(); }
 
 void ClientSession::canShowDialogs() { daemon_.autoJoin.userCanBeAsked(userID_); }
 

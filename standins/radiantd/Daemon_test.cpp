@@ -525,7 +525,12 @@ TEST_F(Radiantd, JoinsByItselfHoweverOftenAProgramTriesToJoinInVain) {
   radio.removeNetwork(attic.bssid);
   simulation.runFor(1min);
   radio.putNetwork(attic);
-  for (const auto end = now() + 6min; now() < end; simulation.runFor(3s)) user.ask(&RdWiFiClient::userAgentDidEndJoin);
+  const auto end = now() + 1min;
+  while (now() < end && !radio.network()) {
+    EXPECT_NE(join("Nowhere"), 0);
+    user.ask(&RdWiFiClient::userAgentDidEndJoin);
+    simulation.runFor(3s);
+  }
   EXPECT_EQ(joinedAfter(0s), "Attic");
 }
 
@@ -829,11 +834,11 @@ TEST_F(Radiantd, AsksForAPasswordUntilTheUserHasDeclined) {
   changed.password = "a new password";
   radio.putNetwork(changed);
   for (const auto failure : {errors::networkUnreachable, errors::cancelled}) {
-    EXPECT_THAT(notesAfter(1min), Contains("join Attic"));
-    simulation.runFor(1h);  // However late the answer is, the machine goes on at once.
+    EXPECT_THAT(notesAfter(6min), Contains("join Attic").Times(1));
+    simulation.runFor(1h);
     user.agent->held(posixError(failure));
   }
-  EXPECT_THAT(notesAfter(10s), ElementsAre("browse"));
+  EXPECT_THAT(notesAfter(5s), ElementsAre("browse")) << "However late a refusal is, the machine goes on at once";
   EXPECT_THAT(notesAfter(10min), Not(Contains("join Attic")));
 }
 

@@ -95,9 +95,9 @@ void RadioEvents::bssidDidChange() {
 /// A link that still authenticates may come to nothing, and the user needs another way online then.
 void RadioEvents::withdrawOffers() {
   const auto& interface = subjects_.wifi.interface();
-  if (!interface.network || interface.isAuthenticating8021X) return;
-  subjects_.joining.closeAskToJoinDialog();
-  subjects_.autoHotspotNotifications.bssidDidChange();
+  const bool isJoined = interface.network && !interface.isAuthenticating8021X;
+  if (isJoined) subjects_.joining.closeAskToJoinDialog();
+  subjects_.autoHotspotNotifications.bssidDidChange(isJoined);
 }
 
 void RadioEvents::modeDidChange() {

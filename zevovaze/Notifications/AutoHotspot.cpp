@@ -92,7 +92,10 @@ void RdAutoHotspotNotifications::showTurnOnAutoHotspotNotification() {
               &logFailureToAdd);
 }
 
-void RdAutoHotspotNotifications::bssidDidChange() { purge(context_.wifi.interface().name); }
+/// The warning of a phone's battery goes with the link to it, but an offer stands until there is another link.
+void RdAutoHotspotNotifications::bssidDidChange(bool isJoined) {
+  purge(context_.wifi.interface().name, isJoined ? "" : lowBatteryCategory);
+}
 
 void RdAutoHotspotNotifications::powerStateDidChange() {
   if (const auto& interface = context_.wifi.interface(); !interface.isPowerOn) purge(interface.name);
@@ -100,8 +103,7 @@ void RdAutoHotspotNotifications::powerStateDidChange() {
 
 /// A phone's battery stays low when its hotspot has given the machine an address.
 void RdAutoHotspotNotifications::networkPathIsNowAvailable() {
-  const auto present = offers_.find(context_.wifi.interface().name);
-  if (present != offers_.end() && present->second.category == askToJoinCategory) purge(present->first);
+  purge(context_.wifi.interface().name, askToJoinCategory);
 }
 
 void RdAutoHotspotNotifications::offer(const RdTetherDevice& device, const std::string& interfaceName,
@@ -123,8 +125,11 @@ void RdAutoHotspotNotifications::offer(const RdTetherDevice& device, const std::
   center_.add(std::move(notification), &logFailureToAdd);
 }
 
-void RdAutoHotspotNotifications::purge(const std::string& interfaceName) {
-  if (const auto offer = offers_.extract(interfaceName)) center_.remove(offer.mapped().deviceIdentifier);
+void RdAutoHotspotNotifications::purge(const std::string& interfaceName, std::string_view onlyCategory) {
+  const auto present = offers_.find(interfaceName);
+  if (present == offers_.end() || (!onlyCategory.empty() && present->second.category != onlyCategory)) return;
+  center_.remove(present->second.deviceIdentifier);
+  offers_.erase(present);
 }
 
 void RdAutoHotspotNotifications::purgeAll() {

@@ -22,7 +22,7 @@ class RdAutoHotspotNotifications {
   void showTurnOnAutoHotspotNotification();
 
   // These events make an offer pointless.
-  void bssidDidChange();
+  void bssidDidChange(bool isJoined);
   void powerStateDidChange();
   void systemWillSleep() { purgeAll(); }
   void networkPathIsNowAvailable();
@@ -36,7 +36,7 @@ class RdAutoHotspotNotifications {
   };
 
   void offer(const RdTetherDevice& device, const std::string& interfaceName, Notification notification);
-  void purge(const std::string& interfaceName);
+  void purge(const std::string& interfaceName, std::string_view onlyCategory = {});
   void purgeAll();
 
   void didReceiveResponse(const Notification& notification, const std::optional<std::string>& actionIdentifier);

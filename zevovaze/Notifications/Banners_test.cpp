@@ -169,20 +169,21 @@ TEST_F(HotspotOffer, StandsWhileAKnownNetworkRejectsTheMachinesAccount) {
   awaitBanner();
 }
 
-TEST_F(HotspotOffer, TheBatteryWarningLeavesOnlyThePhoneAndNoOtherNetwork) {
+TEST_F(HotspotOffer, TheBatteryWarningGoesWithThePhoneAndLeavesNoOtherNetwork) {
   node.radio().putNetwork(hotspot());
   press(hotspotActions + "join");
   ASSERT_TRUE(joins("Hotspot"));
   simulation.runFor(5s);
   node.configure("nearby.json", phoneWithBattery(10));
   awaitBanner();
+  node.radio().leave();
+  EXPECT_THAT(shown(), IsEmpty());
+  ASSERT_EQ(node.join(hotspot()), std::nullopt);
+  const auto banner = awaitBanner();
 
-  auto slow = cafe();
-  slow.associationTime = 1s;
-  node.radio().putNetwork(slow);
+  node.radio().putNetwork(cafe());
   const auto join = node.client.join(node.client.find("Cafe"), {.noUserInteraction = true});
-  simulation.runFor(500ms);
-  press(hotspotActions + "disconnect");
+  EXPECT_TRUE(node.desktop().answer(banner, hotspotActions + "disconnect"));
   EXPECT_EQ(node.client.await(join), std::nullopt);
   EXPECT_EQ(node.joinedSSID(), "Cafe");
 }

@@ -164,14 +164,14 @@ TEST_F(DaemonJoins, AJoinThatComesToNothingDropsTheLinkOnlyOnceItAssociatesAndTh
          presenter.awaitDialog<RdJoinDialog>();
          presenter.perform({});
        }},
-      {"",
+      {"Router",
        [&] {
          node.client.join(rowOf(router));
          presenter.awaitDialog<wavepanes::RdWPSDialog>();
          simulation.runFor(3s);
          presenter.perform({});
        }},
-      {"",
+      {"Router",
        [&] {
          node.client.join(rowOf(router), {.isDelegated = true});
          simulation.runUntil([&] { return !node.client.wpsPins.empty(); });
@@ -179,12 +179,11 @@ TEST_F(DaemonJoins, AJoinThatComesToNothingDropsTheLinkOnlyOnceItAssociatesAndTh
          node.client.ask<&UIProxyRequests::userDidDismissJoinUI>(node.client.uuid);
        }},
   };
-  for (const auto& [joinedAfterwards, attempt] : attempts) {
+  for (const auto& [joinedMeanwhile, attempt] : attempts) {
     ASSERT_EQ(node.join(cafe()), std::nullopt);
     attempt();
-    simulation.runFor(1s);
-    EXPECT_EQ(node.joinedSSID(), joinedAfterwards);
-    simulation.runFor(15s);
+    EXPECT_EQ(node.joinedSSID(), joinedMeanwhile);
+    simulation.runFor(3s);
     EXPECT_EQ(node.joinedSSID(), "Cafe");
   }
 }
