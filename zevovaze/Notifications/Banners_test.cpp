@@ -488,6 +488,13 @@ TEST_F(Recommendation, ReturnsADayAfterItsDismissalButNeverOnceIgnored) {
   EXPECT_THAT(findingsAfterCheck(), ElementsAre("Cafe.16"));
 }
 
+TEST_F(Recommendation, LeavesWithItsFindingThoughAnotherOneLasts) {
+  press(findingActions + "ignore");
+  ASSERT_THAT(findings(), ElementsAre("Cafe.16"));
+  node.radio().putNetwork(cafe());
+  EXPECT_THAT(findingsAfterCheck(), IsEmpty());
+}
+
 TEST_F(Recommendation, IsHiddenUntilTheNextJoinOnceTheUserLooksIntoIt) {
   press(findingActions + "more");
   EXPECT_THAT(node.presenter.awaitDialog<wavepanes::RdAssistantDialog>().items, SizeIs(2));

@@ -22,6 +22,10 @@ constexpr char ignoreAction[] = "morvanesys.wifi.usernoticiations.diagnostics.ac
 constexpr TimeInterval findingsSettle = 10s;
 constexpr auto quietAfterDismissal = 24h;
 
+std::string keyOf(const RdNetwork& network, const RdRecommendationItem& item) {
+  return fmt::format("{}.{}", network.ssid().value_or(hexString(network.ssidData)), rawValue(item.issueType));
+}
+
 }  // namespace
 
 RecommendationBanner::RecommendationBanner(const Context& context, Health& health, Joining& joining)
@@ -31,7 +35,10 @@ RecommendationBanner::RecommendationBanner(const Context& context, Health& healt
       center_{diagnosticsBundle, context.queue, std::bind_front(&RecommendationBanner::didReceiveResponse, this)} {}
 
 void RecommendationBanner::healthDidReportFindings() {
-  if (health_.recommendationItems().empty()) return withdraw();
+  // The finding of the present banner may be over while others last.
+  const auto network = context_.wifi.interface().network.value_or(RdNetwork{});
+  const auto isShown = [&](const auto& item) { return center_.contains(keyOf(network, item)); };
+  if (std::ranges::none_of(health_.recommendationItems(), isShown)) withdraw();
   delay_ = Timer{findingsSettle, context_.queue, [this] {
                    if (now() - health_.diagnosticsTimestamp() >= findingsSettle) showNextFinding();
                  }};
@@ -47,9 +54,8 @@ void RecommendationBanner::showNextFinding() {
   if (!center_.isEmpty() || hideAllRecommendationsUntilNextJoin_) return;
   if (!network || network->ssidData.empty() || !health_.isNetworkWorthAdvice()) return;
 
-  const auto networkName = network->ssid().value_or(hexString(network->ssidData));
   for (const auto& item : health_.recommendationItems()) {
-    const auto key = fmt::format("{}.{}", networkName, rawValue(item.issueType));
+    const auto key = keyOf(*network, item);
     if (!isUnwanted(key)) return show(item, key);
   }
 }
