@@ -11,8 +11,6 @@ namespace peerlink {
 namespace {
 
 constexpr TimeInterval cancellationRetryDelay = 250ms;
-/// Service information above this many bytes is long.
-constexpr std::size_t longestAnnouncedInfo = 99;
 
 }  // namespace
 
@@ -109,11 +107,6 @@ void NANDiscoveryInstance::terminatedByDriver(WiFiAwareTerminationReason reason)
   if (isActive() && restart(reason)) return;
   logger.log("{} was terminated with reason {}", description_, reason);
   end(reason);
-}
-
-bool NANDiscoveryInstance::isLong(const NANGenericServiceProtocol& info) {
-  const auto encoded = info.encodedAttributes(NANGenericServiceProtocol::AttributeFilter::all);
-  return encoded && encoded->size() > longestAnnouncedInfo;
 }
 
 bool NANDiscoveryInstance::restart(WiFiAwareTerminationReason reason) {

@@ -61,9 +61,6 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
 
   void terminatedByDriver(hopkit::WiFiAwareTerminationReason reason);
 
-  /// Long information of a service is not announced. Subscribers ask for it in a follow-up.
-  static bool isLong(const NANGenericServiceProtocol& info);
-
   /// Lets `change` alter `configuration` and gives the result to the driver. A failure restores the configuration.
   PeerlinkError update(auto& configuration, std::invocable auto change) {
     if (!isActive()) return PeerlinkError::invalidHandle;

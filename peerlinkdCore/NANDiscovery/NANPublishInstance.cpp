@@ -12,6 +12,8 @@ namespace {
 
 using AttributeFilter = NANGenericServiceProtocol::AttributeFilter;
 
+/// Service information above this many bytes is not announced. Subscribers ask for it in a follow-up.
+constexpr std::size_t longestAnnouncedInfo = 99;
 constexpr TimeInterval leastRetryDelay = 1s;
 
 }  // namespace
@@ -74,8 +76,9 @@ void Instance::didEnd(hopkit::WiFiAwareTerminationReason reason) {
 
 void Instance::updateFurtherServiceDiscoveryFunction() {
   const auto& info = configuration_.serviceSpecificInfo();
-  const bool isAskedFor =
-      !configuration_.hasAuthenticationType() && isLong(info) && info.encodedAttributes(AttributeFilter::standard);
+  const auto encoded = info.encodedAttributes(AttributeFilter::all);
+  const bool isAskedFor = !configuration_.hasAuthenticationType() && encoded &&
+                          encoded->size() > longestAnnouncedInfo && info.encodedAttributes(AttributeFilter::standard);
   configuration_.furtherServiceDiscoveryFunction =
       isAskedFor ? std::optional{FurtherServiceDiscoveryFunction::followUp} : std::nullopt;
 }

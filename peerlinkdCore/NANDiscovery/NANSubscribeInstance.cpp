@@ -95,8 +95,9 @@ void Instance::requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& pu
 }
 
 /// The answer to a request carries no mark, so the next follow-up of the publisher that was asked counts as the answer.
-/// If it has only a blob, it may be a message of the publisher's client. A short one must be, as long as the request
-/// may not have arrived. Otherwise a later follow-up with more replaces it.
+/// If it has only a blob, it may be a message of the publisher's client, who can know ours only once we have reported
+/// the publisher. It must then be one while the request is still under way, and otherwise a later follow-up with more
+/// replaces it.
 auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher,
                                                   const NANGenericServiceProtocol& answer)
     -> std::optional<Service::InfoMarker> {
@@ -105,9 +106,8 @@ auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier
   if (status == statuses.end()) return std::nullopt;
   auto marker = status->second.marker;
   if (answer == NANGenericServiceProtocol{.blob = answer.blob}) {
-    if (!isLong(answer) && engine_.followUpTransmitter().isRequestUnderWay(publisher, instanceID())) {
-      return std::nullopt;
-    }
+    const bool isUnderWay = engine_.followUpTransmitter().isRequestUnderWay(publisher, instanceID());
+    if (isUnderWay && publishers_.isDiscovered(publisher)) return std::nullopt;
     auto& request = std::get<Status::FurtherServiceDiscoveryRequested>(status->second.state);
     return std::exchange(request.mayBeAnswered, true) ? std::nullopt : std::optional{std::move(marker)};
   }

@@ -96,17 +96,18 @@ TEST_F(NANSubscribeTest, AsksForLongInformationAndTakesOnlyOneFollowUpForTheAnsw
 }
 
 TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotReplaceTheAnswer) {
+  const std::string crossing(200, 'm');
   hearLongService(0);
   report(followUp(1, {7, peer}, {.instanceName = "old"}));
   for (const std::uint8_t indicator : {1, 2}) {
     report(NANFollowUpTransferCompleteEvent{1, 7, peer});
     news();
     hearLongService(indicator);
-    say(7, "before the request has arrived");
+    say(7, crossing);
     report(NANFollowUpTransferCompleteEvent{1, 7, peer});
     say(7, "one");
     say(7, "two");
-    EXPECT_THAT(news(), ElementsAre("before the request has arrived", "lost 7", "found 7 none", "two"));
+    EXPECT_THAT(news(), ElementsAre(crossing, "lost 7", "found 7 none", "two"));
   }
   report(followUp(1, {7, peer}, {.instanceName = "new"}));
   say(7, "three");
