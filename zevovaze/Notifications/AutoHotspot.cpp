@@ -97,8 +97,9 @@ void RdAutoHotspotNotifications::bssidDidChange(bool isJoined) {
   purge(context_.wifi.interface().name, isJoined ? "" : lowBatteryCategory);
 }
 
+/// A radio that has been unplugged counts as off, and its interface has no name any more.
 void RdAutoHotspotNotifications::powerStateDidChange() {
-  if (const auto& interface = context_.wifi.interface(); !interface.isPowerOn) purge(interface.name);
+  if (!context_.wifi.interface().isPowerOn) purgeAll();
 }
 
 /// A phone's battery stays low when its hotspot has given the machine an address.

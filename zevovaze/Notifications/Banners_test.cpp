@@ -202,6 +202,14 @@ TEST_F(HotspotOffer, IsWithdrawnWhenAKnownNetworkReturns) {
   EXPECT_THAT(shown(), IsEmpty());
 }
 
+TEST_F(HotspotOffer, IsWithdrawnWhileThereIsNoRadio) {
+  node.radio().unplug();
+  simulation.runFor(1s);
+  EXPECT_THAT(shown(), IsEmpty());
+  node.radio().plugIn();
+  awaitBanner();
+}
+
 TEST_F(HotspotOffer, IsWithdrawnBeforeSleep) {
   node.desktop().sleep();
   EXPECT_TRUE(simulation.runUntil([&] { return node.desktop().isAsleep(); }, 1s));
