@@ -49,9 +49,11 @@ void Instance::handle(const NANDiscoveryResultEvent& result) {
   if (authenticator_) {
     authenticator_->handleAuthentication(publisher, *found);
     if (isNews && publishers_.isDiscovered(publisher)) requireReauthentication(publisher);
+  } else if (isNews && found->needsFollowUpDiscovery()) {
+    requestFurtherServiceDiscovery(publisher, std::move(marker));
   } else if (isNews) {
-    found->needsFollowUpDiscovery() ? requestFurtherServiceDiscovery(publisher, std::move(marker))
-                                    : report(publisher, *found, std::move(marker), result.rssi);
+    publishers_.publishersAuthenticationStatus.erase(publisher);  // Nobody answers a request for former information.
+    report(publisher, *found, std::move(marker), result.rssi);
   }
   publishers_.heard(publisher.peerAddress);
 }

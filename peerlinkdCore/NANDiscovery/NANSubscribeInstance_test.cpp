@@ -95,6 +95,14 @@ TEST_F(NANSubscribeTest, AsksForLongInformationAndTakesOnlyOneFollowUpForTheAnsw
   EXPECT_THAT(news(), ElementsAre("found 7 long", "lost 7", "found 7 longer", "hello"));
 }
 
+TEST_F(NANSubscribeTest, AsksAgainIfShortInformationHasReplacedTheLongBeforeTheAnswer) {
+  hearLongService(0);
+  report(NANFollowUpTransferCompleteEvent{1, 7, peer});
+  hear(7, 1);
+  hearLongService(2);
+  EXPECT_EQ(driver->followUps.size(), 2U);
+}
+
 TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotReplaceTheAnswer) {
   const std::string crossing(200, 'm');
   hearLongService(0);
