@@ -145,16 +145,19 @@ PeerlinkError NANDiscoveryInstance::sendClientMessage(const ByteString& message,
     logger.logError("{} cannot send a message of {} bytes", description_, message.size());
     return PeerlinkError::invalidRequest;
   }
-  const bool isTaken = sendFollowUp(followUp, NANGenericServiceProtocol::AttributeFilter::all,
-                                    {peerInstanceID, WiFiAddress::fromMacAddress(peer)});
+  const auto information =
+      NANServiceInfo::fromGenericServiceProtocol(followUp, NANGenericServiceProtocol::AttributeFilter::all);
+  const bool isTaken =
+      engine_.followUpTransmitter().enqueue(information, {peerInstanceID, WiFiAddress::fromMacAddress(peer)},
+                                            instanceID_, NANFollowUpTransmitter::Author::client);
   return isTaken ? PeerlinkError::success : PeerlinkError::insufficientResources;
 }
 
-bool NANDiscoveryInstance::sendFollowUp(const NANGenericServiceProtocol& message,
+void NANDiscoveryInstance::sendFollowUp(const NANGenericServiceProtocol& message,
                                         NANGenericServiceProtocol::AttributeFilter filter,
                                         const NANPeerServiceIdentifier& peer) {
-  auto& transmitter = engine_.followUpTransmitter();
-  return transmitter.enqueue(NANServiceInfo::fromGenericServiceProtocol(message, filter), peer, instanceID_);
+  engine_.followUpTransmitter().enqueue(NANServiceInfo::fromGenericServiceProtocol(message, filter), peer, instanceID_,
+                                        NANFollowUpTransmitter::Author::daemon);
 }
 
 std::optional<NANGenericServiceProtocol> NANDiscoveryInstance::readFollowUp(

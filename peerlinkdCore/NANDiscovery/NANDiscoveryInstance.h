@@ -32,8 +32,8 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   /// The driver learns of this change with the next update of the configuration.
   virtual void disableFastDiscovery() = 0;
 
-  /// Gives false when the transmitter has no room for the message.
-  bool sendFollowUp(const NANGenericServiceProtocol& message, NANGenericServiceProtocol::AttributeFilter filter,
+  /// Sends a message of the daemon's own to a service of a peer.
+  void sendFollowUp(const NANGenericServiceProtocol& message, NANGenericServiceProtocol::AttributeFilter filter,
                     const NANPeerServiceIdentifier& peer);
   /// The address of our NAN management interface (NMI).
   WiFiAddress ownAddress() const { return discoveryInterface_.macAddress.get(); }

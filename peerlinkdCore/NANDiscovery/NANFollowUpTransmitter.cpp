@@ -39,41 +39,42 @@ NANFollowUpTransmitter::NANFollowUpTransmitter(NANDiscoveryEngine& engine)
       limitsPerPeer_{discoveryInterface_.supportsSimultaneousDualBand()} {}
 
 bool NANFollowUpTransmitter::enqueue(NANServiceInfo information, const NANPeerServiceIdentifier& peer,
-                                     std::uint8_t localInstanceID) {
-  const FollowUpIdentifier key{peer.peerAddress, peer.instanceID, localInstanceID};
-  if (!hasRoomInQueue(key)) {
-    engineLogger.logError("Dropping follow up {} because the queue is full", key);
+                                     std::uint8_t localInstanceID, Author author) {
+  const Turn turn{{peer.peerAddress, peer.instanceID, localInstanceID}, author};
+  if (!hasRoomInQueue(turn)) {
+    engineLogger.logError("Dropping follow up {} because the queue is full", turn.first);
     return false;
   }
-  queuedFollowUps_.insert_or_assign(key, FollowUpInformation{std::move(information)});
-  advance(key);
+  queuedFollowUps_.insert_or_assign(turn, FollowUpInformation{std::move(information), author});
+  advance(turn);
   updateMonitor();
   return true;
 }
 
 /// Those that were tried longest ago go first, so that peers that have left do not hold up the follow-ups to others.
 void NANFollowUpTransmitter::transmitQueuedFollowUps() {
-  std::vector<std::pair<TimePoint, FollowUpIdentifier>> turns;
-  for (const auto& [key, followUp] : queuedFollowUps_) turns.emplace_back(followUp.lastUpdateTime, key);
+  std::vector<std::pair<TimePoint, Turn>> turns;
+  for (const auto& [turn, followUp] : queuedFollowUps_) turns.emplace_back(followUp.lastUpdateTime, turn);
   std::ranges::sort(turns);
-  for (const auto& [lastTriedAt, key] : turns) advance(key);
+  for (const auto& [lastTriedAt, turn] : turns) advance(turn);
   updateMonitor();
 }
 
-/// `key` must be in the queue.
-void NANFollowUpTransmitter::advance(const FollowUpIdentifier& key) {
-  switch (transmitDecision(key)) {
+/// `turn` must be in the queue.
+void NANFollowUpTransmitter::advance(const Turn& turn) {
+  switch (transmitDecision(turn)) {
     case Decision::transmit:
-      return transmit(key);
+      return transmit(turn);
     case Decision::wait:
       return;
     case Decision::discard:
-      queuedFollowUps_.erase(key);
+      queuedFollowUps_.erase(turn);
   }
 }
 
-auto NANFollowUpTransmitter::transmitDecision(const FollowUpIdentifier& key) const -> Decision {
-  const auto& followUp = queuedFollowUps_.at(key);
+auto NANFollowUpTransmitter::transmitDecision(const Turn& turn) const -> Decision {
+  const auto& key = turn.first;
+  const auto& followUp = queuedFollowUps_.at(turn);
   if (followUp.isTooOld() || !engine_.hasActiveService(key.localInstanceID) ||
       discoveryInterface_.peers().find(key.peerAddress) == nullptr) {
     return Decision::discard;
@@ -86,9 +87,11 @@ auto NANFollowUpTransmitter::transmitDecision(const FollowUpIdentifier& key) con
   return mayGo ? Decision::transmit : Decision::wait;
 }
 
-bool NANFollowUpTransmitter::hasRoomInQueue(const FollowUpIdentifier& key) const {
-  if (queuedFollowUps_.size() < mostQueued || queuedFollowUps_.contains(key)) return true;
-  const auto isOfSender = [&](const auto& entry) { return entry.first.localInstanceID == key.localInstanceID; };
+bool NANFollowUpTransmitter::hasRoomInQueue(const Turn& turn) const {
+  if (queuedFollowUps_.size() < mostQueued || queuedFollowUps_.contains(turn)) return true;
+  const auto isOfSender = [sender = turn.first.localInstanceID](const auto& entry) {
+    return entry.first.first.localInstanceID == sender;
+  };
   return std::ranges::count_if(queuedFollowUps_, isOfSender) < leastQueuedPerService;
 }
 
@@ -98,8 +101,9 @@ bool NANFollowUpTransmitter::hasRoomInTransit(const WiFiAddress& peer) const {
                        inTransitFollowUps_.upper_bound({peer, UINT8_MAX, UINT8_MAX})) < mostInTransitPerPeer;
 }
 
-void NANFollowUpTransmitter::transmit(const FollowUpIdentifier& key) {
-  auto entry = queuedFollowUps_.extract(key);
+void NANFollowUpTransmitter::transmit(const Turn& turn) {
+  const auto& key = turn.first;
+  auto entry = queuedFollowUps_.extract(turn);
   const auto bytes = entry.mapped().information.encoded();
   if (!bytes) return;
   try {
@@ -123,7 +127,8 @@ void NANFollowUpTransmitter::handle(const NANFollowUpTransferCompleteEvent& repo
     engineLogger.logError("Follow up transmission {} failed with reason: {}", key, report.status);
     if (entry && !entry.mapped().isExpired()) {
       ++entry.mapped().failures;
-      queuedFollowUps_.insert(std::move(entry));  // A newer follow-up that waits is kept instead.
+      // A newer follow-up that waits is kept instead.
+      queuedFollowUps_.try_emplace({key, entry.mapped().author}, std::move(entry.mapped()));
     }
   }
   transmitQueuedFollowUps();
@@ -143,7 +148,7 @@ void NANFollowUpTransmitter::forgetResponses(std::uint8_t localInstanceID) {
 
 void NANFollowUpTransmitter::forgetIf(
     const std::function<bool(const FollowUpIdentifier&, const FollowUpInformation&)>& isConcerned) {
-  std::erase_if(queuedFollowUps_, [&](const auto& entry) { return isConcerned(entry.first, entry.second); });
+  std::erase_if(queuedFollowUps_, [&](const auto& entry) { return isConcerned(entry.first.first, entry.second); });
   for (auto& [key, followUp] : inTransitFollowUps_) followUp.forceExpire |= isConcerned(key, followUp);
   updateMonitor();
 }
@@ -157,17 +162,17 @@ void NANFollowUpTransmitter::reset() {
 bool NANFollowUpTransmitter::isRequestUnderWay(const NANPeerServiceIdentifier& publisher,
                                                std::uint8_t localInstanceID) const {
   const FollowUpIdentifier key{publisher.peerAddress, publisher.instanceID, localInstanceID};
-  return std::ranges::any_of(std::array{&queuedFollowUps_, &inTransitFollowUps_}, [&](const auto* followUps) {
-    const auto found = followUps->find(key);
-    const auto message = found != followUps->end() ? found->second.information.genericServiceProtocol() : std::nullopt;
+  const auto hasRequest = [](const auto& followUps, const auto& place) {
+    const auto found = followUps.find(place);
+    const auto message = found != followUps.end() ? found->second.information.genericServiceProtocol() : std::nullopt;
     return message && message->hasCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest);
-  });
+  };
+  return hasRequest(queuedFollowUps_, Turn{key, Author::daemon}) || hasRequest(inTransitFollowUps_, key);
 }
 
 void NANFollowUpTransmitter::addNeededPeers(NANPeerNeeds& needs) const {
-  for (const auto* followUps : {&queuedFollowUps_, &inTransitFollowUps_}) {
-    for (const auto& [key, followUp] : *followUps) needs.try_emplace(key.peerAddress, NANPeerNeed::client);
-  }
+  for (const auto& [turn, followUp] : queuedFollowUps_) needs.try_emplace(turn.first.peerAddress, NANPeerNeed::client);
+  for (const auto& [key, followUp] : inTransitFollowUps_) needs.try_emplace(key.peerAddress, NANPeerNeed::client);
 }
 
 void NANFollowUpTransmitter::updateMonitor() {

@@ -15,7 +15,8 @@ class NANLink;
 
 /// Feeds the follow-ups of all publishes and subscribes to the driver, a few at a time, and repeats those that fail
 /// until they expire. A follow-up is a unicast service discovery frame (SDF). Between one service of ours and one of a
-/// peer, one follow-up may be in transit and one may wait. Their outcome goes only to the log.
+/// peer, one follow-up may be in transit, and one message of the client and one follow-up of the daemon's own may wait.
+/// Their outcome goes only to the log.
 class NANFollowUpTransmitter {
  public:
   /// Peers can make us answer, so the queue has a limit.
@@ -26,8 +27,13 @@ class NANFollowUpTransmitter {
   explicit NANFollowUpTransmitter(NANDiscoveryEngine& engine);
   NANFollowUpTransmitter(const NANFollowUpTransmitter&) = delete;
 
-  /// Replaces the follow-up that waits between the same two services. Gives false when the queue is full.
-  bool enqueue(NANServiceInfo information, const NANPeerServiceIdentifier& peer, std::uint8_t localInstanceID);
+  /// Who has written a follow-up.
+  enum class Author { daemon, client };
+
+  /// Replaces the follow-up of that author that waits between the same two services. Gives false when the queue is
+  /// full.
+  bool enqueue(NANServiceInfo information, const NANPeerServiceIdentifier& peer, std::uint8_t localInstanceID,
+               Author author);
   void handle(const NANFollowUpTransferCompleteEvent& report);
   /// Sends the follow-ups that need not wait any longer.
   void transmitQueuedFollowUps();
@@ -53,8 +59,11 @@ class NANFollowUpTransmitter {
     std::string description() const;
   };
 
+  using Turn = std::pair<FollowUpIdentifier, Author>;
+
   struct FollowUpInformation {
     NANServiceInfo information;
+    Author author;
     bool forceExpire = false;
     int failures = 0;
     TimePoint creationTime = now();
@@ -70,18 +79,18 @@ class NANFollowUpTransmitter {
   enum class Decision { transmit, wait, discard };
 
   void forgetIf(const std::function<bool(const FollowUpIdentifier&, const FollowUpInformation&)>& isConcerned);
-  void advance(const FollowUpIdentifier& key);
-  Decision transmitDecision(const FollowUpIdentifier& key) const;
-  bool hasRoomInQueue(const FollowUpIdentifier& key) const;
+  void advance(const Turn& turn);
+  Decision transmitDecision(const Turn& turn) const;
+  bool hasRoomInQueue(const Turn& turn) const;
   bool hasRoomInTransit(const WiFiAddress& peer) const;
-  void transmit(const FollowUpIdentifier& key);
+  void transmit(const Turn& turn);
   void updateMonitor();
   void expireStaleFollowUps();
 
   NANDiscoveryEngine& engine_;
   NANLink& discoveryInterface_;
   const bool limitsPerPeer_;
-  std::map<FollowUpIdentifier, FollowUpInformation> queuedFollowUps_;
+  std::map<Turn, FollowUpInformation> queuedFollowUps_;
   std::map<FollowUpIdentifier, FollowUpInformation> inTransitFollowUps_;
   P2PTimer monitor_;  // It runs while there are follow-ups.
 };

@@ -122,6 +122,16 @@ TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotR
   EXPECT_THAT(news(), ElementsAre("lost 7", "found 7 new", "three"));
 }
 
+TEST_F(NANSubscribeTest, AMessageOfTheClientDoesNotTakeThePlaceOfARequestForLongInformation) {
+  hear(7);
+  driver->refusals["transmitFollowUp"] = 1;
+  hearLongService(1);
+  answerTo([&](auto reply) { service.instance->sendMessage(ByteString{1}, peer.macAddressObject(), 7, reply); });
+  report(NANFollowUpTransferCompleteEvent{1, 7, peer});
+  ASSERT_EQ(driver->followUps.size(), 2U);
+  EXPECT_TRUE(driver->followUps[1].message.hasCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest));
+}
+
 TEST_F(NANSubscribeTest, TakesTheAnswerAlsoIfTheAcknowledgementOfTheRequestIsLost) {
   hearLongService(0);
   say(7, std::string(200, 'a'));
