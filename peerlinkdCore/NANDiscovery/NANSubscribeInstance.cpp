@@ -73,6 +73,8 @@ void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
       return report(publisher, *found, *std::move(marker), followUp.rssi, message);
     }
   }
+  // A message of the peer's client has nothing but a blob. The rest is the answer to a request that was made twice.
+  if (message->instanceName || message->textInfo) return;
   if (!message->blob || message->blob->empty() || !publishers_.isDiscovered(publisher)) return;
   msgportClientProxy.call<&Delegate::subscribeReceivedMessage>(*message->blob, publisher.instanceID,
                                                                publisher.peerAddress.macAddressObject());

@@ -101,6 +101,10 @@ TEST_F(NANSubscribeTest, AsksAgainIfShortInformationHasReplacedTheLongBeforeTheA
   hear(7, 1);
   hearLongService(2);
   EXPECT_EQ(driver->followUps.size(), 2U);
+
+  // The publisher has long information again before the first request arrives, and answers both.
+  for (int i = 0; i < 2; ++i) report(followUp(1, {7, peer}, {.instanceName = "long", .blob = ByteString{1}}));
+  EXPECT_THAT(news(), ElementsAre("found 7 a", "lost 7", "found 7 long"));
 }
 
 TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotReplaceTheAnswer) {
