@@ -138,11 +138,9 @@ void NANFollowUpTransmitter::forget(std::uint8_t localInstanceID) {
   forgetIf([&](const auto& key, const auto&) { return key.localInstanceID == localInstanceID; });
 }
 
-void NANFollowUpTransmitter::forgetResponses(std::uint8_t localInstanceID) {
+void NANFollowUpTransmitter::forgetAnswers(std::uint8_t localInstanceID) {
   forgetIf([&](const auto& key, const auto& followUp) {
-    if (key.localInstanceID != localInstanceID) return false;
-    const auto message = followUp.information.genericServiceProtocol();
-    return message && message->customAttributes().encryptedSignature;
+    return key.localInstanceID == localInstanceID && followUp.author == Author::daemon;
   });
 }
 

@@ -118,7 +118,7 @@ void Instance::updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePu
     });
     updateFurtherServiceDiscoveryFunction();
     startUnsolicitedWindow();
-    engine_.followUpTransmitter().forgetResponses(instanceID());
+    engine_.followUpTransmitter().forgetAnswers(instanceID());
   }));
 }
 

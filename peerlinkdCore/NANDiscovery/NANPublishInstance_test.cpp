@@ -82,6 +82,11 @@ TEST_F(NANPublishTest, InformationOfAHundredBytesIsGivenOnRequest) {
   ASSERT_EQ(driver->followUps.size(), 1U);
   EXPECT_EQ(driver->followUps[0].message, NANGenericServiceProtocol{.blob = blob});
   EXPECT_THAT(service.client->news(), ElementsAre("started 1", "hello"));
+
+  // An answer that has not arrived is not repeated once the information has changed.
+  update(service, Info{.blob = ByteString(200)});
+  report(NANFollowUpTransferCompleteEvent{1, 7, peerAddress(1), NANTransferCompleteStatus::retriesExceeded});
+  EXPECT_EQ(driver->followUps.size(), 1U);
 }
 
 }  // namespace
