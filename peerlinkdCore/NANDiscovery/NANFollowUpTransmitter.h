@@ -59,6 +59,7 @@ class NANFollowUpTransmitter {
     std::string description() const;
   };
 
+  /// The place of a follow-up that waits.
   using Turn = std::pair<FollowUpIdentifier, Author>;
 
   struct FollowUpInformation {
