@@ -214,7 +214,8 @@ void AutoJoin::endRound() {
   const bool isAsking = userID && invitations_.contains(*userID);
   backOff();
   if (isAsking) return;
-  lacksPassword_&& userID ? invite(*userID, *lacksPassword_) : daemon_.offers.setStranded(true);
+  if (!userID || !lacksPassword_) return daemon_.offers.setStranded(true);
+  invite(*userID, *lacksPassword_);
 }
 
 void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {

@@ -30,7 +30,7 @@ std::shared_ptr<Join> PendingJoin::begin(JoinDetails details, Completion done) {
     logger.log("Join of '{}' ended: {}", ended->details.scanResult.displayName,
                outcome ? outcome->description : "joined");
     dialogs_.withdraw();
-    if (!ended->details.isAskedByDaemon) context_.wifi.userAgentDidEndJoin();
+    if (!ended->details.isAskedByDaemon) context_.wifi.userAgentDidEndJoin();  // The daemon's question gets an answer.
     uiState_.setJoinInProgress(false);
     if (done) done(outcome);
     if (afterSuccess && !outcome) afterSuccess();
