@@ -226,6 +226,7 @@ void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
     // A user who has logged out, or whose access point has gone meanwhile, has not declined and is asked again.
     if (!failure || failure->code != errors::cancelled) return;
     askedAbout_.emplace(userID, ssid);
+    if (state_ == State::searching) enter(State::due);  // This round may have judged the network before the answer.
     retry();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);

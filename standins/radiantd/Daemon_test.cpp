@@ -832,10 +832,13 @@ TEST_F(Radiantd, AsksForAPasswordUntilTheUserHasDeclined) {
   ASSERT_EQ(join("Attic"), 0);
   auto changed = attic;
   changed.password = "a new password";
+  changed.associationTime = 1s;
   radio.putNetwork(changed);
   for (const auto failure : {errors::networkUnreachable, errors::cancelled}) {
     EXPECT_THAT(notesAfter(6min), Contains("join Attic").Times(1));
     simulation.runFor(1h);
+    user.events.clear();  // The answer comes just as the old password is tried again.
+    simulation.runUntil([&] { return std::ranges::count(user.events, EventType::joinDidStart) > 0; }, 10min);
     user.agent->held(posixError(failure));
   }
   EXPECT_THAT(notesAfter(5s), ElementsAre("browse")) << "However late a refusal is, the machine goes on at once";
