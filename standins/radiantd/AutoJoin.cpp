@@ -162,7 +162,7 @@ void AutoJoin::queryOperators(std::vector<RdNetwork> networks, std::size_t from)
 /// The network that the user has chosen last is the best, and of its access points the strongest.
 void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
   candidates_.clear();
-  lacksPassword_.reset();
+  withoutPassword_.clear();
   for (const auto& network : networks) {
     const auto* profile = daemon_.known.find(network.ssidData);
     if (const auto* operators = daemon_.anqp.find(network); profile == nullptr && operators != nullptr) {
@@ -196,17 +196,16 @@ void AutoJoin::tryNextCandidate() {
   const auto question = std::pair{join.userID.value_or(0), subject};
   const bool mayAsk = join.userID && !askedAbout_.contains(question);
   if (family == SecurityFamily::enterprise && mayAsk) join.profile = candidate.profile;
-  daemon_.joiner.begin(
-      std::move(join), inThisRound([=, this](const Outcome& failure) {
-        if (!failure) return;  // A success has ended the round already.
-        // Whoever else cancels the join ends the round first, so this is the user's answer.
-        if (failure->code == errors::cancelled) askedAbout_.insert(question);
-        if (failure->code == errors::cancelled || failure->code == errors::poweredOff) return pause(firstBackOff);
-        if (family == SecurityFamily::personal && meansWrongPassword(*failure) && !lacksPassword_ && mayAsk) {
-          lacksPassword_ = network;
-        }
-        queue_.async(inThisRound([this] { tryNextCandidate(); }));
-      }));
+  daemon_.joiner.begin(std::move(join), inThisRound([=, this](const Outcome& failure) {
+                         if (!failure) return;  // A success has ended the round already.
+                         // Whoever else cancels the join ends the round first, so this is the user's answer.
+                         if (failure->code == errors::cancelled) askedAbout_.insert(question);
+                         if (failure->code == errors::cancelled || failure->code == errors::poweredOff)
+                           return pause(firstBackOff);
+                         if (family == SecurityFamily::personal && meansWrongPassword(*failure))
+                           withoutPassword_.push_back(network);
+                         queue_.async(inThisRound([this] { tryNextCandidate(); }));
+                       }));
 }
 
 void AutoJoin::endRound() {
@@ -214,8 +213,11 @@ void AutoJoin::endRound() {
   const bool isAsking = userID && invitations_.contains(*userID);
   backOff();
   if (isAsking) return;
-  if (!userID || !lacksPassword_) return daemon_.offers.setStranded(true);
-  invite(*userID, *lacksPassword_);
+  // The user may have declined, or come to the machine, since the network was tried.
+  const auto locked = std::ranges::find_if(withoutPassword_, [&](const RdNetwork& network) {
+    return userID && !askedAbout_.contains({*userID, network.ssidData});
+  });
+  locked != withoutPassword_.end() ? invite(*userID, *locked) : daemon_.offers.setStranded(true);
 }
 
 void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
@@ -226,7 +228,6 @@ void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
     // A user who has logged out, or whose access point has gone meanwhile, has not declined and is asked again.
     if (!failure || failure->code != errors::cancelled) return;
     askedAbout_.emplace(userID, ssid);
-    if (state_ == State::searching) enter(State::due);  // This round may have judged the network before the answer.
     retry();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);

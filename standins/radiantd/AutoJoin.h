@@ -84,7 +84,7 @@ class AutoJoin {
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
-  std::optional<RdNetwork> lacksPassword_;  ///< The best network of this round that the user could unlock.
+  std::vector<RdNetwork> withoutPassword_;  ///< Those of this round that a user could unlock. The best comes first.
   /// The users who have been asked for the secret of a known network and have not given it.
   std::set<std::pair<std::uint32_t, SSID>> askedAbout_;
   std::map<std::uint32_t, SSID> invitations_;  ///< By the users whose agents have not answered.

@@ -36,7 +36,7 @@ struct Subjects {
   Health health{context, clients, uiState, [this] { recommendationBanner.healthDidReportFindings(); }};
   Diagnostics diagnostics{context};
   Joining joining{context, uiState, scanning, health, window};
-  UserMode8021X userMode8021X{context, window};
+  UserMode8021X userMode8021X{context, uiState, window};
 
   RdAutoHotspotNotifications autoHotspotNotifications{context, uiState};
   ColocatedBanner colocatedBanner{context, joining};

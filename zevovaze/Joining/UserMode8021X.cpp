@@ -3,6 +3,7 @@
 #include "WlanCtl/Morvane80211Status.h"
 #include "frameworks/wavepanes/DialogWindow.h"
 #include "platform/value/PropertyList.h"
+#include "zevovaze/State/UIState.h"
 
 namespace zevovaze {
 namespace {
@@ -24,8 +25,8 @@ std::optional<std::string> faultOf(const UserMode8021XRequest& request, const Rd
 
 }  // namespace
 
-UserMode8021X::UserMode8021X(const Context& context, wavepanes::DialogWindow& window)
-    : context_{context}, window_{window} {}
+UserMode8021X::UserMode8021X(const Context& context, const UIState& uiState, wavepanes::DialogWindow& window)
+    : context_{context}, uiState_{uiState}, window_{window} {}
 
 void UserMode8021X::startWithSSID(AssociationID association, UserMode8021XRequest request, Reply<> reply) {
   if (const auto fault = faultOf(request, context_.wifi.interface())) {
@@ -69,9 +70,10 @@ void UserMode8021X::didReadStore(std::optional<Credentials> stored) {
   askForAccount(statusError(static_cast<std::int32_t>(CredentialStatus::itemNotFound)));
 }
 
+/// A user who is busy with another join is asked after it, because its end makes the daemon try again.
 void UserMode8021X::askForAccount(const ErrorObject& reason) {
   const auto& request = search_->request;
-  if (request.disableUserInteraction) return end(reason);
+  if (request.disableUserInteraction || uiState_.isJoinInProgress()) return end(reason);
   search_->question =
       window_.ask(wavepanes::AccountQuestion{displayName(request.ssid)}, [this](const wavepanes::Action& answer) {
         if (answer.kind != wavepanes::Action::Kind::accept) return end(posixError(errors::cancelled));

@@ -9,12 +9,14 @@ class DialogWindow;
 
 namespace zevovaze {
 
+class UIState;
+
 /// Authenticates an association of the radio daemon with an 802.1X account that only the user has: one from the
 /// request, from the user's store, or from the user, who is asked again when the network rejects it. A newer request
 /// replaces the one before.
 class UserMode8021X {
  public:
-  UserMode8021X(const Context& context, wavepanes::DialogWindow& window);
+  UserMode8021X(const Context& context, const UIState& uiState, wavepanes::DialogWindow& window);
 
   void startWithSSID(AssociationID association, UserMode8021XRequest request, Reply<> reply);
   void startWithPasspointDomainName(AssociationID association, const std::string& domainName,
@@ -40,6 +42,7 @@ class UserMode8021X {
   void startEAPOL(Credentials account, bool isNew);
 
   const Context& context_;
+  const UIState& uiState_;
   wavepanes::DialogWindow& window_;
   std::shared_ptr<Search> search_;
 };

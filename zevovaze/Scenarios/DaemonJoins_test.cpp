@@ -231,7 +231,12 @@ TEST_P(UserMode8021XJoins, TheUserIsAskedUntilTheAccountIsRightAndOnlyWhileTheAs
                            .security = RadioSecurity::wpa2Enterprise,
                            .accounts = {{.userName = "ada", .password = "lovelace"}},
                            .passpoint = standins::radio::Passpoint{.domainNames = {"campus.example"}}});
+  node.client.join(rowOf(attic()));
+  presenter.awaitDialog<RdJoinDialog>();
   startAutoJoin({{"Accounts", Array{GetParam()}}});
+  simulation.runFor(1min);
+  EXPECT_TRUE(presenter.questions.empty()) << "The user is busy with another join";
+  presenter.perform({});
   ASSERT_TRUE(simulation.runUntil([&] { return !presenter.questions.empty(); }));
   node.radio().removeNetwork(campus.bssid);
   simulation.runFor(1s);

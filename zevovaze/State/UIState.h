@@ -18,6 +18,7 @@ class UIState {
 
   // Each of these updates the state.
   void setJoinInProgress(bool isInProgress);
+  bool isJoinInProgress() const { return isJoinInProgress_; }
   void setJoinViaAutoHotspotInProgress(bool isInProgress);
   void setShowingScanUI(bool isShowing);
   /// Takes the interface's present rate.
