@@ -52,11 +52,16 @@ bool NANFollowUpTransmitter::enqueue(NANServiceInfo information, const NANPeerSe
 }
 
 /// Those that were tried longest ago go first, so that peers that have left do not hold up the follow-ups to others.
+/// Between the same two services, the daemon's own goes first. A peer that waits for it would take a message for it.
 void NANFollowUpTransmitter::transmitQueuedFollowUps() {
   std::vector<std::pair<TimePoint, Turn>> turns;
   for (const auto& [turn, followUp] : queuedFollowUps_) turns.emplace_back(followUp.lastUpdateTime, turn);
   std::ranges::sort(turns);
-  for (const auto& [lastTriedAt, turn] : turns) advance(turn);
+  for (const auto& [lastTriedAt, turn] : turns) {
+    for (const auto author : {Author::daemon, Author::client}) {
+      if (const Turn next{turn.first, author}; queuedFollowUps_.contains(next)) advance(next);
+    }
+  }
   updateMonitor();
 }
 

@@ -87,6 +87,17 @@ TEST_F(NANPublishTest, InformationOfAHundredBytesIsGivenOnRequest) {
   update(service, Info{.blob = ByteString(200)});
   report(NANFollowUpTransferCompleteEvent{1, 7, peerAddress(1), NANTransferCompleteStatus::retriesExceeded});
   EXPECT_EQ(driver->followUps.size(), 1U);
+
+  // The subscriber would take a message that comes before the answer for it.
+  for (const std::uint8_t message : {1, 2}) {
+    answerTo(
+        [&](auto reply) { service.instance->sendMessage({message}, peerAddress(1).macAddressObject(), 7, reply); });
+  }
+  simulation.runFor(1s);
+  report(followUp(1, {7, peerAddress(1)}, request));
+  report(NANFollowUpTransferCompleteEvent{1, 7, peerAddress(1)});
+  ASSERT_EQ(driver->followUps.size(), 3U);
+  EXPECT_EQ(driver->followUps[2].message.blob, ByteString(200));
 }
 
 }  // namespace

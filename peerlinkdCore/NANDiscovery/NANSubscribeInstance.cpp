@@ -90,7 +90,7 @@ void Instance::requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& pu
   using Requested = Status::FurtherServiceDiscoveryRequested;
   const auto asked = statuses.find(publisher);
   const bool isWaiting =
-      asked != statuses.end() && !asked->second.isExpired() && !std::get<Requested>(asked->second.state).mayBeAnswered;
+      asked != statuses.end() && !asked->second.isExpired() && !std::get<Requested>(asked->second.state).answer;
   if (isWaiting) return;
   statuses.insert_or_assign(publisher, Status{Requested{}, std::move(marker)});
   NANGenericServiceProtocol request;
@@ -108,15 +108,14 @@ auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier
   auto& statuses = publishers_.publishersAuthenticationStatus;
   const auto status = statuses.find(publisher);
   if (status == statuses.end()) return std::nullopt;
-  auto marker = status->second.marker;
+  auto& taken = std::get<Status::FurtherServiceDiscoveryRequested>(status->second.state).answer;
+  if (taken == answer) return std::nullopt;
   if (answer == NANGenericServiceProtocol{.blob = answer.blob}) {
     const bool isUnderWay = engine_.followUpTransmitter().isRequestUnderWay(publisher, instanceID());
-    if (isUnderWay && publishers_.isDiscovered(publisher)) return std::nullopt;
-    auto& request = std::get<Status::FurtherServiceDiscoveryRequested>(status->second.state);
-    return std::exchange(request.mayBeAnswered, true) ? std::nullopt : std::optional{std::move(marker)};
+    if (taken || (isUnderWay && publishers_.isDiscovered(publisher))) return std::nullopt;
   }
-  statuses.erase(status);
-  return marker;
+  taken = answer;
+  return status->second.marker;
 }
 
 void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& service, Service::InfoMarker marker,

@@ -103,8 +103,10 @@ TEST_F(NANSubscribeTest, AsksAgainIfShortInformationHasReplacedTheLongBeforeTheA
   EXPECT_EQ(driver->followUps.size(), 2U);
 
   // The publisher has long information again before the first request arrives, and answers both.
-  for (int i = 0; i < 2; ++i) report(followUp(1, {7, peer}, {.instanceName = "long", .blob = ByteString{1}}));
-  EXPECT_THAT(news(), ElementsAre("found 7 a", "lost 7", "found 7 long"));
+  for (const auto* name : {"old", "long", "long"}) {
+    report(followUp(1, {7, peer}, {.instanceName = name, .blob = ByteString{1}}));
+  }
+  EXPECT_THAT(news(), ElementsAre("found 7 a", "lost 7", "found 7 old", "lost 7", "found 7 long"));
 }
 
 TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotReplaceTheAnswer) {

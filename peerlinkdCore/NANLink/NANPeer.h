@@ -98,7 +98,7 @@ struct NANPeer::Service::AuthenticationStatus {
   struct Blacklisted {};
   /// We have asked for service information that was too long to be announced.
   struct FurtherServiceDiscoveryRequested {
-    bool mayBeAnswered = false;  ///< The follow-up that has come may also be a message of the peer's client.
+    std::optional<NANGenericServiceProtocol> answer;  ///< The latest. One with only a blob may also be a message.
   };
 
   std::variant<RequestGenerated, RequestReceived, Authenticated, Blacklisted, FurtherServiceDiscoveryRequested> state;
