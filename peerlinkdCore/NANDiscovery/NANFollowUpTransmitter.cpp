@@ -46,34 +46,33 @@ bool NANFollowUpTransmitter::enqueue(NANServiceInfo information, const NANPeerSe
     return false;
   }
   queuedFollowUps_.insert_or_assign(turn, FollowUpInformation{std::move(information), author});
-  advance(turn);
+  advance(turn.first);
   updateMonitor();
   return true;
 }
 
 /// Those that were tried longest ago go first, so that peers that have left do not hold up the follow-ups to others.
-/// Between the same two services, the daemon's own goes first. A peer that waits for it would take a message for it.
 void NANFollowUpTransmitter::transmitQueuedFollowUps() {
-  std::vector<std::pair<TimePoint, Turn>> turns;
-  for (const auto& [turn, followUp] : queuedFollowUps_) turns.emplace_back(followUp.lastUpdateTime, turn);
+  std::vector<std::pair<TimePoint, FollowUpIdentifier>> turns;
+  for (const auto& [turn, followUp] : queuedFollowUps_) turns.emplace_back(followUp.lastUpdateTime, turn.first);
   std::ranges::sort(turns);
-  for (const auto& [lastTriedAt, turn] : turns) {
-    for (const auto author : {Author::daemon, Author::client}) {
-      if (const Turn next{turn.first, author}; queuedFollowUps_.contains(next)) advance(next);
-    }
-  }
+  for (const auto& [lastTriedAt, key] : turns) advance(key);
   updateMonitor();
 }
 
-/// `turn` must be in the queue.
-void NANFollowUpTransmitter::advance(const Turn& turn) {
-  switch (transmitDecision(turn)) {
-    case Decision::transmit:
-      return transmit(turn);
-    case Decision::wait:
-      return;
-    case Decision::discard:
-      queuedFollowUps_.erase(turn);
+void NANFollowUpTransmitter::advance(const FollowUpIdentifier& key) {
+  for (const auto author : {Author::daemon, Author::client}) {
+    const Turn turn{key, author};
+    if (!queuedFollowUps_.contains(turn)) continue;
+    switch (transmitDecision(turn)) {
+      case Decision::transmit:
+        transmit(turn);
+        break;
+      case Decision::wait:
+        break;
+      case Decision::discard:
+        queuedFollowUps_.erase(turn);
+    }
   }
 }
 
@@ -86,6 +85,8 @@ auto NANFollowUpTransmitter::transmitDecision(const Turn& turn) const -> Decisio
   }
   if (!discoveryInterface_.isUsable() || engine_.datapaths().hasDatapath(key.peerAddress) || followUp.failsTooFast())
     return Decision::wait;
+  // A peer that waits for the daemon's own follow-up would take a message for it.
+  if (turn.second == Author::client && queuedFollowUps_.contains({key, Author::daemon})) return Decision::wait;
   // A follow-up that has expired in transit no longer holds back its successor.
   const auto ahead = inTransitFollowUps_.find(key);
   const bool mayGo = ahead != inTransitFollowUps_.end() ? ahead->second.isExpired() : hasRoomInTransit(key.peerAddress);

@@ -80,7 +80,7 @@ class NANFollowUpTransmitter {
   enum class Decision { transmit, wait, discard };
 
   void forgetIf(const std::function<bool(const FollowUpIdentifier&, const FollowUpInformation&)>& isConcerned);
-  void advance(const Turn& turn);
+  void advance(const FollowUpIdentifier& key);
   Decision transmitDecision(const Turn& turn) const;
   bool hasRoomInQueue(const Turn& turn) const;
   bool hasRoomInTransit(const WiFiAddress& peer) const;

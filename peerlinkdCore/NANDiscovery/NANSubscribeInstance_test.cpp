@@ -135,7 +135,7 @@ TEST_F(NANSubscribeTest, AMessageOfTheClientDoesNotTakeThePlaceOfARequestForLong
   answerTo([&](auto reply) { service.instance->sendMessage(ByteString{1}, peer.macAddressObject(), 7, reply); });
   report(NANFollowUpTransferCompleteEvent{1, 7, peer});
   ASSERT_EQ(driver->followUps.size(), 2U);
-  EXPECT_TRUE(driver->followUps[1].message.hasCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest));
+  EXPECT_TRUE(driver->followUps[0].message.hasCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest));
 }
 
 TEST_F(NANSubscribeTest, TakesTheAnswerAlsoIfTheAcknowledgementOfTheRequestIsLost) {
