@@ -8,6 +8,7 @@ namespace {
 constexpr TimeInterval firstBackOff = 5s;
 constexpr TimeInterval longestBackOff = 300s;
 constexpr TimeInterval timeForOthersJoin = 30s;
+constexpr TimeInterval timeToReadError = 5s;
 constexpr TimeInterval shortestStableLink = 60s;
 constexpr TimeInterval oldestUsableOperators = 300s;
 
@@ -76,6 +77,11 @@ void AutoJoin::recoverLostLink() {
   if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
+}
+
+void AutoJoin::userJoinEnded() {
+  userJoinEndedAt_ = now();
+  retry();
 }
 
 void AutoJoin::userCanBeAsked(std::uint32_t userID) {
@@ -212,7 +218,7 @@ void AutoJoin::endRound() {
   const auto userID = daemon_.agents.consoleUser();
   const bool isAsking = userID && invitations_.contains(*userID);
   backOff();
-  if (isAsking) return;
+  if (isAsking || now() - userJoinEndedAt_ < timeToReadError) return;
   // The user may have declined, or come to the machine, since the network was tried.
   const auto locked = std::ranges::find_if(withoutPassword_, [&](const RdNetwork& network) {
     return userID && !askedAbout_.contains({*userID, network.ssidData});

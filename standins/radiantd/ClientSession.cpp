@@ -133,7 +133,7 @@ void ClientSession::willShowJoinUI(std::optional<RdNetwork> network, double /*ti
   logger.logInfo("User {} is asked about '{}'", userID_, network ? displayName(network->ssidData) : "");
 }
 
-void ClientSession::didEndJoin() { daemon_.autoJoin.retry(); }
+void ClientSession::didEndJoin() { daemon_.autoJoin.userJoinEnded(); }
 
 void ClientSession::canShowDialogs() { daemon_.autoJoin.userCanBeAsked(userID_); }
 

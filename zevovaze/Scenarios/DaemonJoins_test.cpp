@@ -44,6 +44,17 @@ TEST_F(DaemonJoins, TheDaemonsQuestionWaitsUntilTheUserIsDoneWithAnotherJoin) {
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Den");
 }
 
+TEST_F(DaemonJoins, TheUserHasTimeToReadWhyTheirOwnJoinHasFailed) {
+  const auto full = put({.ssid = "Full", .password = "password", .deniesAssociation = true});
+  know("Attic");
+  startAutoJoin();
+  node.client.join(rowOf(full), {.credentials = typed("password")});
+  presenter.awaitDialog<wavepanes::RdErrorDialog>();
+  simulation.runFor(4s);
+  EXPECT_TRUE(presenter.displayed<wavepanes::RdErrorDialog>());
+  EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
+}
+
 TEST_F(DaemonJoins, APresenterThatComesLateShowsWhatNobodyCouldBeAsked) {
   presenter.disconnect();
   know("Attic");
