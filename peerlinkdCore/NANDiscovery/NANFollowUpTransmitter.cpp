@@ -60,6 +60,7 @@ void NANFollowUpTransmitter::transmitQueuedFollowUps() {
   updateMonitor();
 }
 
+/// Moves what waits between these two services, the daemon's own first.
 void NANFollowUpTransmitter::advance(const FollowUpIdentifier& key) {
   for (const auto author : {Author::daemon, Author::client}) {
     const Turn turn{key, author};
