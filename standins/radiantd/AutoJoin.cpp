@@ -202,16 +202,15 @@ void AutoJoin::tryNextCandidate() {
   const auto question = std::pair{join.userID.value_or(0), subject};
   const bool mayAsk = join.userID && !askedAbout_.contains(question);
   if (family == SecurityFamily::enterprise && mayAsk) join.profile = candidate.profile;
-  daemon_.joiner.begin(std::move(join), inThisRound([=, this](const Outcome& failure) {
-                         if (!failure) return;  // A success has ended the round already.
-                         // Whoever else cancels the join ends the round first, so this is the user's answer.
-                         if (failure->code == errors::cancelled) askedAbout_.insert(question);
-                         if (failure->code == errors::cancelled || failure->code == errors::poweredOff)
-                           return pause(firstBackOff);
-                         if (family == SecurityFamily::personal && meansWrongPassword(*failure))
-                           withoutPassword_.push_back(network);
-                         queue_.async(inThisRound([this] { tryNextCandidate(); }));
-                       }));
+  const auto ended = [=, this](const Outcome& failure) {
+    if (!failure) return;  // A success has ended the round already.
+    // Whoever else cancels the join ends the round first, so this is the user's answer.
+    if (failure->code == errors::cancelled) askedAbout_.insert(question);
+    if (failure->code == errors::cancelled || failure->code == errors::poweredOff) return pause(firstBackOff);
+    if (family == SecurityFamily::personal && meansWrongPassword(*failure)) withoutPassword_.push_back(network);
+    queue_.async(inThisRound([this] { tryNextCandidate(); }));
+  };
+  daemon_.joiner.begin(std::move(join), inThisRound(ended));
 }
 
 void AutoJoin::endRound() {

@@ -31,7 +31,7 @@ class AutoJoin {
   void rest();
   /// Starts over unless it rests, because a round may now find what the last one has not.
   void retry();
-  /// The user may be reading why it has failed, and is asked nothing for a moment.
+  /// A join of the user's own has ended. They may be reading why, and are asked nothing for a moment.
   void userJoinEnded();
   /// The user's agent has come, or a program that draws its dialogs.
   void userCanBeAsked(std::uint32_t userID);
@@ -83,9 +83,9 @@ class AutoJoin {
   Timer pause_;
   TimeInterval backOff_;
   TimePoint joinedAt_;
+  TimePoint userJoinEndedAt_;
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
 
-  TimePoint userJoinEndedAt_;
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::vector<RdNetwork> withoutPassword_;  ///< Those of this round that a user could unlock. The best comes first.
   /// The users who have been asked for the secret of a known network and have not given it.
