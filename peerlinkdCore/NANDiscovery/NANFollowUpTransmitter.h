@@ -39,7 +39,7 @@ class NANFollowUpTransmitter {
   void transmitQueuedFollowUps();
   /// The service has ended at the driver, so none of its follow-ups is sent or repeated any more.
   void forget(std::uint8_t localInstanceID);
-  /// The publish has new information, so no answer to a subscriber that holds the former is sent or repeated any more.
+  /// No answer that holds the publish's former information is sent or repeated any more.
   void forgetAnswers(std::uint8_t localInstanceID);
   void reset();
   /// Tells whether a request for the publisher's long information has yet to reach it.

@@ -107,7 +107,7 @@ void Instance::updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePu
                                          Reply<PeerlinkError> reply) {
   nanMain().assertCurrent();
   const auto given = info.value_or(hopkit::WiFiAwarePublishServiceSpecificInfo{});
-  reply(update(configuration_, [&] {
+  const auto result = update(configuration_, [&] {
     configuration_.modifyServiceSpecificInfo([&](NANGenericServiceProtocol& attributes) {
       attributes.instanceName = given.instanceName;
       attributes.textInfo = given.txtRecordData;
@@ -118,8 +118,12 @@ void Instance::updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePu
     });
     updateFurtherServiceDiscoveryFunction();
     startUnsolicitedWindow();
-    engine_.followUpTransmitter().forgetAnswers(instanceID());
-  }));
+  });
+  // A subscriber that has to ask for the information replaces the former by the present one. Nobody else still wants
+  // it.
+  const bool isAskedFor = configuration_.furtherServiceDiscoveryFunction.has_value();
+  if (result == PeerlinkError::success && !isAskedFor) engine_.followUpTransmitter().forgetAnswers(instanceID());
+  reply(result);
 }
 
 void Instance::updateDatapathServiceSpecificInfo(

@@ -83,12 +83,16 @@ TEST_F(NANPublishTest, InformationOfAHundredBytesIsGivenOnRequest) {
   EXPECT_EQ(driver->followUps[0].message, NANGenericServiceProtocol{.blob = blob});
   EXPECT_THAT(service.client->news(), ElementsAre("started 1", "hello"));
 
-  // An answer that has not arrived is not repeated once the information has changed.
-  update(service, Info{.blob = ByteString(200)});
-  report(NANFollowUpTransferCompleteEvent{1, 7, peerAddress(1), NANTransferCompleteStatus::retriesExceeded});
-  EXPECT_EQ(driver->followUps.size(), 1U);
+  // An answer that has not arrived is repeated until the information is announced again.
+  for (const std::size_t length : {200, 10}) {
+    driver->followUps.clear();
+    update(service, Info{.blob = ByteString(length)});
+    report(NANFollowUpTransferCompleteEvent{1, 7, peerAddress(1), NANTransferCompleteStatus::retriesExceeded});
+    EXPECT_EQ(driver->followUps.size(), length == 200 ? 1U : 0U);
+  }
 
   // The subscriber would take a message that comes before the answer for it.
+  update(service, Info{.blob = ByteString(200)});
   for (const std::uint8_t message : {1, 2}) {
     answerTo(
         [&](auto reply) { service.instance->sendMessage({message}, peerAddress(1).macAddressObject(), 7, reply); });
@@ -96,8 +100,8 @@ TEST_F(NANPublishTest, InformationOfAHundredBytesIsGivenOnRequest) {
   simulation.runFor(1s);
   report(followUp(1, {7, peerAddress(1)}, request));
   report(NANFollowUpTransferCompleteEvent{1, 7, peerAddress(1)});
-  ASSERT_EQ(driver->followUps.size(), 3U);
-  EXPECT_EQ(driver->followUps[2].message.blob, ByteString(200));
+  ASSERT_EQ(driver->followUps.size(), 2U);
+  EXPECT_EQ(driver->followUps[1].message.blob, ByteString(200));
 }
 
 }  // namespace
