@@ -192,12 +192,12 @@ void NANDiscoveryEngine::handle(const NANDataRequestReceivedEvent& request) {
 }
 
 void NANDiscoveryEngine::watchdogResetCompleted() {
-  followUpTransmitter_.reset();
   datapaths_.terminateAbandonedDatapaths();
   keepAlives_.watchdogResetCompleted();
   for (const auto& service : allServices()) service->watchdogResetCompleted();
   servicesDidChange();
   stateMachine_.updateBeaconSchedule();  // The chip refused every change of the schedule during the reset.
+  followUpTransmitter_.watchdogResetCompleted();
 }
 
 // Questions about the services

@@ -164,6 +164,11 @@ void NANFollowUpTransmitter::reset() {
   updateMonitor();
 }
 
+void NANFollowUpTransmitter::watchdogResetCompleted() {
+  inTransitFollowUps_.clear();
+  transmitQueuedFollowUps();
+}
+
 bool NANFollowUpTransmitter::isRequestUnderWay(const NANPeerServiceIdentifier& publisher,
                                                std::uint8_t localInstanceID) const {
   const FollowUpIdentifier key{publisher.peerAddress, publisher.instanceID, localInstanceID};

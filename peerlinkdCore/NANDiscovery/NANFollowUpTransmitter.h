@@ -42,6 +42,8 @@ class NANFollowUpTransmitter {
   /// No answer that holds the publish's former information is sent or repeated any more.
   void forgetAnswers(std::uint8_t localInstanceID);
   void reset();
+  /// The chip has forgotten what was in transit. What has waited for it goes out.
+  void watchdogResetCompleted();
   /// Tells whether a request for the publisher's long information has yet to reach it.
   bool isRequestUnderWay(const NANPeerServiceIdentifier& publisher, std::uint8_t localInstanceID) const;
   void addNeededPeers(NANPeerNeeds& needs) const;

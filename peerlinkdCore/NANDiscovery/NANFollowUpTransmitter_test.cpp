@@ -111,14 +111,15 @@ TEST_F(NANFollowUpTest, LostStatusesCostOneLogCaptureAndSendNothingTwice) {
   EXPECT_EQ(driver->count("writeDriverLogMessage"), 1U);
 }
 
-TEST_F(NANFollowUpTest, NothingGoesToAStrangerOrThroughAReset) {
+TEST_F(NANFollowUpTest, NothingGoesToAStrangerAndAMessageWaitsForTheEndOfAReset) {
   send('a');
   answerTo([&](auto reply) { service.instance->sendMessage({'x'}, peerAddress(9).macAddressObject(), 7, reply); });
   report(WatchdogResetStatus::inProgress);
   send('b', 2);
-  report(WatchdogResetStatus::complete);
   EXPECT_EQ(sent(), "a");
-  EXPECT_EQ(census().followUps, 0U);
+  report(WatchdogResetStatus::complete);
+  EXPECT_EQ(sent(), "ab");
+  EXPECT_EQ(census().followUps, 1U);
 }
 
 TEST_F(NANFollowUpTest, AServiceDoesNotInheritTheMessagesOfItsNumber) {
