@@ -60,12 +60,13 @@ class ScriptedNAN {
     return {{0x06, 0, 0, 0, static_cast<std::uint8_t>(number >> 8), static_cast<std::uint8_t>(number)}};
   }
 
-  /// What a peer's publish of "chat" announces.
+  /// What a peer's publish of "chat" answers to our first service.
   static NANAttribute::List announcement(std::uint8_t publishID, std::uint8_t updateIndicator = 0,
                                          const NANGenericServiceProtocol& info = {},
                                          NANServiceDescriptorExtensionControl control = {}) {
     return {NANAttribute::ServiceDescriptor{.serviceID = NANServiceName::validate("chat")->serviceID(),
-                                            .instanceID = publishID},
+                                            .instanceID = publishID,
+                                            .requestorInstanceID = 1},
             NANAttribute::ServiceDescriptorExtension{.instanceID = publishID,
                                                      .control = control,
                                                      .serviceUpdateIndicator = updateIndicator,

@@ -53,8 +53,8 @@ bool NANKnownPublishers::mayFilter(const WiFiAddress& address) const {
   return peer == nullptr || peer->publishCount(serviceID_) <= 1;
 }
 
-void NANKnownPublishers::heard(const WiFiAddress& publisher) {
-  if (mayFilter(publisher) && filteredSince_.size() < mostFilteredAddresses &&
+void NANKnownPublishers::heard(const WiFiAddress& publisher, bool isAnswer) {
+  if (isAnswer && mayFilter(publisher) && filteredSince_.size() < mostFilteredAddresses &&
       filteredSince_.try_emplace(publisher, now()).second) {
     updateBloomFilter();
   }

@@ -59,8 +59,9 @@ class NANKnownPublishers {
   /// Takes the publisher out of the filter until it has answered.
   void letThroughFilter(const WiFiAddress& publisher);
 
-  /// The subscribe calls this after each discovery result. The publisher goes into the filter and starts to age.
-  void heard(const WiFiAddress& publisher);
+  /// The subscribe calls this after each discovery result. The publisher starts to age. An answer puts it into the
+  /// filter, but an announcement does not, because the device may have more to answer.
+  void heard(const WiFiAddress& publisher, bool isAnswer);
   void stopAging() { agingDiscoveryResultTimer_ = {}; }
   void addNeededPeers(NANPeerNeeds& needs) const;
 
@@ -91,7 +92,7 @@ class NANKnownPublishers {
   const NANServiceName::Hash serviceID_;
   Owner& owner_;
   ByPublisher<Discovered> discoveredPeers_;
-  std::map<WiFiAddress, TimePoint> filteredSince_;  ///< Only an answer puts a publisher into the filter.
+  std::map<WiFiAddress, TimePoint> filteredSince_;
   P2PTimer agingDiscoveryResultTimer_;
 };
 

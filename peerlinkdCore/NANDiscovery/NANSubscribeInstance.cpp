@@ -44,6 +44,7 @@ void Instance::handle(const NANDiscoveryResultEvent& result) {
     return logger.logError("Failed to find the service descriptor or service descriptor extension attributes for {}",
                            publisher);
   }
+  const bool isAnswer = found->serviceDescriptor.requestorInstanceID == instanceID();
   auto marker = found->infoMarker();
   const bool isNews = publishers_.isNews(publisher, marker);
   if (authenticator_) {
@@ -55,7 +56,7 @@ void Instance::handle(const NANDiscoveryResultEvent& result) {
     publishers_.publishersAuthenticationStatus.erase(publisher);  // Nobody answers a request for former information.
     report(publisher, *found, std::move(marker), result.rssi);
   }
-  publishers_.heard(publisher.peerAddress);
+  publishers_.heard(publisher.peerAddress, isAnswer);
 }
 
 void Instance::handle(const NANFollowUpReceivedEvent& followUp) {

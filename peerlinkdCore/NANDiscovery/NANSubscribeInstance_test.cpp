@@ -157,6 +157,16 @@ TEST_F(NANSubscribeTest, ASilentDeviceIsLetThroughTheFilterAndThenLost) {
   EXPECT_EQ(simulation.pendingAlarms(), 0U);
 }
 
+TEST_F(NANSubscribeTest, ADeviceThatHasOnlyAnnouncedOneOfItsServicesMayAnswer) {
+  const NANAttribute::ServiceDescriptor announced{.serviceID = NANServiceName::validate("chat")->serviceID(),
+                                                  .instanceID = 7};
+  report(NANDiscoveryResultEvent{1, 7, peer, {}, {announced}});
+  EXPECT_THAT(news(), ElementsAre("found 7 none"));
+  EXPECT_FALSE(isFiltered());
+  hear(7);
+  EXPECT_TRUE(isFiltered());
+}
+
 TEST_F(NANSubscribeTest, AServiceThatAnswersStaysAndOneBesideItThatHasEndedIsLost) {
   hear(7);
   hear(8);
