@@ -230,10 +230,14 @@ void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
   const auto answered = [this, userID, ssid = network.ssidData](const msgport::Answer<Outcome>& answer) {
     invitations_.erase(userID);
     const auto failure = outcomeOf(answer);
-    // A user who has logged out, or whose access point has gone meanwhile, has not declined and is asked again.
-    if (!failure || failure->code != errors::cancelled) return;
-    askedAbout_.emplace(userID, ssid);
-    retry();
+    if (!failure) return;
+    if (failure->code == errors::cancelled) {
+      askedAbout_.emplace(userID, ssid);
+      return retry();
+    }
+    // A user who has logged out, or whose access point has gone meanwhile, has not declined. They are asked again once
+    // they could read why.
+    userJoinEndedAt_ = now();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);
 }

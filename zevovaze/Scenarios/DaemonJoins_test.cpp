@@ -55,6 +55,20 @@ TEST_F(DaemonJoins, TheUserHasTimeToReadWhyTheirOwnJoinHasFailed) {
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
 }
 
+TEST_F(DaemonJoins, TheUserHasTimeToReadWhyAJoinHasFailedThatTheDaemonHasAskedFor) {
+  const auto full = put({.ssid = "Full", .password = "password", .deniesAssociation = true});
+  know("Full");
+  startAutoJoin();
+  for (int round = 0; round < 10; ++round) {
+    ASSERT_TRUE(simulation.runUntil([&] { return presenter.displayed<RdJoinDialog>() != nullptr; }, 10min));
+    simulation.runFor(10s * round);
+    presenter.perform(accept(typed("password")));
+    presenter.awaitDialog<wavepanes::RdErrorDialog>();
+    simulation.runFor(4s);
+    EXPECT_TRUE(presenter.displayed<wavepanes::RdErrorDialog>());
+  }
+}
+
 TEST_F(DaemonJoins, APresenterThatComesLateShowsWhatNobodyCouldBeAsked) {
   presenter.disconnect();
   know("Attic");
