@@ -1065,6 +1065,12 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   configure({});
   simulation.runFor(10min);
   EXPECT_THAT(std::exchange(visitor.agent->notes, {}), ElementsAre("browse", "list"));
+  for (const auto returning : {administrator, guest}) {
+    SimulatedDesktop::of(machine).activeUser = returning;
+    simulation.runFor(10min);
+  }
+  EXPECT_THAT(notesAfter(0s), ElementsAre("browse", "stop"));
+  EXPECT_THAT(std::exchange(visitor.agent->notes, {}), ElementsAre("stop", "browse"));
 
   const RdTetherDevice phone{.deviceIdentifier = "Phone", .batteryLife = 10};
   const auto reportTo = [&](Program& agent) {
@@ -1100,8 +1106,11 @@ TEST_F(Radiantd, OffersNoPhoneOnceTheLinkStands) {
   simulation.runFor(1min);
   radio.putNetwork(attic);
   ASSERT_TRUE(simulation.runUntil([&] { return interface().ipv4.hasAddresses; }, 10min));
-  user.ask(&RdWiFiClient::foundTetherDevices, std::vector{RdTetherDevice{.deviceIdentifier = "Phone"}});
+  const RdTetherDevice phone{.deviceIdentifier = "Phone"};
+  user.ask(&RdWiFiClient::foundTetherDevices, std::vector{phone});
   EXPECT_THAT(notesAfter(1min), Not(Contains("offer")));
+  perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{true, {}, phone});
+  EXPECT_THAT(notesAfter(1min), Not(Contains("retry")));
 }
 
 struct RadiantdUnderFaults : Radiantd, testing::WithParamInterface<std::uint64_t> {

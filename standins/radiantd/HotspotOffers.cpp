@@ -18,6 +18,7 @@ void HotspotOffers::setStranded(bool isStranded) {
   if (isStranded != (state_ != State::idle)) {
     state_ = State::idle;
     declinedBy_.clear();
+    listedFor_.clear();
     offeredPhone_.clear();
     listDelay_ = {};
     hasWarnedOfBattery_ = false;
@@ -31,7 +32,8 @@ void HotspotOffers::startLooking() {
   state_ = State::looking;
   // The link may stand a moment before its join ends, and with it the search.
   listDelay_ = {timeToFindPhone, queue_, [this] {
-                  if (link_.isJoined() || !mayJoin(agents_.consoleUser())) return;
+                  const auto userID = agents_.consoleUser();
+                  if (link_.isJoined() || !mayJoin(userID) || !listedFor_.insert(*userID).second) return;
                   agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
                 }};
 }
@@ -115,7 +117,7 @@ void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& res
 void HotspotOffers::connect(std::uint32_t userID, const RdTetherDevice& phone) {
   joiner_.begin({.origin = Join::Origin::hotspotOffer, .userID = userID, .phone = phone},
                 [this, userID, phone](const Outcome& failure) {
-                  if (!failure || failure->code == errors::cancelled || !link_.isPowerOn) return;
+                  if (!failure || failure->code == errors::cancelled || !link_.isPowerOn || link_.isJoined()) return;
                   agents_.of(userID).call<&UserAgent::showAutoHotspotNotification>(phone, true, link_.interfaceName);
                 });
 }
