@@ -59,7 +59,9 @@ void SonarBrowser::subscribeReceivedDiscoveryResult(const Result& result) {
   const auto name = instanceOf(result);
   const auto publisher = publisherOf(result);
   const auto known = instanceOfPublisher_.find(publisher);
-  if (known != instanceOfPublisher_.end() && known->second != name) removePublisher(publisher);
+  if (known != instanceOfPublisher_.end() && known->second != name) {
+    subscribeLostDiscoveryResult(result.publishID, result.publisherAddress);
+  }
   if (!name) return;
 
   auto& instance = instances_[*name];

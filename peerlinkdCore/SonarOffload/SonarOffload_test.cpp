@@ -186,6 +186,7 @@ TEST_P(Offload, GivesAllRecordsOfAServiceFromOneMachineAndThenFromItsNamesake) {
     EXPECT_THAT(news(), testing::Not(testing::Contains(removed(printer.srv))));
   }
   advertiser->stop(printer.ptr);
+  advertiser->advertise(SonarInstance{"Laser (2)"});
   EXPECT_THAT(news(), testing::IsSupersetOf(
                           {removed(printer.txt), added(namesake.txt), removed(printer.srv), added(namesake.srv)}));
 
