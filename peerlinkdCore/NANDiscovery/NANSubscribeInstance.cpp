@@ -75,10 +75,7 @@ void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
     }
   }
   // A message of the peer's client has nothing but a blob. The rest is the answer to a request that was made twice.
-  if (message->instanceName || message->textInfo) return;
-  if (!message->blob || message->blob->empty() || !publishers_.isDiscovered(publisher)) return;
-  msgportClientProxy.call<&Delegate::subscribeReceivedMessage>(*message->blob, publisher.instanceID,
-                                                               publisher.peerAddress.macAddressObject());
+  if (!message->instanceName && !message->textInfo) reportMessage(publisher, message->blob);
 }
 
 /// A datapath may have failed because the publisher has started again with a new key, and we have missed that.
@@ -101,8 +98,8 @@ void Instance::requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& pu
 
 /// The answer to a request carries no mark, so the next follow-up of the publisher that was asked counts as the answer.
 /// If it has only a blob, it may be a message of the publisher's client, who can know ours only once we have reported
-/// the publisher. It must then be one while the request is still under way, and otherwise a later follow-up with more
-/// replaces it.
+/// the publisher. It must then be one while the request is still under way, and otherwise turns out to be one when a
+/// later follow-up has more.
 auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher,
                                                   const NANGenericServiceProtocol& answer)
     -> std::optional<Service::InfoMarker> {
@@ -111,12 +108,22 @@ auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier
   if (status == statuses.end()) return std::nullopt;
   auto& taken = std::get<Status::FurtherServiceDiscoveryRequested>(status->second.state).answer;
   if (taken == answer) return std::nullopt;
-  if (answer == NANGenericServiceProtocol{.blob = answer.blob}) {
+  const auto hasOnlyBlob = [](const auto& followUp) {
+    return followUp == NANGenericServiceProtocol{.blob = followUp.blob};
+  };
+  if (hasOnlyBlob(answer)) {
     const bool isUnderWay = engine_.followUpTransmitter().isRequestUnderWay(publisher, instanceID());
     if (taken || (isUnderWay && publishers_.isDiscovered(publisher))) return std::nullopt;
   }
+  if (taken && hasOnlyBlob(*taken)) reportMessage(publisher, taken->blob);
   taken = answer;
   return status->second.marker;
+}
+
+void Instance::reportMessage(const NANPeerServiceIdentifier& publisher, const std::optional<ByteString>& message) {
+  if (!message || message->empty() || !publishers_.isDiscovered(publisher)) return;
+  msgportClientProxy.call<&Delegate::subscribeReceivedMessage>(*message, publisher.instanceID,
+                                                               publisher.peerAddress.macAddressObject());
 }
 
 void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& service, Service::InfoMarker marker,

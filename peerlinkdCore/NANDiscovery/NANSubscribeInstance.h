@@ -63,6 +63,7 @@ class Instance final : public NANDiscoveryInstance,
                                                                         const NANGenericServiceProtocol& answer);
   void report(const NANPeerServiceIdentifier& publisher, const Service& service, Service::InfoMarker marker, RSSI rssi,
               const std::optional<NANGenericServiceProtocol>& extraInfo = std::nullopt);
+  void reportMessage(const NANPeerServiceIdentifier& publisher, const std::optional<ByteString>& message);
   void requireReauthentication(const NANPeerServiceIdentifier& publisher);
   void reportLost(const NANPeerServiceIdentifier& publisher) const;
 

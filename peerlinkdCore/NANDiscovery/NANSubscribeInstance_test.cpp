@@ -125,7 +125,7 @@ TEST_F(NANSubscribeTest, AMessageThatCrossesTheRequestForLongInformationDoesNotR
   }
   report(followUp(1, {7, peer}, {.instanceName = "new"}));
   say(7, "three");
-  EXPECT_THAT(news(), ElementsAre("lost 7", "found 7 new", "three"));
+  EXPECT_THAT(news(), ElementsAre("one", "lost 7", "found 7 new", "three"));
 }
 
 TEST_F(NANSubscribeTest, AMessageOfTheClientDoesNotTakeThePlaceOfARequestForLongInformation) {
