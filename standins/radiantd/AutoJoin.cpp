@@ -9,7 +9,7 @@ constexpr TimeInterval firstBackOff = 5s;
 constexpr TimeInterval longestBackOff = 300s;
 constexpr TimeInterval timeForOthersJoin = 30s;
 constexpr TimeInterval timeToReadError = 5s;
-constexpr TimeInterval shortestStableLink = 60s;
+constexpr TimeInterval shortestStableLink = 10s;
 constexpr TimeInterval oldestUsableOperators = 300s;
 
 bool meansWrongPassword(const ErrorObject& failure) {
