@@ -14,7 +14,7 @@ using platform::msgport::Connection;
 using ConnectionRef = std::shared_ptr<Connection>;
 
 constexpr std::size_t presenterLimit = 64;  // The oldest makes room.
-constexpr std::size_t questionLimit = 8;
+constexpr std::size_t questionLimit = 8;    // Programs cannot use it up for the question about the account.
 
 bool isAnswer(const Action& action) {
   return action.kind == Action::Kind::cancel || action.kind == Action::Kind::accept;
@@ -213,7 +213,8 @@ void DialogWindow::enterPasswordAndJoin(wavekit::Password password) {
 
 DialogWindow::PendingQuestion DialogWindow::ask(Question question,
                                                 platform::UniqueFunction<void(const Action&)> onAnswer) {
-  const auto pane = state_->makePane(state_->questions.size() < questionLimit);
+  const bool isAboutAccount = std::holds_alternative<AccountQuestion>(question);
+  const auto pane = state_->makePane(isAboutAccount || state_->questions.size() < questionLimit);
   pane.tell<&PresenterEvents::ask>(question);
   state_->questions.emplace(pane.id, State::Asked{pane, std::move(onAnswer)});
   const auto withdraw = [id = pane.id](State& state, const void*) {

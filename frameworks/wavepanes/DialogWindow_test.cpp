@@ -74,6 +74,18 @@ TEST_F(DialogWindowTest, ADialogThatNobodyDrawsIsCancelledButNeverInsideTheCall)
   EXPECT_EQ(window.displayedDialog(), nullptr);
 }
 
+TEST_F(DialogWindowTest, ProgramsCannotKeepTheUserFromBeingAskedForTheirAccount) {
+  const Program presenter{*this};
+  std::vector<DialogWindow::PendingQuestion> questions;
+  const auto ask = [&](const Question& question) {
+    inAgent([&] { questions.push_back(window.ask(question, recorder())); });
+    return presenter.screen->open.size();
+  };
+  for (int times = 0; times < 9; ++times) ask(AccessQuestion{});
+  EXPECT_THAT(actions, ElementsAre(Kind::cancel));
+  EXPECT_EQ(ask(AccountQuestion{}), 9U);
+}
+
 TEST_F(DialogWindowTest, TheNewestPresenterDrawsAndItsDeathCancelsOnlyWhatItDrew) {
   Program older{*this};
   show(RdJoinDialog{});
