@@ -242,6 +242,22 @@ TEST_F(Radiantd, JoinsAnotherAccessPointOfTheNetworkOnlyIfTheChosenOneHasGone) {
   }
 }
 
+TEST_F(Radiantd, GoesBackFromTheWPA3OfOneBandToTheWPA2OfAnother) {
+  auto low = attic, high = accessPoint("Attic", Kind::wpa3Personal);
+  high.is6GHz = true;
+  high.channel = 5;
+  high.bssid[2] = 6;
+  high.signalStrength = -30;
+  low.device = high.device = "router";
+  radio.putNetwork(low);
+  radio.putNetwork(high);
+  scan();
+  ASSERT_EQ(join("Attic"), 0);
+  ASSERT_EQ(radio.network()->bssid, high.bssid);
+  radio.removeNetwork(high.bssid);
+  EXPECT_EQ(joinedAfter(1min), "Attic");
+}
+
 TEST_F(Radiantd, ScansForHiddenAndColocatedNetworksAndCountsMisses) {
   auto hidden = accessPoint("Hidden"), high = accessPoint("High", Kind::wpa3Personal);
   hidden.isClosed = high.is6GHz = true;
@@ -515,9 +531,12 @@ TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   }
   EXPECT_LE(links, 10);
   EXPECT_EQ(joinedAfter(7min), "Attic");
-  radio.removeNetwork(attic.bssid);
-  radio.putNetwork(attic);
-  EXPECT_EQ(joinedAfter(3s), "Attic");
+  for (int lostAtTheEdgeOfItsRange = 0; lostAtTheEdgeOfItsRange < 5; ++lostAtTheEdgeOfItsRange) {
+    radio.removeNetwork(attic.bssid);
+    radio.putNetwork(attic);
+    EXPECT_EQ(joinedAfter(3s), "Attic");
+    simulation.runFor(20s);
+  }
 }
 
 TEST_F(Radiantd, JoinsByItselfHoweverOftenAProgramTriesToJoinInVain) {
