@@ -119,8 +119,7 @@ void Instance::updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePu
     updateFurtherServiceDiscoveryFunction();
     startUnsolicitedWindow();
   });
-  // A subscriber that has to ask for the information replaces the former by the present one. Nobody else still wants
-  // it.
+  // Subscribers that have to ask replace the former information by the present. The others no longer want it.
   const bool isAskedFor = configuration_.furtherServiceDiscoveryFunction.has_value();
   if (result == PeerlinkError::success && !isAskedFor) engine_.followUpTransmitter().forgetAnswers(instanceID());
   reply(result);

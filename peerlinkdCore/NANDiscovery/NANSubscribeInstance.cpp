@@ -7,6 +7,12 @@
 #include "peerlinkdCore/SonarOffload/AssistedDiscoveryOffloadDelegate.h"
 
 namespace peerlink::NANSubscribe {
+namespace {
+
+/// A message of the peer's client has nothing but a blob, and so has the information of some publishers.
+bool mayBeMessage(const NANGenericServiceProtocol& followUp) { return !followUp.instanceName && !followUp.textInfo; }
+
+}  // namespace
 
 Instance::Instance(NANDiscoveryEngine& engine, Configuration configuration)
     : NANDiscoveryInstance{engine, LogCategory::subscribe,
@@ -74,8 +80,8 @@ void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
       return report(publisher, *found, *std::move(marker), followUp.rssi, message);
     }
   }
-  // A message of the peer's client has nothing but a blob. The rest is the answer to a request that was made twice.
-  if (!message->instanceName && !message->textInfo) reportMessage(publisher, message->blob);
+  // The rest answers a request that was made twice.
+  if (mayBeMessage(*message)) reportMessage(publisher, message->blob);
 }
 
 /// A datapath may have failed because the publisher has started again with a new key, and we have missed that.
@@ -108,14 +114,11 @@ auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier
   if (status == statuses.end()) return std::nullopt;
   auto& taken = std::get<Status::FurtherServiceDiscoveryRequested>(status->second.state).answer;
   if (taken == answer) return std::nullopt;
-  const auto hasOnlyBlob = [](const auto& followUp) {
-    return followUp == NANGenericServiceProtocol{.blob = followUp.blob};
-  };
-  if (hasOnlyBlob(answer)) {
+  if (mayBeMessage(answer)) {
     const bool isUnderWay = engine_.followUpTransmitter().isRequestUnderWay(publisher, instanceID());
     if (taken || (isUnderWay && publishers_.isDiscovered(publisher))) return std::nullopt;
   }
-  if (taken && hasOnlyBlob(*taken)) reportMessage(publisher, taken->blob);
+  if (taken && mayBeMessage(*taken)) reportMessage(publisher, taken->blob);
   taken = answer;
   return status->second.marker;
 }

@@ -51,7 +51,7 @@ class HotspotOffers {
 
   State state_ = State::idle;
   std::set<std::uint32_t> declinedBy_;  ///< The users who want no phone while the machine needs one.
-  std::set<std::uint32_t> listedFor_;   ///< The users who have been shown the list since then.
+  std::set<std::uint32_t> listedFor_;   ///< The users who have been shown the list meanwhile.
   Timer listDelay_;
   UserAgents::Agent browser_;           ///< The agent that has been told to browse for phones.
   std::vector<RdTetherDevice> phones_;  ///< What `browser_` has found.
