@@ -93,6 +93,11 @@ TEST_F(NetworkListing, ScanningThatIsSwitchedOnDuringTheLastPassGoesOn) {
   client.ask<&UIProxyRequests::startScanning>();
   simulation.runFor(2s);
   EXPECT_EQ(scansWithin(60s), 10);
+
+  // Between two passes the user closes the menu and opens it again.
+  client.ask<&UIProxyRequests::stopScanning>();
+  client.ask<&UIProxyRequests::startScanning>();
+  EXPECT_EQ(scansWithin(1s), 1);
 }
 
 TEST_F(NetworkListing, TheIndicatorBlinksOnlyWhileTheRadioCanScan) {

@@ -21,7 +21,7 @@ ScanManager::ScanManager(const Context& context, std::function<void()> onPassEnd
     : context_{context}, onPassEnded_{std::move(onPassEnded)} {}
 
 void ScanManager::start() {
-  if (std::exchange(state_, State::running) != State::stopped) return;
+  if (std::exchange(state_, State::running) == State::running) return;
   timer_ = {0s, context_.queue, interval, [this] { beginPass(); }};
 }
 

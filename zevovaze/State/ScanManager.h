@@ -12,7 +12,7 @@ class ScanManager {
 
   ScanManager(const Context& context, std::function<void()> onPassEnded);
 
-  /// The first pass begins at once, unless the manager still runs.
+  /// The first pass begins at once.
   void start();
   /// The next pass to end is the last one.
   void stopAfterNextPass();
