@@ -1084,12 +1084,6 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   configure({});
   simulation.runFor(10min);
   EXPECT_THAT(std::exchange(visitor.agent->notes, {}), ElementsAre("browse", "list"));
-  for (const auto returning : {administrator, guest}) {
-    SimulatedDesktop::of(machine).activeUser = returning;
-    simulation.runFor(10min);
-  }
-  EXPECT_THAT(notesAfter(0s), ElementsAre("browse", "stop"));
-  EXPECT_THAT(std::exchange(visitor.agent->notes, {}), ElementsAre("stop", "browse"));
 
   const RdTetherDevice phone{.deviceIdentifier = "Phone", .batteryLife = 10};
   const auto reportTo = [&](Program& agent) {
@@ -1105,6 +1099,25 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   EXPECT_THAT(visitor.agent->notes, ElementsAre("battery", "stop"));
   reportTo(user);
   EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
+}
+
+TEST_F(Radiantd, ShowsTheListOfNetworksOnceInEachSession) {
+  ASSERT_EQ(join("Attic"), 0);
+  radio.removeNetwork(attic.bssid);
+  const Program visitor{machine, guest};
+  const auto comeBack = [&] {
+    for (const auto active : {guest, administrator}) {
+      SimulatedDesktop::of(machine).activeUser = active;
+      simulation.runFor(10min);
+    }
+  };
+  comeBack();
+  EXPECT_THAT(notesAfter(0s), Contains("list").Times(1));
+  comeBack();
+  EXPECT_THAT(notesAfter(0s), Not(Contains("list")));
+  const Program nextSession{machine, administrator};
+  comeBack();
+  EXPECT_THAT(nextSession.agent->notes, Contains("list").Times(1));
 }
 
 TEST_F(Radiantd, LetsAnAgentThatHasMissedTheDaemonBrowseForPhonesAgain) {

@@ -18,7 +18,7 @@ void HotspotOffers::setStranded(bool isStranded) {
   if (isStranded != (state_ != State::idle)) {
     state_ = State::idle;
     declinedBy_.clear();
-    listedFor_.clear();
+    listedBy_.clear();
     offeredPhone_.clear();
     listDelay_ = {};
     hasWarnedOfBattery_ = false;
@@ -32,9 +32,11 @@ void HotspotOffers::startLooking() {
   state_ = State::looking;
   // The link may stand a moment before its join ends, and with it the search.
   listDelay_ = {timeToFindPhone, queue_, [this] {
-                  const auto userID = agents_.consoleUser();
-                  if (link_.isJoined() || !mayJoin(userID) || !listedFor_.insert(*userID).second) return;
-                  agents_.atConsole().call<&UserAgent::showAvailableWiFiNetworks>();
+                  const auto agent = agents_.atConsole();
+                  const bool hasListed = std::ranges::count(listedBy_, agent) > 0;
+                  if (link_.isJoined() || !mayJoin(agents_.consoleUser()) || hasListed) return;
+                  listedBy_.push_back(agent);
+                  agent.call<&UserAgent::showAvailableWiFiNetworks>();
                 }};
 }
 

@@ -51,12 +51,12 @@ class HotspotOffers {
 
   State state_ = State::idle;
   std::set<std::uint32_t> declinedBy_;  ///< The users who want no phone while the machine needs one.
-  std::set<std::uint32_t> listedFor_;   ///< The users who have been shown the list meanwhile.
   Timer listDelay_;
-  UserAgents::Agent browser_;           ///< The agent that has been told to browse for phones.
-  std::vector<RdTetherDevice> phones_;  ///< What `browser_` has found.
-  std::string offeredPhone_;            ///< Its identifier. The offer does not change while this phone is near.
-  bool hasWarnedOfBattery_ = false;     ///< Through `browser_`, of the joined phone.
+  std::vector<UserAgents::Agent> listedBy_;  ///< These have shown the list meanwhile.
+  UserAgents::Agent browser_;                ///< The agent that has been told to browse for phones.
+  std::vector<RdTetherDevice> phones_;       ///< What `browser_` has found.
+  std::string offeredPhone_;                 ///< Its identifier. The offer does not change while this phone is near.
+  bool hasWarnedOfBattery_ = false;          ///< Through `browser_`, of the joined phone.
 };
 
 }  // namespace standins::radiantd
