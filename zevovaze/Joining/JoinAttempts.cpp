@@ -83,9 +83,9 @@ void JoinAttempts::withUserAccount(Join& join, Completion done) {
     return account;
   };
   context_.runBlocking(std::move(find),
-                       join.then([&join, done = std::move(done)](std::optional<Credentials> account) mutable {
+                       join.then([this, &join, done = std::move(done)](std::optional<Credentials> account) mutable {
                          if (!account) return done(credentialError());
-                         associateWith(join, authentication::Enterprise{*std::move(account)}, std::move(done));
+                         withAccount(join, *account, std::move(done));
                        }));
 }
 

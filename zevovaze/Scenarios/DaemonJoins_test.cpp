@@ -278,6 +278,12 @@ TEST_P(UserMode8021XJoins, TheUserIsAskedUntilTheAccountIsRightAndOnlyWhileTheAs
   withDaemon([](RdWiFiClient& wifi) { wifi.performAutoJoin(0); });
   EXPECT_TRUE(comesOnto("Campus"));
   EXPECT_EQ(codeOf(node.client.await(node.client.join(rowOf(campus), {.noUserInteraction = true}))), 0);
+
+  // The network is now known under all its names, and so is the account.
+  node.radio().removeNetwork(campus.bssid);
+  simulation.runFor(5s);
+  node.radio().putNetwork(campus);
+  EXPECT_TRUE(comesOnto("Campus"));
 }
 
 TEST_P(UserMode8021XJoins, AnAccountThatTheUserHasGivenInAJoinIsNotAskedForAgain) {
