@@ -1101,8 +1101,12 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 }
 
-TEST_F(Radiantd, ShowsTheListOfNetworksOnceInEachSession) {
+TEST_F(Radiantd, ShowsTheListOfNetworksOnceInEachSessionUnlessTheNetworkOnlyBlinks) {
   ASSERT_EQ(join("Attic"), 0);
+  radio.removeNetwork(attic.bssid);
+  simulation.runFor(3s);
+  radio.putNetwork(attic);
+  EXPECT_THAT(notesAfter(1min), Not(Contains("list")));
   radio.removeNetwork(attic.bssid);
   const Program visitor{machine, guest};
   const auto comeBack = [&] {
