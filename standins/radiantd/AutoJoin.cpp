@@ -8,7 +8,7 @@ namespace {
 constexpr TimeInterval firstBackOff = 5s;
 constexpr TimeInterval longestBackOff = 300s;
 constexpr TimeInterval timeForOthersJoin = 30s;
-constexpr TimeInterval timeToReadError = 5s;
+constexpr TimeInterval quietTime = 5s;
 constexpr TimeInterval shortestStableLink = 10s;
 constexpr TimeInterval oldestUsableOperators = 300s;
 
@@ -74,13 +74,14 @@ void AutoJoin::backOff() {
 
 /// An access point that admits the station and drops it again must not keep the machine joining without a pause.
 void AutoJoin::recoverLostLink() {
+  quietSince_ = now();  // The network may only blink.
   if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
 }
 
 void AutoJoin::userJoinEnded() {
-  userJoinEndedAt_ = now();
+  quietSince_ = now();
   retry();
 }
 
@@ -217,7 +218,7 @@ void AutoJoin::endRound() {
   const auto userID = daemon_.agents.consoleUser();
   const bool isAsking = userID && invitations_.contains(*userID);
   backOff();
-  if (isAsking || now() - userJoinEndedAt_ < timeToReadError) return;
+  if (isAsking || now() - quietSince_ < quietTime) return;
   // The user may have declined, or come to the machine, since the network was tried.
   const auto locked = std::ranges::find_if(withoutPassword_, [&](const RdNetwork& network) {
     return userID && !askedAbout_.contains({*userID, network.ssidData});
@@ -237,7 +238,7 @@ void AutoJoin::invite(std::uint32_t userID, const RdNetwork& network) {
     }
     // A user who has logged out, or whose access point has gone meanwhile, has not declined. They are asked again once
     // they could read why.
-    userJoinEndedAt_ = now();
+    quietSince_ = now();
   };
   daemon_.agents.of(userID).call<&UserAgent::joinWiFiNetworkWithUserAgent>(network, referenceTime(), answered);
 }

@@ -83,7 +83,7 @@ class AutoJoin {
   Timer pause_;
   TimeInterval backOff_;
   TimePoint joinedAt_;
-  TimePoint userJoinEndedAt_;
+  TimePoint quietSince_;         ///< Nothing is asked or offered for a moment from then on.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
 
   std::vector<Candidate> candidates_;       ///< The best comes last.

@@ -1049,9 +1049,10 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_EQ(joinedAfter(5s), "Phone");
 
   notesAfter(0s);
-  scan();  // Automatic joining needs no scan of its own, and knows at once that nothing else is in range.
   radio.removeNetwork(accessPoint("Phone").bssid);
-  EXPECT_THAT(notesAfter(1s), ElementsAre("retry"));
+  EXPECT_THAT(notesAfter(10s), ElementsAre("stop", "browse"));
+  report();
+  EXPECT_THAT(notesAfter(5s), ElementsAre("retry"));
 
   auto changed = attic;
   changed.password = "fourteen long";

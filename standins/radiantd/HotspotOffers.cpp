@@ -5,7 +5,7 @@
 namespace standins::radiantd {
 namespace {
 
-constexpr auto timeToFindPhone = 10s;  // By then a second search has ended, and a network that blinked is back.
+constexpr auto timeToFindPhone = 5s;
 constexpr std::int32_t lowBatteryPercentage = 20;
 
 }  // namespace
