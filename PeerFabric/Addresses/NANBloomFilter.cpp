@@ -1,5 +1,7 @@
 #include "PeerFabric/Addresses/NANBloomFilter.h"
 
+#include <bit>
+
 #include <boost/crc.hpp>
 
 #include "PeerFabric/Errors/WiFiError.h"
@@ -10,7 +12,7 @@ namespace {
 
 constexpr std::size_t bitsPerAddress = 5;
 constexpr std::size_t smallestFilter = 6;
-constexpr std::size_t largestFilter = 64;
+constexpr std::size_t largestFilter = 63;
 constexpr unsigned hashFunctionsPerIndex = 4;
 
 /// The low half of the CRC-32 register. Peers compute it without the usual final complement.
@@ -47,7 +49,9 @@ std::string NANBloomFilter::description() const {
 std::size_t NANBloomFilter::Generator::filterSize() const {
   if (filterSizeOverride == 0) throw WiFiError{Morvane80211Status::invalidParameters};
   if (filterSizeOverride) return *filterSizeOverride;
-  return std::clamp((bitsPerAddress * macAddressList.size() + 7) / 8, smallestFilter, largestFilter);
+  const auto size = std::clamp((bitsPerAddress * macAddressList.size() + 7) / 8, smallestFilter, largestFilter);
+  // A CRC is linear. With a power of two, addresses that collide under one hash function would do so under all.
+  return std::has_single_bit(size) ? size + 1 : size;
 }
 
 NANBloomFilter NANBloomFilter::Generator::generate() const {

@@ -25,7 +25,7 @@ TEST(NANBloomFilter, SetsTheBitsThatPeersCompute) {
 }
 
 TEST(NANBloomFilter, GrowsWithTheSetWithinLimits) {
-  const std::pair<std::uint8_t, std::size_t> sizes[] = {{0, 6}, {9, 6}, {10, 7}, {100, 63}, {101, 64}, {200, 64}};
+  const std::pair<std::uint8_t, std::size_t> sizes[] = {{0, 6}, {9, 6}, {10, 7}, {11, 7}, {100, 63}, {200, 63}};
   for (const auto& [count, size] : sizes) {
     Generator generator;
     for (std::uint8_t last = 0; last < count; ++last) generator.macAddressList.insert({{2, 0, 0, 0, 0, last}});
@@ -33,6 +33,24 @@ TEST(NANBloomFilter, GrowsWithTheSetWithinLimits) {
   }
   const Generator withoutRoom{{first}, 0};
   EXPECT_THAT([&] { withoutRoom.generate(); }, failsWith(Morvane80211Status::invalidParameters));
+}
+
+TEST(NANBloomFilter, SilencesFewStrangersUnderEveryIndex) {
+  for (std::uint8_t count = 1; count < 120; ++count) {
+    Generator generator;
+    for (std::uint8_t last = 0; last < count; ++last) generator.macAddressList.insert({{2, 0, 0, last, 7, last}});
+    std::vector<NANBloomFilter> filters;
+    for (const auto& index : allCases<Index>()) {
+      generator.filterIndexOverride = index.value;
+      filters.push_back(generator.generate());
+    }
+    int silenced = 0;
+    for (std::uint8_t number = 0; number < 200; ++number) {
+      const WiFiAddress stranger{{6, number, 0, 1, 2, number}};
+      silenced += std::ranges::all_of(filters, [&](const auto& filter) { return filter.contains(stranger); });
+    }
+    EXPECT_LT(silenced, 20) << +count;
+  }
 }
 
 TEST(NANBloomFilter, NamesTheIndexThatItDrew) {
