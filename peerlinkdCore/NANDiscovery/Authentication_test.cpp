@@ -248,6 +248,20 @@ TEST_F(SubscribeAuthenticationTest, InformationThatChangesDuringTheExchangeIsAsk
   EXPECT_THAT(news(), ElementsAre("lost 7", "found 7 Attic"));
 }
 
+TEST_F(SubscribeAuthenticationTest, TheLatestResponseCountsForEightSeconds) {
+  pair();
+  hear();
+  const auto request = sent().at(0);
+  for (const auto* name : {"Attic", "Attic", "Cellar"}) {
+    peerInfo = {.instanceName = name};
+    receive(responseTo(request));
+  }
+  simulation.runFor(9s);
+  peerInfo = {.instanceName = "Recorded"};
+  receive(responseTo(request));
+  EXPECT_THAT(news(), ElementsAre("found 7 Attic", "lost 7", "found 7 Cellar"));
+}
+
 TEST_F(SubscribeAuthenticationTest, AKeyThatIsAnnouncedDuringTheExchangeDoesNotEnterThePMK) {
   pair();
   hear();

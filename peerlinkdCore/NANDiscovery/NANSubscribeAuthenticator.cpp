@@ -1,5 +1,6 @@
 #include "peerlinkdCore/NANDiscovery/NANSubscribeAuthenticator.h"
 
+#include "PeerFabric/NAN/NANTimeouts.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
 
 namespace peerlink::NANSubscribe {
@@ -48,16 +49,21 @@ void Authenticator::request(const NANPeerServiceIdentifier& publisher, const Ser
   subscribe_.sendFollowUp(generated->message, NANGenericServiceProtocol::AttributeFilter::proprietary, publisher);
 }
 
+/// A response does not tell which request it answers. The first may have answered a former one and hold former
+/// information, so a later one replaces it for as long as a response may take.
 auto Authenticator::handleResponse(const NANGenericServiceProtocol& response, const NANPeerServiceIdentifier& publisher)
     -> std::optional<Verified> {
-  if (pmk(publisher)) return std::nullopt;
   const auto fail = [&](std::string_view how) {
     logger.logError("Received an authentication response from {} but failed to verify {}", publisher, how);
     return std::nullopt;
   };
   const auto known = statuses_.find(publisher);
+  if (known == statuses_.end()) return fail("the peer because missing peer's public OWE key or authentication state");
+  const auto* former = std::get_if<Status::Authenticated>(&known->second.state);
+  const bool isLate = now() - known->second.lastUpdated > authenticationStatusTimeout;
+  if (former != nullptr && (isLate || !response.customAttributes().encryptedSignature)) return std::nullopt;
   const auto* waiting =
-      known != statuses_.end() ? std::get_if<Status::RequestGenerated>(&known->second.state) : nullptr;
+      former != nullptr ? &*former->request : std::get_if<Status::RequestGenerated>(&known->second.state);
   if (waiting == nullptr) return fail("the peer because missing peer's public OWE key or authentication state");
 
   const auto verified =
@@ -67,8 +73,10 @@ auto Authenticator::handleResponse(const NANGenericServiceProtocol& response, co
   if (!key) return fail("because PMK generation failed");
   if (isReplay(statuses_, publisher, *key)) return fail("because the response belongs to another publish");
 
-  known->second = Status{Status::Authenticated{*key}, known->second.marker};
-  return Verified{known->second.marker, verified->publisherInfo.value_or(NANGenericServiceProtocol{})};
+  auto info = verified->publisherInfo.value_or(NANGenericServiceProtocol{});
+  if (former != nullptr && former->publisherInfo == info) return std::nullopt;
+  known->second = Status{Status::Authenticated{*key, *waiting, info}, known->second.marker};
+  return Verified{known->second.marker, std::move(info)};
 }
 
 std::optional<NANPMK> Authenticator::pmk(const NANPeerServiceIdentifier& publisher) const {

@@ -93,6 +93,9 @@ struct NANPeer::Service::AuthenticationStatus {
   };
   struct Authenticated {
     NANPMK pmk;
+    /// A subscribe keeps its request and the information that has come sealed, because more may follow.
+    std::optional<RequestGenerated> request{};
+    NANGenericServiceProtocol publisherInfo{};
   };
   /// The publisher is not a paired device, and is sent no request.
   struct Blacklisted {};
