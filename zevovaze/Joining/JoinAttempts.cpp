@@ -139,9 +139,10 @@ std::optional<std::string> JoinAttempts::passpointDomain(const RdNetwork& networ
 }
 
 std::vector<ByteString> JoinAttempts::accountNamesOf(const RdNetwork& network) const {
-  std::vector<ByteString> names{network.ssidData};
+  std::vector<ByteString> names;
   const auto* profile = RdFindNetworkProfile(context_.wifi.allNetworkProfiles(), network.ssidData);
   if (profile && profile->payloadIdentifier) names.push_back(copyOf(asBytes(*profile->payloadIdentifier)));
+  names.push_back(network.ssidData);
   if (const auto domain = passpointDomain(network)) names.push_back(copyOf(asBytes(*domain)));
   return names;
 }

@@ -41,7 +41,7 @@ class JoinAttempts {
   /// Returns none unless the cached ANQP elements of the network match a known profile.
   std::optional<std::string> passpointDomain(const RdNetwork& network) const;
   /// Returns the names under which the user's account is stored. The radio daemon asks for some accounts by their
-  /// configuration profile or Passpoint domain.
+  /// configuration profile, whose name comes first because it has the newest, or by their Passpoint domain.
   std::vector<ByteString> accountNamesOf(const RdNetwork& network) const;
 
   const Context& context_;

@@ -252,10 +252,10 @@ INSTANTIATE_TEST_SUITE_P(Accounts, UserMode8021XJoins,
                                          Dictionary{{"SSID", "Campus"}, {"ProfileID", "campus"}}));
 
 TEST_P(UserMode8021XJoins, TheUserIsAskedUntilTheAccountIsRightAndOnlyWhileTheAssociationLasts) {
-  const auto campus = put({.ssid = "Campus",
-                           .security = RadioSecurity::wpa2Enterprise,
-                           .accounts = {{.userName = "ada", .password = "lovelace"}},
-                           .passpoint = standins::radio::Passpoint{.domainNames = {"campus.example"}}});
+  auto campus = put({.ssid = "Campus",
+                     .security = RadioSecurity::wpa2Enterprise,
+                     .accounts = {{.userName = "ada", .password = "lovelace"}},
+                     .passpoint = standins::radio::Passpoint{.domainNames = {"campus.example"}}});
   node.client.join(rowOf(attic()));
   presenter.awaitDialog<RdJoinDialog>();
   startAutoJoin({{"Accounts", Array{GetParam()}}});
@@ -280,10 +280,19 @@ TEST_P(UserMode8021XJoins, TheUserIsAskedUntilTheAccountIsRightAndOnlyWhileTheAs
   EXPECT_EQ(codeOf(node.client.await(node.client.join(rowOf(campus), {.noUserInteraction = true}))), 0);
 
   // The network is now known under all its names, and so is the account.
-  node.radio().removeNetwork(campus.bssid);
-  simulation.runFor(5s);
-  node.radio().putNetwork(campus);
+  const auto blink = [&] {
+    node.radio().removeNetwork(campus.bssid);
+    simulation.runFor(5s);
+    node.radio().putNetwork(campus);
+  };
+  blink();
   EXPECT_TRUE(comesOnto("Campus"));
+
+  campus.accounts[0].password = "byron";
+  blink();
+  presenter.answer(accept(accountOf("ada", "byron")));
+  EXPECT_TRUE(comesOnto("Campus"));
+  EXPECT_EQ(codeOf(node.client.await(node.client.join(rowOf(campus), {.noUserInteraction = true}))), 0);
 }
 
 TEST_P(UserMode8021XJoins, AnAccountThatTheUserHasGivenInAJoinIsNotAskedForAgain) {
