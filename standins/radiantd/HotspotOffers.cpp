@@ -5,7 +5,7 @@
 namespace standins::radiantd {
 namespace {
 
-constexpr auto timeToFindPhone = 10s;  // A second search has ended by then.
+constexpr auto timeToFindPhone = 12s;  // Another search has ended by then.
 constexpr std::int32_t lowBatteryPercentage = 20;
 
 }  // namespace
