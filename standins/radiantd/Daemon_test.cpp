@@ -242,20 +242,29 @@ TEST_F(Radiantd, JoinsAnotherAccessPointOfTheNetworkOnlyIfTheChosenOneHasGone) {
   }
 }
 
-TEST_F(Radiantd, GoesBackFromTheWPA3OfOneBandToTheWPA2OfAnother) {
-  auto low = attic, high = accessPoint("Attic", Kind::wpa3Personal);
-  high.is6GHz = true;
-  high.channel = 5;
-  high.bssid[2] = 6;
-  high.signalStrength = -30;
-  low.device = high.device = "router";
-  radio.putNetwork(low);
-  radio.putNetwork(high);
-  scan();
-  ASSERT_EQ(join("Attic"), 0);
-  ASSERT_EQ(radio.network()->bssid, high.bssid);
-  radio.removeNetwork(high.bssid);
-  EXPECT_EQ(joinedAfter(1min), "Attic");
+TEST_F(Radiantd, GoesFromTheWPA3OfOneBandToTheWPA2OfAnotherUnlessThatMayBeForged) {
+  auto guestNetwork = accessPoint("Guests");
+  guestNetwork.device = "router";
+  radio.putNetwork(guestNetwork);  // It tells of the 6 GHz band.
+  for (const std::string ssid : {"Mixed", "Pure"}) {
+    auto low = accessPoint(ssid), high = accessPoint(ssid, Kind::wpa3Personal);
+    high.is6GHz = true;
+    high.channel = 5;
+    high.bssid[2] = 6;
+    high.signalStrength = -30;
+    low.device = high.device = "router";
+    radio.putNetwork(high);
+    if (ssid == "Mixed") radio.putNetwork(low);
+    for (int joins = 0; joins < 2; ++joins) {
+      scan();
+      ASSERT_EQ(join(ssid), 0);
+      ASSERT_EQ(radio.network()->bssid, high.bssid);
+      radio.putNetwork(low);
+    }
+    radio.removeNetwork(high.bssid);
+    EXPECT_EQ(joinedAfter(1min), ssid == "Mixed" ? ssid : "");
+    radio.removeNetwork(low.bssid);
+  }
 }
 
 TEST_F(Radiantd, ScansForHiddenAndColocatedNetworksAndCountsMisses) {

@@ -25,12 +25,15 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   if (remembers) {
     profile.isPocketshare |= join.phone.has_value();
     profile.security = link.security();
-    // The access point has WPA3 on its 6 GHz band, but may take only WPA2 on the others.
+    // The access point has WPA3 on its 6 GHz band, but may take only WPA2 on the others. Anybody could forge such a
+    // band later, so a network that is known for WPA3 keeps it.
+    const bool isNewToWPA3 =
+        profile.security == Security::wpa3Personal && (isNew || known->security != Security::wpa3Personal);
     const auto isBandWithoutWPA3 = [&](const CachedNetwork& heard) {
       return heard.network.ssidData == ssid && std::ranges::count(network.colocatedBSSIDs, heard.network.bssid) > 0 &&
              !heard.network.matchesKnownNetworkSecurity(Security::wpa3Personal);
     };
-    if (profile.security == Security::wpa3Personal && std::ranges::any_of(cache_.networks(), isBandWithoutWPA3)) {
+    if (isNewToWPA3 && std::ranges::any_of(cache_.networks(), isBandWithoutWPA3)) {
       profile.security = Security::wpa3Transition;
     }
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
