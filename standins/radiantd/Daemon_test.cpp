@@ -260,6 +260,7 @@ TEST_F(Radiantd, GoesFromTheWPA3OfOneBandToTheWPA2OfAnotherUnlessThatMayBeForged
       ASSERT_EQ(join(ssid), 0);
       ASSERT_EQ(radio.network()->bssid, high.bssid);
       radio.putNetwork(low);
+      simulation.runFor(10s);
     }
     radio.removeNetwork(high.bssid);
     EXPECT_EQ(joinedAfter(1min), ssid == "Mixed" ? ssid : "");
