@@ -25,7 +25,8 @@ TEST(NANBloomFilter, SetsTheBitsThatPeersCompute) {
 }
 
 TEST(NANBloomFilter, GrowsWithTheSetWithinLimits) {
-  const std::pair<std::uint8_t, std::size_t> sizes[] = {{0, 6}, {9, 6}, {10, 7}, {11, 7}, {100, 63}, {200, 63}};
+  const std::pair<std::uint8_t, std::size_t> sizes[] = {{0, 6},  {9, 6},    {10, 7},  {11, 7},
+                                                        {12, 9}, {100, 63}, {200, 63}};
   for (const auto& [count, size] : sizes) {
     Generator generator;
     for (std::uint8_t last = 0; last < count; ++last) generator.macAddressList.insert({{2, 0, 0, 0, 0, last}});

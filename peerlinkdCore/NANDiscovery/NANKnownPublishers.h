@@ -23,8 +23,8 @@ class NANKnownPublishers {
   template <class Value>
   using ByPublisher = std::unordered_map<NANPeerServiceIdentifier, Value, boost::hash<NANPeerServiceIdentifier>>;
 
-  /// The largest filter is made for this many addresses. With many more it would silence publishers that were never
-  /// heard, so the others are left to answer.
+  /// The largest filter is made for about this many addresses. With many more it would silence publishers that were
+  /// never heard, so the others are left to answer.
   static constexpr std::size_t mostFilteredAddresses = 102;
 
   class Owner {

@@ -58,12 +58,13 @@ auto Authenticator::handleResponse(const NANGenericServiceProtocol& response, co
     return std::nullopt;
   };
   const auto known = statuses_.find(publisher);
-  if (known == statuses_.end()) return fail("the peer because missing peer's public OWE key or authentication state");
-  const auto* former = std::get_if<Status::Authenticated>(&known->second.state);
-  const bool isLate = now() - known->second.lastUpdated > authenticationStatusTimeout;
-  if (former != nullptr && (isLate || !response.customAttributes().encryptedSignature)) return std::nullopt;
-  const auto* waiting =
-      former != nullptr ? &*former->request : std::get_if<Status::RequestGenerated>(&known->second.state);
+  const auto* state = known != statuses_.end() ? &known->second.state : nullptr;
+  const auto* former = std::get_if<Status::Authenticated>(state);
+  if (former != nullptr && (now() - known->second.lastUpdated > authenticationStatusTimeout ||
+                            !response.customAttributes().encryptedSignature)) {
+    return std::nullopt;
+  }
+  const auto* waiting = former != nullptr ? &*former->request : std::get_if<Status::RequestGenerated>(state);
   if (waiting == nullptr) return fail("the peer because missing peer's public OWE key or authentication state");
 
   const auto verified =

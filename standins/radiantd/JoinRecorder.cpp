@@ -29,13 +29,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
     // band later, so a network that is known for WPA3 keeps it.
     const bool isNewToWPA3 =
         profile.security == Security::wpa3Personal && (isNew || known->security != Security::wpa3Personal);
-    const auto isBandWithoutWPA3 = [&](const CachedNetwork& heard) {
-      return heard.network.ssidData == ssid && std::ranges::count(network.colocatedBSSIDs, heard.network.bssid) > 0 &&
-             !heard.network.matchesKnownNetworkSecurity(Security::wpa3Personal);
-    };
-    if (isNewToWPA3 && std::ranges::any_of(cache_.networks(), isBandWithoutWPA3)) {
-      profile.security = Security::wpa3Transition;
-    }
+    if (isNewToWPA3 && cache_.hasBandWithoutWPA3(network)) profile.security = Security::wpa3Transition;
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
   if (!known_.remember(profile)) return false;
