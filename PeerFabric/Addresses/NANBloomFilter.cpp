@@ -1,7 +1,5 @@
 #include "PeerFabric/Addresses/NANBloomFilter.h"
 
-#include <bit>
-
 #include <boost/crc.hpp>
 
 #include "PeerFabric/Errors/WiFiError.h"
@@ -50,8 +48,8 @@ std::size_t NANBloomFilter::Generator::filterSize() const {
   if (filterSizeOverride == 0) throw WiFiError{Morvane80211Status::invalidParameters};
   if (filterSizeOverride) return *filterSizeOverride;
   const auto size = std::clamp((bitsPerAddress * macAddressList.size() + 7) / 8, smallestFilter, largestFilter);
-  // A CRC is linear. With a power of two, addresses that collide under one hash function would do so under all.
-  return std::has_single_bit(size) ? size + 1 : size;
+  // A CRC is linear. With an even size, addresses that collide under one hash function often do so under the others.
+  return size | 1;
 }
 
 NANBloomFilter NANBloomFilter::Generator::generate() const {
