@@ -73,8 +73,9 @@ void AutoJoin::backOff() {
 }
 
 /// An access point that admits the station and drops it again must not keep the machine joining without a pause.
-void AutoJoin::recoverLostLink() {
+void AutoJoin::recoverLostLink(const SSID& network) {
   quietSince_ = now();  // The network may only blink.
+  lostNetwork_ = network;
   if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
@@ -103,7 +104,7 @@ void AutoJoin::linkChanged(const Link& before) {
   } else if (!before.isPowerOn || link.powerChangeCount != before.powerChangeCount || (hasLeft && link.isHeld)) {
     start();
   } else if (hasLeft && link.wasLostInvoluntarily) {
-    recoverLostLink();
+    recoverLostLink(before.network->ssidData);
   } else if (hasLeft && link.wasLeftToJoin && !daemon_.joiner.isBusy()) {
     pause(timeForOthersJoin);  // Another program's join may come to nothing.
   }
@@ -201,7 +202,9 @@ void AutoJoin::tryNextCandidate() {
   // Any number of network names may claim one Passpoint domain.
   const auto subject = candidate.profile.isPasspoint ? copyOf(asBytes(candidate.profile.domainName)) : network.ssidData;
   const auto question = std::pair{join.userID.value_or(0), subject};
-  const bool mayAsk = join.userID && !askedAbout_.contains(question);
+  // Nobody needs to be asked for the account of the network that was just lost.
+  const bool mayAsk =
+      join.userID && !askedAbout_.contains(question) && (!isQuiet() || network.ssidData == lostNetwork_);
   if (family == SecurityFamily::enterprise && mayAsk) join.profile = candidate.profile;
   const auto ended = [=, this](const Outcome& failure) {
     if (!failure) return;  // A success has ended the round already.
@@ -214,11 +217,13 @@ void AutoJoin::tryNextCandidate() {
   daemon_.joiner.begin(std::move(join), inThisRound(ended));
 }
 
+bool AutoJoin::isQuiet() const { return now() - quietSince_ < quietTime; }
+
 void AutoJoin::endRound() {
   const auto userID = daemon_.agents.consoleUser();
   const bool isAsking = userID && invitations_.contains(*userID);
   backOff();
-  if (isAsking || now() - quietSince_ < quietTime) return;
+  if (isAsking || isQuiet()) return;
   // The user may have declined, or come to the machine, since the network was tried.
   const auto locked = std::ranges::find_if(withoutPassword_, [&](const RdNetwork& network) {
     return userID && !askedAbout_.contains({*userID, network.ssidData});

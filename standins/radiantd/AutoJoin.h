@@ -64,7 +64,7 @@ class AutoJoin {
   void enter(State next);
   void pause(TimeInterval duration);
   void backOff();
-  void recoverLostLink();
+  void recoverLostLink(const SSID& network);
   /// Returns a handler that calls `step` only while the present round lasts.
   template <class Step>
   auto inThisRound(Step step);
@@ -72,6 +72,7 @@ class AutoJoin {
   void queryOperators(std::vector<RdNetwork> networks, std::size_t from);
   void chooseCandidates(const std::vector<RdNetwork>& networks);
   void tryNextCandidate();
+  bool isQuiet() const;
   void endRound();
   void invite(std::uint32_t userID, const RdNetwork& network);
 
@@ -84,6 +85,7 @@ class AutoJoin {
   TimeInterval backOff_;
   TimePoint joinedAt_;
   TimePoint quietSince_;         ///< Nothing is asked or offered for a moment from then on.
+  SSID lostNetwork_;             ///< The last one that was lost involuntarily.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
 
   std::vector<Candidate> candidates_;       ///< The best comes last.

@@ -1007,6 +1007,29 @@ TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
   EXPECT_THAT(notesAfter(1h), Not(Contains("802.1X")));
 }
 
+TEST_F(Radiantd, AsksForNoOtherNetworksAccountWhileALostOneMayOnlyBlink) {
+  ASSERT_EQ(join("Attic"), 0);
+  const auto office = accessPoint("Office", Kind::wpa2Enterprise);
+  radio.putNetwork(office);
+  configure({{"Accounts", Array{Dictionary{{"SSID", "Office"}}}}});
+  notesAfter(1min);
+  radio.removeNetwork(attic.bssid);
+  simulation.runFor(2s);
+  radio.putNetwork(attic);
+  EXPECT_THAT(notesAfter(10s), Not(Contains("802.1X")));
+  EXPECT_EQ(joinedAfter(0s), "Attic");
+
+  radio.removeNetwork(attic.bssid);
+  EXPECT_THAT(notesAfter(10s), Contains("802.1X"));
+  EXPECT_EQ(perform(user, &RdWiFiClient::startEAPOL, user.agent->association, ada()), 0);
+  auto nextRoom = office;
+  nextRoom.bssid[2] = 1;
+  radio.putNetwork(nextRoom);
+  notesAfter(1min);
+  radio.removeNetwork(office.bssid);
+  EXPECT_THAT(notesAfter(2s), Contains("802.1X")) << "The agent has this account";
+}
+
 TEST_F(Radiantd, WaitsForTheWPSPinAndHandsThePasswordToTheUser) {
   auto router = attic;
   router.wps = radio::WPSMode::pin;
