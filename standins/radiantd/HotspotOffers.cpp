@@ -5,7 +5,7 @@
 namespace standins::radiantd {
 namespace {
 
-constexpr auto timeToFindPhone = 12s;  // Another search has ended by then.
+constexpr auto timeToFindPhone = 18s;  // Another search has ended by then, also if the radio takes its time.
 constexpr std::int32_t lowBatteryPercentage = 20;
 
 }  // namespace
