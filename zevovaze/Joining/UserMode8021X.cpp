@@ -74,8 +74,10 @@ void UserMode8021X::didReadStore(std::optional<Credentials> stored) {
 void UserMode8021X::askForAccount(const ErrorObject& reason) {
   const auto& request = search_->request;
   if (request.disableUserInteraction || uiState_.isJoinInProgress()) return end(reason);
+  const auto& network = context_.wifi.interface().network;
+  const auto& name = network ? network->ssidData : request.ssid;  // An account's own name would tell the user nothing.
   search_->question =
-      window_.ask(wavepanes::AccountQuestion{displayName(request.ssid)}, [this](const wavepanes::Action& answer) {
+      window_.ask(wavepanes::AccountQuestion{displayName(name)}, [this](const wavepanes::Action& answer) {
         if (answer.kind != wavepanes::Action::Kind::accept) return end(posixError(errors::cancelled));
         startEAPOL(answer.credentials, /*isNew=*/true);
       });

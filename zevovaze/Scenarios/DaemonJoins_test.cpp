@@ -263,6 +263,7 @@ TEST_P(UserMode8021XJoins, TheUserIsAskedUntilTheAccountIsRightAndOnlyWhileTheAs
   EXPECT_TRUE(presenter.questions.empty()) << "The user is busy with another join";
   presenter.perform({});
   ASSERT_TRUE(simulation.runUntil([&] { return !presenter.questions.empty(); }));
+  EXPECT_EQ(std::get<wavepanes::AccountQuestion>(presenter.questions.begin()->second).networkName, "Campus");
   node.radio().removeNetwork(campus.bssid);
   simulation.runFor(1s);
   EXPECT_TRUE(presenter.questions.empty());
