@@ -149,6 +149,7 @@ void AutoJoin::beginRoundIfDue() {
     return daemon_.offers.setStranded(false);
   }
   enter(State::searching);
+  roundBeganAt_ = now();
   daemon_.scanner.scan(std::move(request), inThisRound([this](const Outcome& failure, std::vector<RdNetwork> networks) {
                          failure ? pause(firstBackOff) : queryOperators(std::move(networks), 0);
                        }));
@@ -204,7 +205,7 @@ void AutoJoin::tryNextCandidate() {
   const auto question = std::pair{join.userID.value_or(0), subject};
   // Nobody needs to be asked for the account of the network that was just lost.
   const bool mayAsk =
-      join.userID && !askedAbout_.contains(question) && (!isQuiet() || network.ssidData == lostNetwork_);
+      join.userID && !askedAbout_.contains(question) && (!isQuietRound() || network.ssidData == lostNetwork_);
   if (family == SecurityFamily::enterprise && mayAsk) join.profile = candidate.profile;
   const auto ended = [=, this](const Outcome& failure) {
     if (!failure) return;  // A success has ended the round already.
@@ -217,13 +218,13 @@ void AutoJoin::tryNextCandidate() {
   daemon_.joiner.begin(std::move(join), inThisRound(ended));
 }
 
-bool AutoJoin::isQuiet() const { return now() - quietSince_ < quietTime; }
+bool AutoJoin::isQuietRound() const { return roundBeganAt_ - quietSince_ < quietTime; }
 
 void AutoJoin::endRound() {
   const auto userID = daemon_.agents.consoleUser();
   const bool isAsking = userID && invitations_.contains(*userID);
   backOff();
-  if (isAsking || isQuiet()) return;
+  if (isAsking || isQuietRound()) return;
   // The user may have declined, or come to the machine, since the network was tried.
   const auto locked = std::ranges::find_if(withoutPassword_, [&](const RdNetwork& network) {
     return userID && !askedAbout_.contains({*userID, network.ssidData});

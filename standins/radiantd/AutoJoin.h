@@ -72,7 +72,7 @@ class AutoJoin {
   void queryOperators(std::vector<RdNetwork> networks, std::size_t from);
   void chooseCandidates(const std::vector<RdNetwork>& networks);
   void tryNextCandidate();
-  bool isQuiet() const;
+  bool isQuietRound() const;
   void endRound();
   void invite(std::uint32_t userID, const RdNetwork& network);
 
@@ -84,7 +84,8 @@ class AutoJoin {
   Timer pause_;
   TimeInterval backOff_;
   TimePoint joinedAt_;
-  TimePoint quietSince_;         ///< Nothing is asked or offered for a moment from then on.
+  TimePoint roundBeganAt_;
+  TimePoint quietSince_;         ///< A round that begins within a moment from then on asks and offers nothing.
   SSID lostNetwork_;             ///< The last one that was lost involuntarily.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
 

@@ -1136,11 +1136,19 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
 }
 
 TEST_F(Radiantd, ShowsTheListOfNetworksOnceInEachSessionUnlessTheNetworkOnlyBlinks) {
+  auto distant = accessPoint("Barn");
+  radio.putNetwork(distant);
+  ASSERT_EQ(join("Barn"), 0);
+  distant.deniesAssociation = true;
+  distant.associationTime = 6s;
+  radio.putNetwork(distant);
   ASSERT_EQ(join("Attic"), 0);
+  notesAfter(1min);
   radio.removeNetwork(attic.bssid);
   simulation.runFor(3s);
   radio.putNetwork(attic);
-  EXPECT_THAT(notesAfter(1min), Not(Contains("list")));
+  EXPECT_THAT(notesAfter(1min), IsEmpty()) << "The first search has ended late";
+  radio.removeNetwork(distant.bssid);
   radio.removeNetwork(attic.bssid);
   const Program visitor{machine, guest};
   const auto comeBack = [&] {
