@@ -73,9 +73,8 @@ void AutoJoin::backOff() {
 }
 
 /// An access point that admits the station and drops it again must not keep the machine joining without a pause.
-void AutoJoin::recoverLostLink(const SSID& network) {
+void AutoJoin::recoverLostLink() {
   quietSince_ = now();  // The network may only blink.
-  lostNetwork_ = network;
   if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
@@ -104,7 +103,7 @@ void AutoJoin::linkChanged(const Link& before) {
   } else if (!before.isPowerOn || link.powerChangeCount != before.powerChangeCount || (hasLeft && link.isHeld)) {
     start();
   } else if (hasLeft && link.wasLostInvoluntarily) {
-    recoverLostLink(before.network->ssidData);
+    recoverLostLink();
   } else if (hasLeft && link.wasLeftToJoin && !daemon_.joiner.isBusy()) {
     pause(timeForOthersJoin);  // Another program's join may come to nothing.
   }
@@ -196,16 +195,15 @@ void AutoJoin::tryNextCandidate() {
   Join join{.origin = Join::Origin::autoJoin,
             .ticket = {.association = AssociationID{++joinCount_}},
             .userID = daemon_.agents.consoleUser(),
-            .request = {.network = network, .authentication = authentication::System{}}};
+            .request = {.network = network, .authentication = authentication::System{}},
+            .usesStoredAccountOnly = isQuietRound()};
   if (candidate.profile.isPasspoint) {
     join.request.authentication = authentication::Passpoint{candidate.profile.domainName};
   }
   // Any number of network names may claim one Passpoint domain.
   const auto subject = candidate.profile.isPasspoint ? copyOf(asBytes(candidate.profile.domainName)) : network.ssidData;
   const auto question = std::pair{join.userID.value_or(0), subject};
-  // Nobody needs to be asked for the account of the network that was just lost.
-  const bool mayAsk =
-      join.userID && !askedAbout_.contains(question) && (!isQuietRound() || network.ssidData == lostNetwork_);
+  const bool mayAsk = join.userID && !askedAbout_.contains(question);
   if (family == SecurityFamily::enterprise && mayAsk) join.profile = candidate.profile;
   const auto ended = [=, this](const Outcome& failure) {
     if (!failure) return;  // A success has ended the round already.

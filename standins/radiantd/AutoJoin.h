@@ -64,7 +64,7 @@ class AutoJoin {
   void enter(State next);
   void pause(TimeInterval duration);
   void backOff();
-  void recoverLostLink(const SSID& network);
+  void recoverLostLink();
   /// Returns a handler that calls `step` only while the present round lasts.
   template <class Step>
   auto inThisRound(Step step);
@@ -86,7 +86,6 @@ class AutoJoin {
   TimePoint joinedAt_;
   TimePoint roundBeganAt_;
   TimePoint quietSince_;         ///< A round that begins within a moment from then on asks and offers nothing.
-  SSID lostNetwork_;             ///< The last one that was lost involuntarily.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
 
   std::vector<Candidate> candidates_;       ///< The best comes last.

@@ -63,7 +63,11 @@ struct NotingAgent final : UserAgent {
   void setWiFiPasswordForUserCredstore(Password password, SSID, Reply<>) override {
     note("store ", copyOf(password.bytes()));
   }
-  void startUserMode8021XWithSSID(AssociationID id, UserMode8021XRequest, Reply<> reply) override {
+  void startUserMode8021XWithSSID(AssociationID id, UserMode8021XRequest request, Reply<> reply) override {
+    if (request.disableUserInteraction) {
+      note("stored 802.1X");
+      return reply(statusError(rawValue(CredentialStatus::itemNotFound)));
+    }
     hold("802.1X", std::move(reply), id);
   }
   void startUserMode8021XWithPasspointDomainName(AssociationID id, std::string domain, std::string,
@@ -1027,7 +1031,7 @@ TEST_F(Radiantd, AsksForNoOtherNetworksAccountWhileALostOneMayOnlyBlink) {
   radio.putNetwork(nextRoom);
   notesAfter(1min);
   radio.removeNetwork(office.bssid);
-  EXPECT_THAT(notesAfter(2s), Contains("802.1X")) << "The agent has this account";
+  EXPECT_THAT(notesAfter(2s), Contains("stored 802.1X")) << "The agent has this account";
 }
 
 TEST_F(Radiantd, WaitsForTheWPSPinAndHandsThePasswordToTheUser) {

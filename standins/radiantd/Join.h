@@ -27,6 +27,7 @@ struct Join {
   std::optional<RdTetherDevice> phone;  ///< With a phone, the network and its password come from the user's agent.
   /// The known network that is joined automatically. If the machine has no 802.1X account for it, the agent is asked.
   std::optional<RdNetworkProfile> profile;
+  bool usesStoredAccountOnly = false;  ///< The agent then asks its user nothing.
   /// The machine was online or on its way there, and goes back to a known network if this join comes to nothing.
   bool isDetour = false;
 };

@@ -145,16 +145,22 @@ void Joiner::askForAccount() {
   Reply<> reply = whileCurrent([this](const msgport::Answer<Outcome>& answer) {
     if (const auto failure = outcomeOf(answer)) end(failure);
   });
-  if (profile.isPasspoint) {
+  const bool mayAskUser = !run->usesStoredAccountOnly;
+  if (profile.isPasspoint && mayAskUser) {
     agent.call<&UserAgent::startUserMode8021XWithPasspointDomainName>(association, profile.domainName, interfaceName,
                                                                       std::move(reply));
-  } else if (profile.payloadIdentifier) {
+  } else if (profile.payloadIdentifier && mayAskUser) {
     const auto text = propertyListText(Dictionary{{eapolProfileAccountKey, *profile.payloadIdentifier}}).value_or("");
     agent.call<&UserAgent::startUserMode8021XWithProfile>(association, copyOf(asBytes(text)), interfaceName,
                                                           std::move(reply));
   } else {
+    const auto account = profile.isPasspoint ? profile.domainName : profile.payloadIdentifier.value_or("");
     agent.call<&UserAgent::startUserMode8021XWithSSID>(
-        association, UserMode8021XRequest{.interfaceName = interfaceName, .ssid = profile.ssidData, .remember = true},
+        association,
+        UserMode8021XRequest{.interfaceName = interfaceName,
+                             .ssid = account.empty() ? profile.ssidData : copyOf(asBytes(account)),
+                             .disableUserInteraction = !mayAskUser,
+                             .remember = true},
         std::move(reply));
   }
 }
