@@ -200,9 +200,7 @@ void AutoJoin::tryNextCandidate() {
   if (candidate.profile.isPasspoint) {
     join.request.authentication = authentication::Passpoint{candidate.profile.domainName};
   }
-  // Any number of network names may claim one Passpoint domain.
-  const auto subject = candidate.profile.isPasspoint ? copyOf(asBytes(candidate.profile.domainName)) : network.ssidData;
-  const auto question = std::pair{join.userID.value_or(0), subject};
+  const auto question = std::pair{join.userID.value_or(0), candidate.subject()};
   const bool mayAsk = join.userID && !askedAbout_.contains(question);
   if (family == SecurityFamily::enterprise && mayAsk) join.profile = candidate.profile;
   const auto ended = [=, this](const Outcome& failure) {
@@ -211,6 +209,10 @@ void AutoJoin::tryNextCandidate() {
     if (failure->code == errors::cancelled) askedAbout_.insert(question);
     if (failure->code == errors::cancelled || failure->code == errors::poweredOff) return pause(firstBackOff);
     if (family == SecurityFamily::personal && meansWrongPassword(*failure)) withoutPassword_.push_back(network);
+    // The access points of a network share its accounts, and a server may lock one that fails too often.
+    if (family == SecurityFamily::enterprise && (daemon_.link.network || failure->code == errors::accessDenied)) {
+      std::erase_if(candidates_, [&](const Candidate& other) { return other.subject() == question.second; });
+    }
     queue_.async(inThisRound([this] { tryNextCandidate(); }));
   };
   daemon_.joiner.begin(std::move(join), inThisRound(ended));

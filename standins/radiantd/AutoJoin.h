@@ -59,6 +59,9 @@ class AutoJoin {
   struct Candidate {
     RdNetwork network;
     RdNetworkProfile profile;
+
+    /// Names what a user is asked about. Any number of network names may claim one Passpoint domain.
+    SSID subject() const { return profile.isPasspoint ? copyOf(asBytes(profile.domainName)) : network.ssidData; }
   };
 
   void enter(State next);

@@ -1034,6 +1034,19 @@ TEST_F(Radiantd, AsksForNoOtherNetworksAccountWhileALostOneMayOnlyBlink) {
   EXPECT_THAT(notesAfter(2s), Contains("stored 802.1X")) << "The agent has this account";
 }
 
+TEST_F(Radiantd, TriesAnAccountAndAsksForItAtOneAccessPointOfTheNetworkOnly) {
+  ASSERT_EQ(join("Attic"), 0);
+  auto office = accessPoint("Office", Kind::wpa2Enterprise);
+  for (auto& number = office.bssid[2]; number < 3; ++number) radio.putNetwork(office);
+  configure({{"Accounts", Array{Dictionary{{"SSID", "Office"}}}}});
+  notesAfter(1min);
+  radio.removeNetwork(attic.bssid);
+  EXPECT_THAT(notesAfter(3s), Contains("stored 802.1X").Times(1));
+  EXPECT_THAT(notesAfter(7s), Contains("802.1X"));
+  radio.putNetwork(attic);
+  EXPECT_EQ(joinedAfter(200s), "Attic") << "Nobody has answered";
+}
+
 TEST_F(Radiantd, WaitsForTheWPSPinAndHandsThePasswordToTheUser) {
   auto router = attic;
   router.wps = radio::WPSMode::pin;
