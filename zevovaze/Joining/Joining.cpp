@@ -155,7 +155,15 @@ void Joining::closeAskToJoinDialog() {
   if (members_->dialogs.isShowingAskToJoinUI()) members_->dialogs.close();
 }
 
-void Joining::joinDidComplete(bool isAutoJoin) { members_->limitedNetwork.joinDidComplete(isAutoJoin); }
+void Joining::joinDidComplete(bool isAutoJoin) {
+  const auto& joined = context_.wifi.interface().network;
+  const auto join = members_->pendingJoin.get();
+  // The daemon may have asked about an access point that has another password than the rest of its network.
+  const bool hasAskedInVain =
+      isAutoJoin && joined && join && join->details.isAskedByDaemon && join->network().ssidData == joined->ssidData;
+  if (hasAskedInVain) join->interrupt();
+  members_->limitedNetwork.joinDidComplete(isAutoJoin);
+}
 
 void Joining::removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid) {
   members_->limitedNetwork.forgetFirstJoin(ssid);

@@ -115,6 +115,21 @@ TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
   EXPECT_FALSE(presenter.displayed<RdJoinDialog>());
 }
 
+TEST_F(DaemonJoins, AQuestionGoesOnceTheMachineIsOnThatNetworkByItself) {
+  startAutoJoin();
+  ASSERT_EQ(node.client.await(node.client.join(rowOf(attic()), {.credentials = typed(atticPassword)})), std::nullopt);
+  auto repeater = attic();
+  repeater.bssid[5] ^= 1;
+  repeater.password = "former password";
+  node.radio().putNetwork(repeater);
+  node.radio().removeNetwork(attic().bssid);
+  presenter.awaitDialog<RdJoinDialog>();
+  node.radio().putNetwork(attic());
+  EXPECT_TRUE(comesOnto("Attic"));
+  simulation.runFor(1s);
+  EXPECT_FALSE(presenter.dialog);
+}
+
 TEST_F(DaemonJoins, TheNextUserIsAskedWhenOneLogsOutWithoutAnAnswer) {
   know("Attic");
   node.startAgent(otherUser);
