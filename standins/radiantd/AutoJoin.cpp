@@ -192,11 +192,14 @@ void AutoJoin::tryNextCandidate() {
   const auto& network = candidate.network;
   const auto family = familyOf(candidate.profile.security);
 
+  // If the account of the network that was just lost has expired, another network must not take its place silently.
+  const auto& lastJoined = daemon_.published.interface().lastJoinedNetwork;
+  const bool wasJoinedLast = lastJoined && lastJoined->ssidData == network.ssidData;
   Join join{.origin = Join::Origin::autoJoin,
             .ticket = {.association = AssociationID{++joinCount_}},
             .userID = daemon_.agents.consoleUser(),
             .request = {.network = network, .authentication = authentication::System{}},
-            .usesStoredAccountOnly = isQuietRound()};
+            .usesStoredAccountOnly = isQuietRound() && !wasJoinedLast};
   if (candidate.profile.isPasspoint) {
     join.request.authentication = authentication::Passpoint{candidate.profile.domainName};
   }

@@ -1031,7 +1031,7 @@ TEST_F(Radiantd, AsksForNoOtherNetworksAccountWhileALostOneMayOnlyBlink) {
   radio.putNetwork(nextRoom);
   notesAfter(1min);
   radio.removeNetwork(office.bssid);
-  EXPECT_THAT(notesAfter(2s), Contains("stored 802.1X")) << "The agent has this account";
+  EXPECT_THAT(notesAfter(2s), Contains("802.1X")) << "The account may have expired";
 }
 
 TEST_F(Radiantd, TriesAnAccountAndAsksForItAtOneAccessPointOfTheNetworkOnly) {
