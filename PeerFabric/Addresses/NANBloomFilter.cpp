@@ -9,7 +9,7 @@ namespace peerlink {
 namespace {
 
 constexpr std::size_t bitsPerAddress = 5;
-constexpr std::size_t smallestFilter = 6;
+constexpr std::size_t smallestFilter = 7;
 constexpr std::size_t largestFilter = 63;
 constexpr unsigned hashFunctionsPerIndex = 4;
 
