@@ -110,9 +110,13 @@ void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, 
   members_->paths.joinFoundNetwork(*join);
 }
 
+std::shared_ptr<Join> Joining::questionOfDaemon() {
+  auto join = members_->pendingJoin.get();
+  return join && join->details.isAskedByDaemon ? join : nullptr;
+}
+
 void Joining::withdrawQuestionOfDaemon() {
-  const auto join = members_->pendingJoin.get();
-  if (join && join->details.isAskedByDaemon) join->interrupt();
+  if (const auto question = questionOfDaemon()) question->interrupt();
 }
 
 void Joining::showAvailableWiFiNetworks() { members_->list.showAvailableWiFiNetworks(); }
@@ -157,11 +161,9 @@ void Joining::closeAskToJoinDialog() {
 
 void Joining::joinDidComplete(bool isAutoJoin) {
   const auto& joined = context_.wifi.interface().network;
-  const auto join = members_->pendingJoin.get();
+  const auto question = questionOfDaemon();
   // The daemon may have asked about an access point that has another password than the rest of its network.
-  const bool hasAskedInVain =
-      isAutoJoin && joined && join && join->details.isAskedByDaemon && join->network().ssidData == joined->ssidData;
-  if (hasAskedInVain) join->interrupt();
+  if (isAutoJoin && joined && question && question->network().ssidData == joined->ssidData) question->interrupt();
   members_->limitedNetwork.joinDidComplete(isAutoJoin);
 }
 

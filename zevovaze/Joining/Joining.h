@@ -72,6 +72,8 @@ class Joining {
 
   /// Returns the pending join if it is this client's, and takes its dialog as answered. Otherwise the result is null.
   std::shared_ptr<Join> answeredJoin(const UIClient& client, const UUID& uuid);
+  /// Returns the pending join if the radio daemon has asked for it, or null.
+  std::shared_ptr<Join> questionOfDaemon();
 
   const Context& context_;
   Health& health_;
