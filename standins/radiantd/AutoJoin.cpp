@@ -72,10 +72,13 @@ void AutoJoin::backOff() {
   pause(backOff_);
 }
 
-/// An access point that admits the station and drops it again must not keep the machine joining without a pause.
-void AutoJoin::recoverLostLink() {
+/// An access point that admits the station and drops it again must not keep the machine joining without a pause, nor
+/// from another one of its network.
+void AutoJoin::recoverLostLink(const RdNetwork& lost) {
   quietSince_ = now();  // The network may only blink.
-  if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
+  const bool wasStable = now() - joinedAt_ >= shortestStableLink;
+  if (wasStable) pauseAfterLoss_ = {};
+  unstableAccessPoint_ = wasStable ? std::nullopt : lost.bssid;
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
 }
@@ -103,7 +106,7 @@ void AutoJoin::linkChanged(const Link& before) {
   } else if (!before.isPowerOn || link.powerChangeCount != before.powerChangeCount || (hasLeft && link.isHeld)) {
     start();
   } else if (hasLeft && link.wasLostInvoluntarily) {
-    recoverLostLink();
+    recoverLostLink(*before.network);
   } else if (hasLeft && link.wasLeftToJoin && !daemon_.joiner.isBusy()) {
     pause(timeForOthersJoin);  // Another program's join may come to nothing.
   }
@@ -120,6 +123,7 @@ void AutoJoin::joinWillBegin(Join& join) {
 
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
+  if (outcome && join.isInvited) retry();  // Another access point may take the password that this one has rejected.
   if (outcome) return beginRoundIfDue();
   if (!daemon_.joiner.isBusy()) rest();  // Otherwise a newer join is about to end this link.
 }
@@ -167,7 +171,7 @@ void AutoJoin::queryOperators(std::vector<RdNetwork> networks, std::size_t from)
                      }));
 }
 
-/// The network that the user has chosen last is the best, and of its access points the strongest.
+/// The network that the user has chosen last is the best, and of its access points the strongest that keeps its links.
 void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
   candidates_.clear();
   withoutPassword_.clear();
@@ -179,8 +183,9 @@ void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
     if (profile == nullptr || profile->isDisabled || network.isIBSS) continue;
     if (network.matchesKnownNetworkSecurity(profile->security)) candidates_.push_back({network, *profile});
   }
-  std::ranges::stable_sort(candidates_, {}, [today = referenceTime()](const Candidate& one) {
-    return std::tuple{!one.profile.isPocketshare, lastChosenAt(one.profile, today), one.network.rssi};
+  std::ranges::stable_sort(candidates_, {}, [this, today = referenceTime()](const Candidate& one) {
+    return std::tuple{!one.profile.isPocketshare, lastChosenAt(one.profile, today),
+                      one.network.bssid != unstableAccessPoint_, one.network.rssi};
   });
   tryNextCandidate();
 }
@@ -212,6 +217,8 @@ void AutoJoin::tryNextCandidate() {
     if (failure->code == errors::cancelled) askedAbout_.insert(question);
     if (failure->code == errors::cancelled || failure->code == errors::poweredOff) return pause(firstBackOff);
     if (family == SecurityFamily::personal && meansWrongPassword(*failure)) withoutPassword_.push_back(network);
+    // Nobody has answered the question for an account, and a user who comes back should find it.
+    if (daemon_.link.network && failure->code == kM11TimeoutErr) backOff_ = {};
     // The access points of a network share its accounts, and a server may lock one that fails too often.
     if (family == SecurityFamily::enterprise && (daemon_.link.network || failure->code == errors::accessDenied)) {
       std::erase_if(candidates_, [&](const Candidate& other) { return other.subject() == question.second; });

@@ -67,7 +67,7 @@ class AutoJoin {
   void enter(State next);
   void pause(TimeInterval duration);
   void backOff();
-  void recoverLostLink();
+  void recoverLostLink(const RdNetwork& lost);
   /// Returns a handler that calls `step` only while the present round lasts.
   template <class Step>
   auto inThisRound(Step step);
@@ -90,6 +90,7 @@ class AutoJoin {
   TimePoint roundBeganAt_;
   TimePoint quietSince_;         ///< A round that begins within a moment from then on asks and offers nothing.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
+  std::optional<MACAddress> unstableAccessPoint_;  ///< It has just dropped the machine soon after its join.
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::vector<RdNetwork> withoutPassword_;  ///< Those of this round that a user could unlock. The best comes first.

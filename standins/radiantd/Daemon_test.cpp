@@ -553,6 +553,18 @@ TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   }
 }
 
+TEST_F(Radiantd, GoesToAnotherAccessPointOfTheNetworkIfOneDropsItSoon) {
+  auto next = attic;
+  next.bssid[2] = 1;
+  next.signalStrength -= 10;
+  radio.putNetwork(next);
+  ASSERT_EQ(join("Attic"), 0);
+  radio.removeNetwork(attic.bssid);
+  radio.putNetwork(attic);
+  EXPECT_EQ(joinedAfter(3s), "Attic");
+  EXPECT_EQ(radio.network()->bssid, next.bssid);
+}
+
 TEST_F(Radiantd, JoinsByItselfHoweverOftenAProgramTriesToJoinInVain) {
   ASSERT_EQ(join("Attic"), 0);
   radio.removeNetwork(attic.bssid);
@@ -989,6 +1001,12 @@ TEST_F(Radiantd, Uses8021XAccountsOfTheMachineOrElseOfTheUser) {
   EXPECT_EQ(joinedAfter(1min), "");
 }
 
+TEST_F(Radiantd, UsesTheUsersStoredAccountIfTheMachinesHasExpired) {
+  radio.putNetwork(accessPoint("Office", Kind::wpa2Enterprise));
+  configure({{"Accounts", Array{Dictionary{{"SSID", "Office"}, {"User", "ada"}, {"Password", "expired"}}}}});
+  EXPECT_THAT(notesAfter(2s), Contains("stored 802.1X"));
+}
+
 TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
   const auto office = accessPoint("Office", Kind::wpa2Enterprise);
   auto full = office;
@@ -1007,6 +1025,7 @@ TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
     silence();
     EXPECT_THAT(notesAfter(1min), Contains("802.1X"));
   }
+  EXPECT_THAT(notesAfter(1h), Contains("802.1X").Times(testing::Ge(19))) << "A user who comes back should find the question";
   user.agent->held(posixError(errors::cancelled));
   EXPECT_THAT(notesAfter(1h), Not(Contains("802.1X")));
 }

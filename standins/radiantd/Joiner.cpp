@@ -127,11 +127,20 @@ void Joiner::associate() {
 void Joiner::associated(std::int32_t status) {
   daemon_.monitor.refresh(whileCurrent([this, status] {
     const auto& link = daemon_.monitor.link();
+    if (status == errors::accessDenied && current_->profile && current_->attempt->account) return useUsersAccount();
     if (status != 0) return fail(status);
     const auto& wanted = current_->request.network.ssidData;
     if (!link.network || link.network->ssidData != wanted) return fail(errors::notConnected);
     link.isJoined() ? succeed() : askForAccount();
   }));
+}
+
+/// The machine's account may have expired. Its user is asked for none, because only an administrator can renew it.
+void Joiner::useUsersAccount() {
+  if (!daemon_.agents.of(current_->userID)) return fail(errors::accessDenied);
+  current_->attempt->account.reset();
+  current_->usesStoredAccountOnly = true;
+  associate();
 }
 
 void Joiner::askForAccount() {

@@ -70,6 +70,7 @@ class Joiner {
   void use8021X(const RdNetwork& network, std::optional<Credentials> account);
   void associate();
   void associated(std::int32_t status);
+  void useUsersAccount();
   void askForAccount();
   void succeed();
   void fail(std::int32_t status);

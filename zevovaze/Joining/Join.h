@@ -45,6 +45,7 @@ class Join : public std::enable_shared_from_this<Join> {
   // Like a handler from `then`, `done` runs only if the join still wants the outcome.
   void associate(AssociationRequest request, Completion done);
   void connectToTetherDevice(Completion done);
+  bool isAssociating() const { return association_.has_value(); }
   /// Keeps a question to the user open until the join abandons its work.
   void hold(std::shared_ptr<void> question) { question_ = std::move(question); }
 

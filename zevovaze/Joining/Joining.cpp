@@ -162,8 +162,10 @@ void Joining::closeAskToJoinDialog() {
 void Joining::joinDidComplete(bool isAutoJoin) {
   const auto& joined = context_.wifi.interface().network;
   const auto question = questionOfDaemon();
-  // The daemon may have asked about an access point that has another password than the rest of its network.
-  if (isAutoJoin && joined && question && question->network().ssidData == joined->ssidData) question->interrupt();
+  // Another user may have answered, or the access point has another password than the rest of its network.
+  if (joined && question && !question->isAssociating() && question->network().ssidData == joined->ssidData) {
+    question->interrupt();
+  }
   members_->limitedNetwork.joinDidComplete(isAutoJoin);
 }
 

@@ -115,7 +115,8 @@ TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
   EXPECT_FALSE(presenter.displayed<RdJoinDialog>());
 }
 
-TEST_F(DaemonJoins, AQuestionGoesOnceTheMachineIsOnThatNetworkByItself) {
+TEST_F(DaemonJoins, AQuestionGoesOnceAnotherAccessPointTakesThePassword) {
+  node.desktop().activeUser = agentUser;
   startAutoJoin();
   ASSERT_EQ(node.client.await(node.client.join(rowOf(attic()), {.credentials = typed(atticPassword)})), std::nullopt);
   auto repeater = attic();
@@ -124,10 +125,26 @@ TEST_F(DaemonJoins, AQuestionGoesOnceTheMachineIsOnThatNetworkByItself) {
   node.radio().putNetwork(repeater);
   node.radio().removeNetwork(attic().bssid);
   presenter.awaitDialog<RdJoinDialog>();
+  simulation.runFor(10min);
   node.radio().putNetwork(attic());
+  presenter.perform(accept(typed(atticPassword)));
+  simulation.runFor(5s);
+  EXPECT_EQ(node.joinedSSID(), "Attic");
+  EXPECT_FALSE(presenter.dialog);
+}
+
+TEST_F(DaemonJoins, AQuestionGoesOnceAnotherUserHasAnsweredIt) {
+  know("Attic");
+  node.startAgent(otherUser);
+  wavepanes::ScriptedPresenter otherPresenter{simulation, node.machine, otherUser};
+  startAutoJoin();
+  otherPresenter.awaitDialog<RdJoinDialog>();
+  node.desktop().activeUser = agentUser;
+  presenter.awaitDialog<RdJoinDialog>();
+  presenter.perform(accept(typed(atticPassword)));
   EXPECT_TRUE(comesOnto("Attic"));
   simulation.runFor(1s);
-  EXPECT_FALSE(presenter.dialog);
+  EXPECT_FALSE(otherPresenter.dialog);
 }
 
 TEST_F(DaemonJoins, TheNextUserIsAskedWhenOneLogsOutWithoutAnAnswer) {
