@@ -1025,7 +1025,7 @@ TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
     silence();
     EXPECT_THAT(notesAfter(1min), Contains("802.1X"));
   }
-  EXPECT_THAT(notesAfter(1h), Contains("802.1X").Times(testing::Ge(19))) << "A user who comes back should find the question";
+  EXPECT_THAT(notesAfter(1h), Contains("802.1X").Times(testing::Ge(19))) << "Whoever comes back should find the question";
   user.agent->held(posixError(errors::cancelled));
   EXPECT_THAT(notesAfter(1h), Not(Contains("802.1X")));
 }
