@@ -25,6 +25,9 @@ struct CacheQuery {
   bool isSinceLastWake = false;  ///< Leaves out what was last heard before the machine slept.
 };
 
+/// The trigger with which automatic joining is asked for as the display goes dark.
+inline constexpr std::uint32_t displaySleepTrigger = 58;
+
 /// The ways to authenticate to a network.
 namespace authentication {
 

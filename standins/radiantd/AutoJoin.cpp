@@ -72,13 +72,11 @@ void AutoJoin::backOff() {
   pause(backOff_);
 }
 
-/// An access point that admits the station and drops it again must not keep the machine joining without a pause, nor
-/// from another one of its network.
+/// An access point that admits the station and drops it again must not keep the machine joining without a pause.
 void AutoJoin::recoverLostLink(const RdNetwork& lost) {
   quietSince_ = now();  // The network may only blink.
-  const bool wasStable = now() - joinedAt_ >= shortestStableLink;
-  if (wasStable) pauseAfterLoss_ = {};
-  unstableAccessPoint_ = wasStable ? std::nullopt : lost.bssid;
+  lostAccessPoint_ = lost.bssid;
+  if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
 }
@@ -171,7 +169,8 @@ void AutoJoin::queryOperators(std::vector<RdNetwork> networks, std::size_t from)
                      }));
 }
 
-/// The network that the user has chosen last is the best, and of its access points the strongest that keeps its links.
+/// The network that the user has chosen last is the best, and of its access points the strongest. One that has dropped
+/// the machine twice in a row comes after all others, except for the phones.
 void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
   candidates_.clear();
   withoutPassword_.clear();
@@ -183,9 +182,10 @@ void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
     if (profile == nullptr || profile->isDisabled || network.isIBSS) continue;
     if (network.matchesKnownNetworkSecurity(profile->security)) candidates_.push_back({network, *profile});
   }
-  std::ranges::stable_sort(candidates_, {}, [this, today = referenceTime()](const Candidate& one) {
-    return std::tuple{!one.profile.isPocketshare, lastChosenAt(one.profile, today),
-                      one.network.bssid != unstableAccessPoint_, one.network.rssi};
+  const auto unstable = pauseAfterLoss_ > firstBackOff ? lostAccessPoint_ : std::nullopt;
+  std::ranges::stable_sort(candidates_, {}, [unstable, today = referenceTime()](const Candidate& one) {
+    return std::tuple{!one.profile.isPocketshare, one.network.bssid != unstable, lastChosenAt(one.profile, today),
+                      one.network.rssi};
   });
   tryNextCandidate();
 }

@@ -90,7 +90,7 @@ class AutoJoin {
   TimePoint roundBeganAt_;
   TimePoint quietSince_;         ///< A round that begins within a moment from then on asks and offers nothing.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
-  std::optional<MACAddress> unstableAccessPoint_;  ///< It has just dropped the machine soon after its join.
+  std::optional<MACAddress> lostAccessPoint_;
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::vector<RdNetwork> withoutPassword_;  ///< Those of this round that a user could unlock. The best comes first.

@@ -96,7 +96,8 @@ void ClientSession::startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply
 
 void ClientSession::performAutoJoin(std::uint32_t trigger) {
   logger.logInfo("User {} starts automatic joining with trigger {}", userID_, trigger);
-  daemon_.autoJoin.start();
+  // A display goes dark by itself, also while the machine is offline by the user's choice.
+  trigger == displaySleepTrigger ? daemon_.autoJoin.retry() : daemon_.autoJoin.start();
 }
 
 void ClientSession::rememberWiFiProfile(RdNetworkProfile profile, ProfileEvent event, Reply<> reply) {

@@ -433,7 +433,7 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   auto& port = other.run([]() -> auto& { return radioport::RadioPort::current(); });
   auto& desktop = SimulatedDesktop::of(machine);
   const std::function<void()> triggers[] = {
-      [&] { user.ask(&RdWiFiClient::performAutoJoin, 58); },
+      [&] { user.ask(&RdWiFiClient::performAutoJoin, 1); },
       [&] { radio.setPower(false), radio.setPower(true); },
       [&] { radio.unplug(), simulation.runFor(1s), radio.plugIn(); },
       [&] { desktop.sleep(), simulation.runFor(1s), desktop.wake(); },
@@ -442,6 +442,8 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   for (const auto& trigger : triggers) {
     SCOPED_TRACE(&trigger - triggers);
     radio.leave();
+    simulation.settle();
+    user.ask(&RdWiFiClient::performAutoJoin, displaySleepTrigger);
     EXPECT_EQ(joinedAfter(10min), "");
     trigger();
     EXPECT_EQ(joinedAfter(2s), "Attic");
@@ -449,7 +451,7 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
 
   port.holdStationOff(true);
   port.leave();
-  user.ask(&RdWiFiClient::performAutoJoin, 58);
+  user.ask(&RdWiFiClient::performAutoJoin, 1);
   EXPECT_EQ(joinedAfter(10min), "");
   port.holdStationOff(false);
   EXPECT_EQ(joinedAfter(0s), "Attic");
@@ -461,7 +463,7 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   simulation.settle();
   port.holdStationOff(false);
   EXPECT_EQ(joinedAfter(10min), "");
-  user.ask(&RdWiFiClient::performAutoJoin, 58);
+  user.ask(&RdWiFiClient::performAutoJoin, 1);
   EXPECT_EQ(joinedAfter(2s), "Attic");
 
   radio.removeNetwork(attic.bssid);
@@ -534,6 +536,20 @@ TEST_F(Radiantd, RemembersAndFindsTheLatestNetworkHoweverManyItKnows) {
   EXPECT_EQ(joinedAfter(5s), "Attic");
 }
 
+TEST_F(Radiantd, FindsAHiddenAccessPointAlsoAfterAVisibleOneOfItsName) {
+  auto hidden = attic;
+  hidden.isClosed = true;
+  hidden.bssid[2] = 1;
+  radio.removeNetwork(attic.bssid);
+  radio.putNetwork(hidden);
+  ASSERT_EQ(join("Attic"), 0);
+  for (const auto& [gone, present] : {std::pair{hidden, attic}, {attic, hidden}}) {
+    radio.removeNetwork(gone.bssid);
+    radio.putNetwork(present);
+    EXPECT_EQ(joinedAfter(10min), "Attic");
+  }
+}
+
 TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   ASSERT_EQ(join("Attic"), 0);
   int links = 0;
@@ -553,16 +569,23 @@ TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   }
 }
 
-TEST_F(Radiantd, GoesToAnotherAccessPointOfTheNetworkIfOneDropsItSoon) {
-  auto next = attic;
-  next.bssid[2] = 1;
-  next.signalStrength -= 10;
-  radio.putNetwork(next);
-  ASSERT_EQ(join("Attic"), 0);
-  radio.removeNetwork(attic.bssid);
-  radio.putNetwork(attic);
-  EXPECT_EQ(joinedAfter(3s), "Attic");
-  EXPECT_EQ(radio.network()->bssid, next.bssid);
+TEST_F(Radiantd, GoesToAnotherAccessPointIfOneKeepsDroppingTheLink) {
+  for (const std::string ssid : {"Attic", "Attic on 2.4 GHz"}) {
+    auto steady = accessPoint(ssid);
+    steady.bssid[2] = 1;
+    steady.signalStrength -= 10;
+    radio.putNetwork(steady);
+    ASSERT_EQ(join(ssid), 0);
+    ASSERT_EQ(join("Attic"), 0);
+    for (int losses = 0; losses < 2; ++losses) {
+      EXPECT_EQ(radio.network()->bssid, attic.bssid);
+      radio.removeNetwork(attic.bssid);
+      radio.putNetwork(attic);
+      simulation.runFor(8s);
+    }
+    EXPECT_EQ(radio.network()->bssid, steady.bssid);
+    radio.removeNetwork(steady.bssid);
+  }
 }
 
 TEST_F(Radiantd, JoinsByItselfHoweverOftenAProgramTriesToJoinInVain) {
@@ -1025,7 +1048,8 @@ TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
     silence();
     EXPECT_THAT(notesAfter(1min), Contains("802.1X"));
   }
-  EXPECT_THAT(notesAfter(1h), Contains("802.1X").Times(testing::Ge(19))) << "Whoever comes back should find the question";
+  EXPECT_THAT(notesAfter(1h), Contains("802.1X").Times(testing::Ge(19)))
+      << "Whoever comes back should find the question";
   user.agent->held(posixError(errors::cancelled));
   EXPECT_THAT(notesAfter(1h), Not(Contains("802.1X")));
 }

@@ -16,8 +16,8 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   (join.origin == Join::Origin::autoJoin ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
-  // The radio knows whether the network hides its name, so the client's guess is not needed.
-  profile.isHidden = link.details.isHidden;
+  // The radio knows whether this access point hides the name, so the client's guess is not needed. Others may hide it.
+  profile.isHidden |= link.details.isHidden;
   profile.isPossiblyHidden = false;
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;

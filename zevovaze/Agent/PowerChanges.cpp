@@ -5,8 +5,6 @@
 namespace zevovaze {
 namespace {
 
-constexpr std::uint32_t displaySleepAutoJoinTrigger = 58;
-
 constexpr std::pair<PowerCapabilities::Bit, std::string_view> capabilityNames[] = {
     {PowerCapabilities::cpu, "CPU "},     {PowerCapabilities::graphics, "Video "},
     {PowerCapabilities::audio, "Audio "}, {PowerCapabilities::network, "Net "},
@@ -56,7 +54,7 @@ void PowerChanges::systemWillSleep() {
 
 void PowerChanges::displayWillSleep() {
   logger.log("Display will sleep");
-  subjects_.wifi.performAutoJoin(displaySleepAutoJoinTrigger);
+  subjects_.wifi.performAutoJoin(displaySleepTrigger);
 }
 
 }  // namespace zevovaze
