@@ -121,7 +121,6 @@ void AutoJoin::joinWillBegin(Join& join) {
 
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
-  if (outcome && join.isInvited) retry();  // Another access point may take the password that this one has rejected.
   if (outcome) return beginRoundIfDue();
   if (!daemon_.joiner.isBusy()) rest();  // Otherwise a newer join is about to end this link.
 }
@@ -217,8 +216,6 @@ void AutoJoin::tryNextCandidate() {
     if (failure->code == errors::cancelled) askedAbout_.insert(question);
     if (failure->code == errors::cancelled || failure->code == errors::poweredOff) return pause(firstBackOff);
     if (family == SecurityFamily::personal && meansWrongPassword(*failure)) withoutPassword_.push_back(network);
-    // Nobody has answered the question for an account, and a user who comes back should find it.
-    if (daemon_.link.network && failure->code == kM11TimeoutErr) backOff_ = {};
     // The access points of a network share its accounts, and a server may lock one that fails too often.
     if (family == SecurityFamily::enterprise && (daemon_.link.network || failure->code == errors::accessDenied)) {
       std::erase_if(candidates_, [&](const Candidate& other) { return other.subject() == question.second; });

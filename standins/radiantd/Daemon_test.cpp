@@ -506,6 +506,25 @@ TEST_F(Radiantd, PrefersTheNetworkThatTheUserHasChosenLast) {
   }
 }
 
+TEST_F(Radiantd, PrefersAnAdministratorsNetworkOnceTheUserHasChosenIt) {
+  auto office = accessPoint("Office", Kind::wpa2Enterprise);
+  office.passpoint = {{.domainNames = {"cafe.example"}}};
+  radio.putNetwork(office);
+  const std::tuple<const char*, const char*, Authentication> rows[] = {
+      {"SSID", "Office", authentication::System{}},
+      {"Domain", "cafe.example", authentication::Passpoint{"cafe.example"}},
+  };
+  for (const auto& [key, name, authentication] : rows) {
+    SCOPED_TRACE(key);
+    configure({{"Accounts", Array{Dictionary{{key, name}, {"User", "ada"}, {"Password", "secret"}}}}});
+    ASSERT_EQ(join("Attic"), 0);
+    ASSERT_EQ(join("Office", authentication), 0);
+    startDaemon();
+    radio.setPower(false), radio.setPower(true);
+    EXPECT_EQ(joinedAfter(5s), "Office");
+  }
+}
+
 TEST_F(Radiantd, TellsTheCloudOnlyOfJoinsThatAUserHasWished) {
   ASSERT_EQ(join("Attic"), 0);
   EXPECT_THAT(notesAfter(2s), ElementsAre("add Attic"));
@@ -1048,8 +1067,6 @@ TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
     silence();
     EXPECT_THAT(notesAfter(1min), Contains("802.1X"));
   }
-  EXPECT_THAT(notesAfter(1h), Contains("802.1X").Times(testing::Ge(19)))
-      << "Whoever comes back should find the question";
   user.agent->held(posixError(errors::cancelled));
   EXPECT_THAT(notesAfter(1h), Not(Contains("802.1X")));
 }

@@ -6,10 +6,12 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const auto& request = join.request;
   const auto& network = *link.network;
   const auto& ssid = network.ssidData;
+  const auto* passpoint = std::get_if<authentication::Passpoint>(&request.authentication);
+  if (join.origin == Join::Origin::client) known_.noteChoiceOfManaged(ssid, passpoint ? passpoint->domainName : "");
   const auto* known = known_.find(ssid);
   const bool isNew = known == nullptr;
   const bool isAsKnown = !isNew && network.matchesKnownNetworkSecurity(known->security);
-  if (network.isIBSS || std::holds_alternative<authentication::Passpoint>(request.authentication)) return false;
+  if (network.isIBSS || passpoint != nullptr) return false;
   // With an access point of the same name, any user could otherwise replace a known network's security and password.
   const bool remembers = request.remember && (isNew || join.isByAdministrator || (join.isInvited && isAsKnown));
   if (known_.isManaged(ssid) || (!remembers && !isAsKnown)) return false;

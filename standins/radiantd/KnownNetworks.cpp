@@ -37,14 +37,32 @@ KnownNetworks::KnownNetworks(const SerialQueue& queue, std::function<void()> cha
 }
 
 void KnownNetworks::setManaged(const std::vector<Settings::Account>& accounts) {
-  managed_.clear();
-  for (const auto& account : accounts) managed_.push_back(account.profile);
+  const auto former = std::exchange(stored_.managed, {});
+  for (const auto& account : accounts) {
+    auto& profile = stored_.managed.emplace_back(account.profile);
+    const auto isSame = [&](const RdNetworkProfile& one) {
+      return one.ssidData == profile.ssidData && one.domainName == profile.domainName;
+    };
+    if (const auto same = std::ranges::find_if(former, isSame); same != former.end()) {
+      profile.joinedByUserAt = same->joinedByUserAt;
+    }
+  }
+  merge();
+}
+
+void KnownNetworks::noteChoiceOfManaged(const SSID& ssid, const std::string& domainName) {
+  const auto chosen = std::ranges::find_if(stored_.managed, [&](const RdNetworkProfile& profile) {
+    return profile.isPasspoint ? profile.domainName == domainName : profile.ssidData == ssid;
+  });
+  if (chosen == stored_.managed.end()) return;
+  chosen->joinedByUserAt = referenceTime();
+  save({});
   merge();
 }
 
 /// What the administrator has set holds over what a user's join has stored under the same name.
 void KnownNetworks::merge() {
-  all_ = managed_;
+  all_ = stored_.managed;
   for (const auto& profile : stored_.profiles) {
     if (!isManaged(profile.ssidData)) all_.push_back(profile);
   }

@@ -20,8 +20,10 @@ class KnownNetworks {
   /// Includes the networks of the settings, which cannot be forgotten.
   const std::vector<RdNetworkProfile>& all() const { return all_; }
   const RdNetworkProfile* find(const SSID& ssid) const { return RdFindNetworkProfile(all_, ssid); }
-  bool isManaged(const SSID& ssid) const { return RdFindNetworkProfile(managed_, ssid) != nullptr; }
+  bool isManaged(const SSID& ssid) const { return RdFindNetworkProfile(stored_.managed, ssid) != nullptr; }
   void setManaged(const std::vector<Settings::Account>& accounts);
+  /// Notes when a user has joined a network of the settings. The domain is that of a Passpoint join.
+  void noteChoiceOfManaged(const SSID& ssid, const std::string& domainName);
 
   /// Returns false if the profile is invalid. If there is no room for a new one, the longest unused one is forgotten.
   bool remember(const RdNetworkProfile& profile, Completion done = {});
@@ -48,7 +50,6 @@ class KnownNetworks {
   const std::function<void()> changed_;
   KnownNetworksFile stored_;
   bool mayReplaceFile_ = true;  ///< It is false if the file may hold networks that could not be read.
-  std::vector<RdNetworkProfile> managed_;
   std::vector<RdNetworkProfile> all_;
   Worker worker_;
 };

@@ -20,9 +20,10 @@ struct KnownNetworksFile {
   void write() const;
 
   std::vector<RdNetworkProfile> profiles;
+  std::vector<RdNetworkProfile> managed;  ///< The settings', from which all but the dates comes anew.
   AutoHotspotMode hotspotMode = AutoHotspotMode::unchanged;
   std::vector<Hotspot> hotspots;  ///< The one that was last switched on for a join comes last.
 };
-BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, hotspotMode, hotspots))
+BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, managed, hotspotMode, hotspots))
 
 }  // namespace standins::radiantd

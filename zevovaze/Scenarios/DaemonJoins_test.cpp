@@ -115,8 +115,7 @@ TEST_F(DaemonJoins, AQuestionThatTheUserHasNotAnsweredIsAskedAgain) {
   EXPECT_FALSE(presenter.displayed<RdJoinDialog>());
 }
 
-TEST_F(DaemonJoins, AQuestionGoesOnceAnotherAccessPointTakesThePassword) {
-  node.desktop().activeUser = agentUser;
+TEST_F(DaemonJoins, AQuestionGoesOnceTheMachineIsOnThatNetworkByItself) {
   startAutoJoin();
   ASSERT_EQ(node.client.await(node.client.join(rowOf(attic()), {.credentials = typed(atticPassword)})), std::nullopt);
   auto repeater = attic();
@@ -125,11 +124,9 @@ TEST_F(DaemonJoins, AQuestionGoesOnceAnotherAccessPointTakesThePassword) {
   node.radio().putNetwork(repeater);
   node.radio().removeNetwork(attic().bssid);
   presenter.awaitDialog<RdJoinDialog>();
-  simulation.runFor(10min);
   node.radio().putNetwork(attic());
-  presenter.perform(accept(typed(atticPassword)));
-  simulation.runFor(5s);
-  EXPECT_EQ(node.joinedSSID(), "Attic");
+  EXPECT_TRUE(comesOnto("Attic"));
+  simulation.runFor(1s);
   EXPECT_FALSE(presenter.dialog);
 }
 
