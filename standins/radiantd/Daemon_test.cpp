@@ -509,13 +509,14 @@ TEST_F(Radiantd, PrefersTheNetworkThatTheUserHasChosenLast) {
 TEST_F(Radiantd, PrefersAnAdministratorsNetworkOnceTheUserHasChosenIt) {
   auto office = accessPoint("Office", Kind::wpa2Enterprise);
   office.passpoint = {{.domainNames = {"cafe.example"}}};
-  radio.putNetwork(office);
   const std::tuple<const char*, const char*, Authentication> rows[] = {
       {"SSID", "Office", authentication::System{}},
       {"Domain", "cafe.example", authentication::Passpoint{"cafe.example"}},
   };
   for (const auto& [key, name, authentication] : rows) {
     SCOPED_TRACE(key);
+    office.isClosed = std::string_view{key} == "SSID";
+    radio.putNetwork(office);
     configure({{"Accounts", Array{Dictionary{{key, name}, {"User", "ada"}, {"Password", "secret"}}}}});
     ASSERT_EQ(join("Attic"), 0);
     ASSERT_EQ(join("Office", authentication), 0);
