@@ -52,6 +52,7 @@ void AutoJoin::rest() {
   enter(State::resting);
   backOff_ = {};
   askedAbout_.clear();
+  visit_.reset();
   daemon_.offers.setStranded(false);
 }
 
@@ -122,7 +123,16 @@ void AutoJoin::joinWillBegin(Join& join) {
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
   if (outcome) return beginRoundIfDue();
-  if (!daemon_.joiner.isBusy()) rest();  // Otherwise a newer join is about to end this link.
+  if (daemon_.joiner.isBusy()) return;  // A newer join is about to end this link.
+  rest();
+  const auto& ssid = join.request.network.ssidData;
+  const auto& authentication = join.request.authentication;
+  if (daemon_.known.find(ssid) != nullptr || std::holds_alternative<authentication::WPS>(authentication)) return;
+  visit_ = {{.ssidData = ssid,
+             .security = daemon_.link.security(),
+             .isHidden = daemon_.link.details.isHidden,
+             .isPocketshare = daemon_.known.findHotspot(ssid) != nullptr},
+            authentication};
 }
 
 void AutoJoin::joinRevoked(const Join& join) {
@@ -139,6 +149,7 @@ void AutoJoin::beginRoundIfDue() {
   bool isAnyEnabled = false;
   // There is a limit to the names that one scan looks for.
   auto profiles = daemon_.known.all();
+  if (visit_) profiles.push_back(visit_->profile);
   std::ranges::stable_sort(profiles, std::greater{},
                            [today = referenceTime()](const auto& profile) { return lastChosenAt(profile, today); });
   for (const auto& profile : profiles) {
@@ -178,6 +189,7 @@ void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
     if (const auto* operators = daemon_.anqp.find(network); profile == nullptr && operators != nullptr) {
       profile = RdFindPasspointNetworkProfile(daemon_.known.all(), *operators);
     }
+    if (profile == nullptr && visit_ && visit_->profile.ssidData == network.ssidData) profile = &visit_->profile;
     if (profile == nullptr || profile->isDisabled || network.isIBSS) continue;
     if (network.matchesKnownNetworkSecurity(profile->security)) candidates_.push_back({network, *profile});
   }
@@ -206,6 +218,8 @@ void AutoJoin::tryNextCandidate() {
             .usesStoredAccountOnly = isQuietRound() && !wasJoinedLast};
   if (candidate.profile.isPasspoint) {
     join.request.authentication = authentication::Passpoint{candidate.profile.domainName};
+  } else if (visit_ && candidate.profile == visit_->profile) {
+    join.request.authentication = visit_->authentication;
   }
   const auto question = std::pair{join.userID.value_or(0), candidate.subject()};
   const bool mayAsk = join.userID && !askedAbout_.contains(question);

@@ -64,6 +64,12 @@ class AutoJoin {
     SSID subject() const { return profile.isPasspoint ? copyOf(asBytes(profile.domainName)) : network.ssidData; }
   };
 
+  /// A network that the machine has joined and is not to remember.
+  struct Visit {
+    RdNetworkProfile profile;
+    Authentication authentication;
+  };
+
   void enter(State next);
   void pause(TimeInterval duration);
   void backOff();
@@ -91,6 +97,7 @@ class AutoJoin {
   TimePoint quietSince_;         ///< A round that begins within a moment from then on asks and offers nothing.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
   std::optional<MACAddress> lostAccessPoint_;
+  std::optional<Visit> visit_;  ///< The machine goes back there unless it leaves by choice or sleeps.
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::vector<RdNetwork> withoutPassword_;  ///< Those of this round that a user could unlock. The best comes first.

@@ -493,6 +493,25 @@ TEST_F(Radiantd, JoinsAfterASleepInWhichTheRadioHasLeftItsNetwork) {
   EXPECT_EQ(joinedAfter(5s), "Attic");
 }
 
+TEST_F(Radiantd, GoesBackToANetworkThatItIsNotToRememberUnlessItHasLeftOrSlept) {
+  auto& desktop = SimulatedDesktop::of(machine);
+  const std::pair<std::function<void()>, std::string> rows[] = {
+      {[&] { radio.removeNetwork(attic.bssid), simulation.runFor(1min); }, "Attic"},
+      {[&] { user.ask(&RdWiFiClient::disassociate), desktop.sleep(), simulation.runFor(1s), desktop.wake(); }, ""},
+      {[&] { desktop.sleep(), radio.removeNetwork(attic.bssid), simulation.runFor(1s), desktop.wake(); }, ""},
+  };
+  auto request = requestFor("Attic");
+  request.remember = false;
+  for (const auto& [leave, expected] : rows) {
+    SCOPED_TRACE(&leave - &rows[0].first);
+    ASSERT_EQ(perform(user, &RdWiFiClient::associate, request), 0);
+    leave();
+    radio.putNetwork(attic);
+    EXPECT_EQ(joinedAfter(3min), expected);
+  }
+  EXPECT_THAT(user.wifi.allNetworkProfiles(), IsEmpty());
+}
+
 TEST_F(Radiantd, PrefersTheNetworkThatTheUserHasChosenLast) {
   const auto today = wallClock();
   radio.putNetwork(accessPoint("Den"));
