@@ -52,7 +52,7 @@ void AutoJoin::rest() {
   enter(State::resting);
   backOff_ = {};
   askedAbout_.clear();
-  visit_.reset();
+  unstableAccessPoint_.reset();
   daemon_.offers.setStranded(false);
 }
 
@@ -76,8 +76,9 @@ void AutoJoin::backOff() {
 /// An access point that admits the station and drops it again must not keep the machine joining without a pause.
 void AutoJoin::recoverLostLink(const RdNetwork& lost) {
   quietSince_ = now();  // The network may only blink.
-  lostAccessPoint_ = lost.bssid;
-  if (now() - joinedAt_ >= shortestStableLink) pauseAfterLoss_ = {};
+  const bool wasStable = now() - joinedAt_ >= shortestStableLink;
+  if (wasStable) pauseAfterLoss_ = {};
+  if (!wasStable) unstableAccessPoint_ = lost.bssid;
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
 }
@@ -123,16 +124,7 @@ void AutoJoin::joinWillBegin(Join& join) {
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
   if (outcome) return beginRoundIfDue();
-  if (daemon_.joiner.isBusy()) return;  // A newer join is about to end this link.
-  rest();
-  const auto& ssid = join.request.network.ssidData;
-  const auto& authentication = join.request.authentication;
-  if (daemon_.known.find(ssid) != nullptr || std::holds_alternative<authentication::WPS>(authentication)) return;
-  visit_ = {{.ssidData = ssid,
-             .security = daemon_.link.security(),
-             .isHidden = daemon_.link.details.isHidden,
-             .isPocketshare = daemon_.known.findHotspot(ssid) != nullptr},
-            authentication};
+  if (!daemon_.joiner.isBusy()) rest();  // Otherwise a newer join is about to end this link.
 }
 
 void AutoJoin::joinRevoked(const Join& join) {
@@ -149,7 +141,6 @@ void AutoJoin::beginRoundIfDue() {
   bool isAnyEnabled = false;
   // There is a limit to the names that one scan looks for.
   auto profiles = daemon_.known.all();
-  if (visit_) profiles.push_back(visit_->profile);
   std::ranges::stable_sort(profiles, std::greater{},
                            [today = referenceTime()](const auto& profile) { return lastChosenAt(profile, today); });
   for (const auto& profile : profiles) {
@@ -179,8 +170,8 @@ void AutoJoin::queryOperators(std::vector<RdNetwork> networks, std::size_t from)
                      }));
 }
 
-/// The network that the user has chosen last is the best, and of its access points the strongest. One that has dropped
-/// the machine twice in a row comes after all others, except for the phones.
+/// The network that the user has chosen last is the best, and of its access points the strongest, unless that has just
+/// dropped the machine.
 void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
   candidates_.clear();
   withoutPassword_.clear();
@@ -189,14 +180,12 @@ void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
     if (const auto* operators = daemon_.anqp.find(network); profile == nullptr && operators != nullptr) {
       profile = RdFindPasspointNetworkProfile(daemon_.known.all(), *operators);
     }
-    if (profile == nullptr && visit_ && visit_->profile.ssidData == network.ssidData) profile = &visit_->profile;
     if (profile == nullptr || profile->isDisabled || network.isIBSS) continue;
     if (network.matchesKnownNetworkSecurity(profile->security)) candidates_.push_back({network, *profile});
   }
-  const auto unstable = pauseAfterLoss_ > firstBackOff ? lostAccessPoint_ : std::nullopt;
-  std::ranges::stable_sort(candidates_, {}, [unstable, today = referenceTime()](const Candidate& one) {
-    return std::tuple{!one.profile.isPocketshare, one.network.bssid != unstable, lastChosenAt(one.profile, today),
-                      one.network.rssi};
+  std::ranges::stable_sort(candidates_, {}, [this, today = referenceTime()](const Candidate& one) {
+    return std::tuple{!one.profile.isPocketshare, lastChosenAt(one.profile, today),
+                      one.network.bssid != unstableAccessPoint_, one.network.rssi};
   });
   tryNextCandidate();
 }
@@ -218,8 +207,6 @@ void AutoJoin::tryNextCandidate() {
             .usesStoredAccountOnly = isQuietRound() && !wasJoinedLast};
   if (candidate.profile.isPasspoint) {
     join.request.authentication = authentication::Passpoint{candidate.profile.domainName};
-  } else if (visit_ && candidate.profile == visit_->profile) {
-    join.request.authentication = visit_->authentication;
   }
   const auto question = std::pair{join.userID.value_or(0), candidate.subject()};
   const bool mayAsk = join.userID && !askedAbout_.contains(question);

@@ -64,12 +64,6 @@ class AutoJoin {
     SSID subject() const { return profile.isPasspoint ? copyOf(asBytes(profile.domainName)) : network.ssidData; }
   };
 
-  /// A network that the machine has joined and is not to remember.
-  struct Visit {
-    RdNetworkProfile profile;
-    Authentication authentication;
-  };
-
   void enter(State next);
   void pause(TimeInterval duration);
   void backOff();
@@ -96,8 +90,7 @@ class AutoJoin {
   TimePoint roundBeganAt_;
   TimePoint quietSince_;         ///< A round that begins within a moment from then on asks and offers nothing.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
-  std::optional<MACAddress> lostAccessPoint_;
-  std::optional<Visit> visit_;  ///< The machine goes back there unless it leaves by choice or sleeps.
+  std::optional<MACAddress> unstableAccessPoint_;  ///< It has dropped the machine soon after the last join.
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::vector<RdNetwork> withoutPassword_;  ///< Those of this round that a user could unlock. The best comes first.

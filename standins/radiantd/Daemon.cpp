@@ -148,9 +148,11 @@ void Daemon::describeLink(RdInterface& interface, const Link& before) const {
   }
 }
 
-void Daemon::showDHCPMessage() const {
+/// A network's other access points send the same message, and so does each new link.
+void Daemon::showDHCPMessage() {
   const auto& details = monitor_.link().details;
-  if (details.dhcpMessage.empty()) return;
+  const std::pair message{details.ssid, details.dhcpMessage};
+  if (message.second.empty() || std::exchange(shownDHCPMessage_, message) == message) return;
   agents_.atConsole().call<&UserAgent::showDHCPMessage>(repairedUTF8(details.dhcpMessage), details.ssid);
 }
 

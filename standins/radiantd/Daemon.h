@@ -24,7 +24,7 @@ class Daemon {
   void knownNetworksChanged();
   void linkChanged(const Link& before);
   void describeLink(RdInterface& interface, const Link& before) const;
-  void showDHCPMessage() const;
+  void showDHCPMessage();
   void showMICError() const;
   void powerChanged(PowerCapabilities capabilities);
 
@@ -54,6 +54,7 @@ class Daemon {
   bool isAsleep_ = false;
   SignalSource dumpSignal_;
   Timer dhcpMessageDelay_;
+  std::pair<SSID, std::string> shownDHCPMessage_;  ///< With the name of its network.
 };
 
 }  // namespace standins::radiantd

@@ -336,6 +336,9 @@ TEST_F(Radiantd, SendsEventsAtOnceAlsoDuringAScanAndIsSilentWhenIdle) {
   EXPECT_THAT(user.events, ElementsAre(realTimeModeDidEnd, virtualInterfaceState));
   SignalSource::send(Signal::user1, *daemon);
   EXPECT_THAT(notesAfter(2s), ElementsAre("MIC Attic", "dump", "Welcome"));
+  radio.removeNetwork(changed.bssid), simulation.runFor(1s), radio.putNetwork(changed);
+  EXPECT_EQ(joinedAfter(10s), "Attic");
+  EXPECT_THAT(notesAfter(0s), Not(Contains("Welcome")));
 
   EXPECT_EQ(perform(user, &RdWiFiClient::startIBSSMode, nameOf("Desk"), 11), 0);
   EXPECT_EQ(interface().mode, InterfaceMode::ibss);
@@ -493,25 +496,6 @@ TEST_F(Radiantd, JoinsAfterASleepInWhichTheRadioHasLeftItsNetwork) {
   EXPECT_EQ(joinedAfter(5s), "Attic");
 }
 
-TEST_F(Radiantd, GoesBackToANetworkThatItIsNotToRememberUnlessItHasLeftOrSlept) {
-  auto& desktop = SimulatedDesktop::of(machine);
-  const std::pair<std::function<void()>, std::string> rows[] = {
-      {[&] { radio.removeNetwork(attic.bssid), simulation.runFor(1min); }, "Attic"},
-      {[&] { user.ask(&RdWiFiClient::disassociate), desktop.sleep(), simulation.runFor(1s), desktop.wake(); }, ""},
-      {[&] { desktop.sleep(), radio.removeNetwork(attic.bssid), simulation.runFor(1s), desktop.wake(); }, ""},
-  };
-  auto request = requestFor("Attic");
-  request.remember = false;
-  for (const auto& [leave, expected] : rows) {
-    SCOPED_TRACE(&leave - &rows[0].first);
-    ASSERT_EQ(perform(user, &RdWiFiClient::associate, request), 0);
-    leave();
-    radio.putNetwork(attic);
-    EXPECT_EQ(joinedAfter(3min), expected);
-  }
-  EXPECT_THAT(user.wifi.allNetworkProfiles(), IsEmpty());
-}
-
 TEST_F(Radiantd, PrefersTheNetworkThatTheUserHasChosenLast) {
   const auto today = wallClock();
   radio.putNetwork(accessPoint("Den"));
@@ -608,22 +592,20 @@ TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   }
 }
 
-TEST_F(Radiantd, GoesToAnotherAccessPointIfOneKeepsDroppingTheLink) {
-  for (const std::string ssid : {"Attic", "Attic on 2.4 GHz"}) {
-    auto steady = accessPoint(ssid);
-    steady.bssid[2] = 1;
-    steady.signalStrength -= 10;
-    radio.putNetwork(steady);
-    ASSERT_EQ(join(ssid), 0);
-    ASSERT_EQ(join("Attic"), 0);
-    for (int losses = 0; losses < 2; ++losses) {
-      EXPECT_EQ(radio.network()->bssid, attic.bssid);
-      radio.removeNetwork(attic.bssid);
-      radio.putNetwork(attic);
-      simulation.runFor(8s);
-    }
-    EXPECT_EQ(radio.network()->bssid, steady.bssid);
-    radio.removeNetwork(steady.bssid);
+TEST_F(Radiantd, GoesToAnotherAccessPointOfTheNetworkIfOneDropsItSoon) {
+  auto steady = attic;
+  steady.bssid[2] = 1;
+  steady.signalStrength -= 10;
+  radio.putNetwork(steady);
+  radio.putNetwork(accessPoint("Den"));
+  ASSERT_EQ(join("Den"), 0);
+  ASSERT_EQ(join("Attic"), 0);
+  for (const auto& expected : {steady, attic}) {
+    const auto lost = radio.network().value();
+    radio.removeNetwork(lost.bssid);
+    radio.putNetwork(lost);
+    EXPECT_EQ(joinedAfter(20s), "Attic");
+    EXPECT_EQ(radio.network()->bssid, expected.bssid);
   }
 }
 
