@@ -76,9 +76,11 @@ void AutoJoin::backOff() {
 /// An access point that admits the station and drops it again must not keep the machine joining without a pause.
 void AutoJoin::recoverLostLink(const RdNetwork& lost) {
   quietSince_ = now();  // The network may only blink.
-  const bool wasStable = now() - joinedAt_ >= shortestStableLink;
-  if (wasStable) pauseAfterLoss_ = {};
-  if (!wasStable) unstableAccessPoint_ = lost.bssid;
+  if (now() - joinedAt_ >= shortestStableLink) {
+    pauseAfterLoss_ = {};
+  } else {
+    unstableAccessPoint_ = lost.bssid;
+  }
   const auto duration = std::exchange(pauseAfterLoss_, backOffAfter(pauseAfterLoss_));
   duration == TimeInterval{} ? start() : pause(duration);
 }

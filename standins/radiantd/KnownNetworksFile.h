@@ -20,7 +20,7 @@ struct KnownNetworksFile {
   void write() const;
 
   std::vector<RdNetworkProfile> profiles;
-  std::vector<RdNetworkProfile> managed;  ///< The settings', from which all but the dates comes anew.
+  std::vector<RdNetworkProfile> managed;  ///< Those of the settings, for the dates on which users have joined them.
   AutoHotspotMode hotspotMode = AutoHotspotMode::unchanged;
   std::vector<Hotspot> hotspots;  ///< The one that was last switched on for a join comes last.
 };
