@@ -52,7 +52,6 @@ void AutoJoin::rest() {
   enter(State::resting);
   backOff_ = {};
   askedAbout_.clear();
-  unstableAccessPoint_.reset();
   daemon_.offers.setStranded(false);
 }
 
@@ -92,6 +91,11 @@ void AutoJoin::userJoinEnded() {
 
 void AutoJoin::userCanBeAsked(std::uint32_t userID) {
   std::erase_if(askedAbout_, [&](const auto& question) { return question.first == userID; });
+  if (std::exchange(hasMissedUser_, false) && daemon_.link.isJoined()) {
+    quietSince_ = now();
+    daemon_.joiner.leave();
+    return start();
+  }
   retry();
 }
 
@@ -154,6 +158,7 @@ void AutoJoin::beginRoundIfDue() {
   }
   enter(State::searching);
   roundBeganAt_ = now();
+  hasMissedUser_ = false;
   daemon_.scanner.scan(std::move(request), inThisRound([this](const Outcome& failure, std::vector<RdNetwork> networks) {
                          failure ? pause(firstBackOff) : queryOperators(std::move(networks), 0);
                        }));
@@ -185,9 +190,10 @@ void AutoJoin::chooseCandidates(const std::vector<RdNetwork>& networks) {
     if (profile == nullptr || profile->isDisabled || network.isIBSS) continue;
     if (network.matchesKnownNetworkSecurity(profile->security)) candidates_.push_back({network, *profile});
   }
-  std::ranges::stable_sort(candidates_, {}, [this, today = referenceTime()](const Candidate& one) {
-    return std::tuple{!one.profile.isPocketshare, lastChosenAt(one.profile, today),
-                      one.network.bssid != unstableAccessPoint_, one.network.rssi};
+  const auto unstable = std::exchange(unstableAccessPoint_, std::nullopt);
+  std::ranges::stable_sort(candidates_, {}, [unstable, today = referenceTime()](const Candidate& one) {
+    return std::tuple{!one.profile.isPocketshare, lastChosenAt(one.profile, today), one.network.bssid != unstable,
+                      one.network.rssi};
   });
   tryNextCandidate();
 }
@@ -213,8 +219,10 @@ void AutoJoin::tryNextCandidate() {
   const auto question = std::pair{join.userID.value_or(0), candidate.subject()};
   const bool mayAsk = join.userID && !askedAbout_.contains(question);
   if (family == SecurityFamily::enterprise && mayAsk) join.profile = candidate.profile;
+  const bool lacksUser = family == SecurityFamily::enterprise && !join.userID;
   const auto ended = [=, this](const Outcome& failure) {
     if (!failure) return;  // A success has ended the round already.
+    hasMissedUser_ |= lacksUser;
     // Whoever else cancels the join ends the round first, so this is the user's answer.
     if (failure->code == errors::cancelled) askedAbout_.insert(question);
     if (failure->code == errors::cancelled || failure->code == errors::poweredOff) return pause(firstBackOff);

@@ -90,7 +90,9 @@ class AutoJoin {
   TimePoint roundBeganAt_;
   TimePoint quietSince_;         ///< A round that begins within a moment from then on asks and offers nothing.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
-  std::optional<MACAddress> unstableAccessPoint_;  ///< It has dropped the machine soon after the last join.
+  std::optional<MACAddress> unstableAccessPoint_;  ///< It has dropped the machine soon after a join.
+  /// The last round has passed over a network for which only a user has an account, because nobody was logged in.
+  bool hasMissedUser_ = false;
 
   std::vector<Candidate> candidates_;       ///< The best comes last.
   std::vector<RdNetwork> withoutPassword_;  ///< Those of this round that a user could unlock. The best comes first.
