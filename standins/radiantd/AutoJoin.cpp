@@ -91,10 +91,11 @@ void AutoJoin::userJoinEnded() {
 
 void AutoJoin::userCanBeAsked(std::uint32_t userID) {
   std::erase_if(askedAbout_, [&](const auto& question) { return question.first == userID; });
-  if (std::exchange(hasMissedUser_, false) && daemon_.link.isJoined()) {
+  const bool isJoined = daemon_.link.isJoined();
+  if (std::exchange(hasMissedUser_, false) && (isJoined || state_ == State::searching)) {
     quietSince_ = now();
-    daemon_.joiner.leave();
-    return start();
+    enter(State::due);
+    if (isJoined) daemon_.joiner.leave();
   }
   retry();
 }

@@ -151,8 +151,8 @@ void Daemon::describeLink(RdInterface& interface, const Link& before) const {
 /// A network's other access points send the same message, and so does each new link.
 void Daemon::showDHCPMessage() {
   const auto& details = monitor_.link().details;
-  const std::pair message{details.ssid, details.dhcpMessage};
-  if (message.second.empty() || std::exchange(shownDHCPMessage_, message) == message) return;
+  const std::tuple message{agents_.consoleUser(), details.ssid, details.dhcpMessage};
+  if (details.dhcpMessage.empty() || std::exchange(shownDHCPMessage_, message) == message) return;
   agents_.atConsole().call<&UserAgent::showDHCPMessage>(repairedUTF8(details.dhcpMessage), details.ssid);
 }
 

@@ -54,7 +54,7 @@ class Daemon {
   bool isAsleep_ = false;
   SignalSource dumpSignal_;
   Timer dhcpMessageDelay_;
-  std::pair<SSID, std::string> shownDHCPMessage_;  ///< With the name of its network.
+  std::tuple<std::optional<std::uint32_t>, SSID, std::string> shownDHCPMessage_;  ///< With its reader and network.
 };
 
 }  // namespace standins::radiantd

@@ -1051,18 +1051,19 @@ TEST_F(Radiantd, UsesTheUsersStoredAccountIfTheMachinesHasExpired) {
   EXPECT_THAT(notesAfter(2s), Contains("stored 802.1X"));
 }
 
-TEST_F(Radiantd, TriesTheAccountOfAUserWhoLogsInAfterAnotherNetworkHasBeenJoined) {
+TEST_F(Radiantd, TriesTheAccountOfAUserWhoLogsInAfterAnotherNetworkHasBeenPreferred) {
   radio.putNetwork(accessPoint("Office", Kind::wpa2Enterprise));
   ASSERT_EQ(join("Attic"), 0);
   ASSERT_EQ(join("Office", authentication::Enterprise{ada()}), 0);
   user.process.kill();
-  radio.setPower(false), radio.setPower(true);
-  simulation.runFor(10s);
-  EXPECT_EQ(radio.network()->ssid, "Attic");
-  const Program newUser{machine, administrator};
-  simulation.runFor(10s);
-  EXPECT_THAT(newUser.agent->notes, Contains("stored 802.1X").Times(1));
-  EXPECT_EQ(radio.network()->ssid, "Attic") << "This user has no account";
+  for (TimeInterval login = 700ms; login < 1s; login += 20ms) {
+    radio.setPower(false), radio.setPower(true);
+    simulation.runFor(login);
+    const Program newUser{machine, administrator};
+    simulation.runFor(10s);
+    EXPECT_THAT(newUser.agent->notes, Contains("stored 802.1X").Times(1)) << login.nanoseconds();
+    EXPECT_EQ(radio.network()->ssid, "Attic") << "This user has no account";
+  }
 }
 
 TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
