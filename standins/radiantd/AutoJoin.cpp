@@ -52,6 +52,8 @@ void AutoJoin::rest() {
   enter(State::resting);
   backOff_ = {};
   askedAbout_.clear();
+  hasMissedUser_ = false;
+  if (isLastJoinStable()) pauseAfterLoss_ = {};
   daemon_.offers.setStranded(false);
 }
 
@@ -72,10 +74,12 @@ void AutoJoin::backOff() {
   pause(backOff_);
 }
 
+bool AutoJoin::isLastJoinStable() const { return now() - joinedAt_ >= shortestStableLink; }
+
 /// An access point that admits the station and drops it again must not keep the machine joining without a pause.
 void AutoJoin::recoverLostLink(const RdNetwork& lost) {
   quietSince_ = now();  // The network may only blink.
-  if (now() - joinedAt_ >= shortestStableLink) {
+  if (isLastJoinStable()) {
     pauseAfterLoss_ = {};
   } else {
     unstableAccessPoint_ = lost.bssid;
@@ -131,7 +135,10 @@ void AutoJoin::joinWillBegin(Join& join) {
 void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
   if (outcome) return beginRoundIfDue();
-  if (!daemon_.joiner.isBusy()) rest();  // Otherwise a newer join is about to end this link.
+  if (daemon_.joiner.isBusy()) return;  // A newer join is about to end this link.
+  const bool hasMissedUser = hasMissedUser_ && isAutomatic(join);
+  rest();
+  hasMissedUser_ = hasMissedUser;
 }
 
 void AutoJoin::joinRevoked(const Join& join) {

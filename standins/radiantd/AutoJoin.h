@@ -67,6 +67,7 @@ class AutoJoin {
   void enter(State next);
   void pause(TimeInterval duration);
   void backOff();
+  bool isLastJoinStable() const;
   void recoverLostLink(const RdNetwork& lost);
   /// Returns a handler that calls `step` only while the present round lasts.
   template <class Step>
@@ -91,7 +92,7 @@ class AutoJoin {
   TimePoint quietSince_;         ///< A round that begins within a moment from then on asks and offers nothing.
   TimeInterval pauseAfterLoss_;  ///< It grows with each link in a row that is lost soon after its join.
   std::optional<MACAddress> unstableAccessPoint_;  ///< It has dropped the machine soon after a join.
-  /// The last round has passed over a network for which only a user has an account, because nobody was logged in.
+  /// A round has passed over a network for which only a user has an account, because nobody was logged in.
   bool hasMissedUser_ = false;
 
   std::vector<Candidate> candidates_;       ///< The best comes last.

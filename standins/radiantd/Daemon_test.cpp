@@ -584,6 +584,16 @@ TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
   }
   EXPECT_LE(links, 10);
   EXPECT_EQ(joinedAfter(7min), "Attic");
+  auto& desktop = SimulatedDesktop::of(machine);
+  for (int day = 0; day < 5; ++day) {
+    radio.removeNetwork(attic.bssid);
+    radio.putNetwork(attic);
+    EXPECT_EQ(joinedAfter(3s), "Attic") << "after " << day << " days";
+    simulation.runFor(20s);
+    desktop.sleep(), radio.leave(), simulation.runFor(1s), desktop.wake();
+    EXPECT_EQ(joinedAfter(5s), "Attic");
+  }
+  simulation.runFor(20s);
   for (int lostAtTheEdgeOfItsRange = 0; lostAtTheEdgeOfItsRange < 5; ++lostAtTheEdgeOfItsRange) {
     radio.removeNetwork(attic.bssid);
     radio.putNetwork(attic);
