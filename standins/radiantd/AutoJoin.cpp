@@ -137,6 +137,7 @@ void AutoJoin::joinEnded(const Join& join, const Outcome& outcome) {
   if (join.origin == Join::Origin::client) pauseAfterLoss_ = {};
   if (outcome) return beginRoundIfDue();
   if (daemon_.joiner.isBusy()) return;  // A newer join is about to end this link.
+  // A login may change what the machine has chosen by itself, but not what somebody else has.
   const bool hasMissedUser = hasMissedUser_ && isAutomatic(join);
   rest();
   hasMissedUser_ = hasMissedUser;

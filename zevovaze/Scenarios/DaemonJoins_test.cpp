@@ -130,12 +130,19 @@ TEST_F(DaemonJoins, AQuestionGoesOnceTheMachineIsOnThatNetworkByItself) {
   EXPECT_FALSE(presenter.dialog);
 }
 
-TEST_F(DaemonJoins, AQuestionGoesOnceAnotherUserHasAnsweredIt) {
-  know("Attic");
-  node.startAgent(otherUser);
+/// The daemon has asked the other user for the password of "Attic".
+struct QuestionForAnotherUser : DaemonJoins {
+  QuestionForAnotherUser() {
+    know("Attic");
+    node.startAgent(otherUser);
+    otherPresenter.connect();
+    startAutoJoin();
+    otherPresenter.awaitDialog<RdJoinDialog>();
+  }
   wavepanes::ScriptedPresenter otherPresenter{simulation, node.machine, otherUser};
-  startAutoJoin();
-  otherPresenter.awaitDialog<RdJoinDialog>();
+};
+
+TEST_F(QuestionForAnotherUser, GoesOnceThisOneHasAnsweredIt) {
   node.desktop().activeUser = agentUser;
   presenter.awaitDialog<RdJoinDialog>();
   presenter.perform(accept(typed(atticPassword)));
@@ -144,12 +151,7 @@ TEST_F(DaemonJoins, AQuestionGoesOnceAnotherUserHasAnsweredIt) {
   EXPECT_FALSE(otherPresenter.dialog);
 }
 
-TEST_F(DaemonJoins, TheNextUserIsAskedWhenOneLogsOutWithoutAnAnswer) {
-  know("Attic");
-  node.startAgent(otherUser);
-  wavepanes::ScriptedPresenter otherPresenter{simulation, node.machine, otherUser};
-  startAutoJoin();
-  otherPresenter.awaitDialog<RdJoinDialog>();
+TEST_F(QuestionForAnotherUser, ComesToThisOneWhenTheyLogOutWithoutAnAnswer) {
   node.agent(otherUser).kill();
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
 }
