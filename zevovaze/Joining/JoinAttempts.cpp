@@ -1,6 +1,5 @@
 #include "zevovaze/Joining/JoinAttempts.h"
 
-#include "frameworks/wavepanes/DialogWindow.h"
 #include "zevovaze/Joining/Join.h"
 
 namespace zevovaze {
@@ -40,9 +39,6 @@ Completion storingOnSuccess(const Context& context, const Join& join, auto store
 bool lacksCredentials(const ErrorObject& error) {
   return error.code == static_cast<std::int32_t>(CredentialStatus::itemNotFound);
 }
-
-JoinAttempts::JoinAttempts(const Context& context, wavepanes::DialogWindow& window)
-    : context_{context}, window_{window} {}
 
 void JoinAttempts::withoutPassword(Join& join, Completion done) {
   associateWith(join, authentication::Personal{}, std::move(done));
@@ -87,16 +83,6 @@ void JoinAttempts::withUserAccount(Join& join, Completion done) {
                          if (!account) return done(credentialError());
                          withAccount(join, *account, std::move(done));
                        }));
-}
-
-void JoinAttempts::withAskedAccount(Join& join, Completion done) {
-  if (!join.details.allowsUI) return done(credentialError());
-  auto onAnswer = [this, &join, done = std::move(done)](const wavepanes::Action& answer) mutable {
-    if (answer.kind != wavepanes::Action::Kind::accept) return done(posixError(errors::cancelled));
-    withAccount(join, answer.credentials, std::move(done));
-  };
-  join.hold(
-      window_.ask(wavepanes::AccountQuestion{displayName(join.network().ssidData)}, join.then(std::move(onAnswer))));
 }
 
 void JoinAttempts::withAccount(Join& join, const Credentials& account, Completion done) {

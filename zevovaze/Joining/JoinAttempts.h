@@ -2,10 +2,6 @@
 
 #include "zevovaze/Base/Base.h"
 
-namespace wavepanes {
-class DialogWindow;
-}
-
 namespace zevovaze {
 
 class Join;
@@ -14,7 +10,7 @@ class Join;
 /// with `CredentialStatus::itemNotFound`. `done` runs only if the join still wants the outcome, and may run at once.
 class JoinAttempts {
  public:
-  JoinAttempts(const Context& context, wavepanes::DialogWindow& window);
+  explicit JoinAttempts(const Context& context) : context_{context} {}
 
   void withoutPassword(Join& join, Completion done);
   /// If the join is to be remembered, a password that has worked goes into the user's store.
@@ -26,8 +22,6 @@ class JoinAttempts {
   // An account that the user has given is remembered like a password.
   void withGivenAccount(Join& join, Completion done);
   void withUserAccount(Join& join, Completion done);
-  /// Ends with `errors::cancelled` if the user cancels the question.
-  void withAskedAccount(Join& join, Completion done);
   void withPasspointProfile(Join& join, Completion done);
 
   /// Uses the push button or, if the access point wants one, the PIN that the user has been shown.
@@ -45,7 +39,6 @@ class JoinAttempts {
   std::vector<ByteString> accountNamesOf(const RdNetwork& network) const;
 
   const Context& context_;
-  wavepanes::DialogWindow& window_;
 };
 
 /// Tells whether an attempt has failed because it had nothing to try.

@@ -59,13 +59,13 @@ const JoinPaths::Path JoinPaths::givenAccountPath{
     .failureUI = &JoinPaths::failWithErrorDialog,
 };
 const JoinPaths::Path JoinPaths::enterprisePath{
-    .attempts = {&JoinAttempts::withUserAccount, &JoinAttempts::withSystemCredentials, &JoinAttempts::withAskedAccount},
-    .failureUI = &JoinPaths::failWithErrorDialog,
+    .attempts = {&JoinAttempts::withUserAccount, &JoinAttempts::withSystemCredentials},
+    .failureUI = &JoinPaths::askForAccount,
 };
 const JoinPaths::Path JoinPaths::passpointPath{
     .attempts = {&JoinAttempts::withPasspointProfile, &JoinAttempts::withUserAccount,
-                 &JoinAttempts::withSystemCredentials, &JoinAttempts::withAskedAccount},
-    .failureUI = &JoinPaths::failWithErrorDialog,
+                 &JoinAttempts::withSystemCredentials},
+    .failureUI = &JoinPaths::askForAccount,
 };
 const JoinPaths::Path JoinPaths::tetherPath{
     .attempts = {&JoinAttempts::withTetherDevice},
@@ -74,7 +74,7 @@ const JoinPaths::Path JoinPaths::tetherPath{
 
 JoinPaths::JoinPaths(const Context& context, Dialogs& dialogs, wavepanes::DialogWindow& window,
                      const PasswordSharing& sharing)
-    : context_{context}, dialogs_{dialogs}, sharing_{sharing}, attempts_{context, window} {}
+    : context_{context}, dialogs_{dialogs}, window_{window}, sharing_{sharing}, attempts_{context} {}
 
 void JoinPaths::joinChosenNetwork(Join& join, SecurityMatch match) {
   const auto& chosen = join.details.scanResult;
@@ -220,6 +220,18 @@ void JoinPaths::askForPassword(Join& join, const ErrorObject& error) {
     joinAgain(join);
   };
   if (!dialogs_.ask(join, prompt, onAnswer)) join.finish(error);
+}
+
+/// Only a missing or rejected account is asked for. No other one would help with an access point that refuses anybody.
+void JoinPaths::askForAccount(Join& join, const ErrorObject& error) {
+  if (!lacksCredentials(error) && error.code != errors::accessDenied) return failWithErrorDialog(join, error);
+  auto onAnswer = [this, &join](const Action& answer) {
+    if (answer.kind != Action::Kind::accept) return join.cancel();
+    join.details.credentials = answer.credentials;
+    tryAttempts(join, givenAccountPath, 0, std::nullopt);
+  };
+  join.hold(
+      window_.ask(wavepanes::AccountQuestion{displayName(join.network().ssidData)}, join.then(std::move(onAnswer))));
 }
 
 void JoinPaths::showWPSPin(Join& join, const ErrorObject& error) {

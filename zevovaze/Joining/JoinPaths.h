@@ -3,6 +3,10 @@
 #include "zevovaze/Joining/JoinAttempts.h"
 #include "zevovaze/Joining/NetworkFinder.h"
 
+namespace wavepanes {
+class DialogWindow;
+}
+
 namespace zevovaze {
 
 class Dialogs;
@@ -44,11 +48,13 @@ class JoinPaths {
   void failWithErrorDialog(Join& join, const ErrorObject& error);
   void failWithTetherDialog(Join& join, const ErrorObject& error);
   void askForPassword(Join& join, const ErrorObject& error);
+  void askForAccount(Join& join, const ErrorObject& error);
   void showWPSPin(Join& join, const ErrorObject& error);
   void announceJoinUI(const Join& join) const;
 
   const Context& context_;
   Dialogs& dialogs_;
+  wavepanes::DialogWindow& window_;
   const PasswordSharing& sharing_;
   JoinAttempts attempts_;
 };

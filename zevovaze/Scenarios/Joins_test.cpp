@@ -309,7 +309,7 @@ TEST_F(Joins, WPSUsesTheButtonOrShowsAPinUnlessAPasswordIsGiven) {
 }
 
 TEST_F(Joins, AnEnterpriseAccountIsAskedForOnceAndItsQuestionGoesWithTheJoin) {
-  const auto network = office();
+  auto network = office();
   auto join = client.join(rowOf(network));
   presenter.answer({});
   EXPECT_EQ(outcomeOf(join), errors::cancelled);
@@ -329,6 +329,12 @@ TEST_F(Joins, AnEnterpriseAccountIsAskedForOnceAndItsQuestionGoesWithTheJoin) {
   forget("Office");
   EXPECT_EQ(joinWith(network), 0);
   EXPECT_EQ(joinWith(network, {.identity = passwordOf("certificate")}), 0);
+
+  ASSERT_EQ(joinWith(cafe()), 0);
+  network.deniesAssociation = true;
+  node.radio().putNetwork(network);
+  EXPECT_EQ(joinWith(network), -3909);
+  presenter.awaitDialog<RdErrorDialog>();
 }
 
 TEST_F(Joins, TheMachinesOwnAccountsNeedNoQuestion) {
