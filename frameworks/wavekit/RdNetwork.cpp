@@ -39,6 +39,13 @@ const SecurityKind* kindOf(Security security) {
   return kind != std::end(securityKinds) ? kind : std::begin(securityKinds);
 }
 
+/// Returns the weakest kind that an access point of a known network may have. A network that takes WPA2 beside WPA3
+/// often has older ones, such as repeaters, that take only WPA2. With 802.1X, a forged one learns no more from WPA2.
+Security weakestKindOf(Security known) {
+  if (known == Security::wpa3Transition) return Security::wpa2Personal;
+  return known == Security::wpa3Enterprise ? Security::wpa2Enterprise : known;
+}
+
 int barsFor(std::int64_t value, std::array<std::int64_t, 3> thresholds) {
   return 1 + static_cast<int>(std::ranges::count_if(thresholds, [&](auto threshold) { return value >= threshold; }));
 }
@@ -56,8 +63,7 @@ Security RdNetwork::securityType() const {
 }
 
 bool RdNetwork::matchesKnownNetworkSecurity(Security known) const {
-  // A network that takes WPA2 beside WPA3 often has older access points, such as repeaters, that take only WPA2.
-  const auto& wanted = *kindOf(known == Security::wpa3Transition ? Security::wpa2Personal : known);
+  const auto& wanted = *kindOf(weakestKindOf(known));
   if (wanted.family == SecurityFamily::unknown) return false;
   if (wanted.family == SecurityFamily::open) return supportsSecurity(known);
   // A beacon does not tell dynamic WEP from static WEP.

@@ -29,6 +29,7 @@ TEST(RdNetwork, MatchesAKnownNetworkOnlyIfItIsOfItsKindAndNoWeaker) {
       {wpa3Personal, {wpa3Transition, wpa3Personal}},
       {dynamicWEP, {wep, wpaEnterprise, wpa2Enterprise, wpa3Enterprise}},
       {wpa2Enterprise, {wpa2Enterprise, wpa3Enterprise}},
+      {wpa3Enterprise, {wpa2Enterprise, wpa3Enterprise}},
       {unknown, {}},
       {Security{99}, {}},
   };

@@ -49,17 +49,6 @@ Network accessPoint(const std::string& ssid, Kind security = Kind::wpa2Personal)
   return network;
 }
 
-/// Returns one device's access points on two bands. The one on 6 GHz is the stronger.
-std::pair<Network, Network> routerWith6GHz(const std::string& ssid, Kind lowSecurity, Kind highSecurity) {
-  auto low = accessPoint(ssid, lowSecurity), high = accessPoint(ssid, highSecurity);
-  high.is6GHz = true;
-  high.channel = 5;
-  high.bssid[2] = 6;
-  high.signalStrength = -30;
-  low.device = high.device = "router";
-  return {low, high};
-}
-
 /// Notes the daemon's requests, and keeps the reply to the last one that a test answers.
 struct NotingAgent final : UserAgent {
   void note(const std::string& request, const SSID& subject = {}) {
@@ -257,23 +246,17 @@ TEST_F(Radiantd, JoinsAnotherAccessPointOfTheNetworkOnlyIfTheChosenOneHasGone) {
   }
 }
 
-TEST_F(Radiantd, KnowsAnOfficeWithWPA3OnOneBandOnTheOthersToo) {
-  const auto [low, high] = routerWith6GHz("Office", Kind::wpa2Enterprise, Kind::wpa3Enterprise);
-  radio.putNetwork(low);
-  radio.putNetwork(high);
-  scan();
-  ASSERT_EQ(join("Office", authentication::Enterprise{ada()}), 0);
-  ASSERT_EQ(radio.network()->bssid, high.bssid);
-  radio.removeNetwork(high.bssid);
-  EXPECT_THAT(notesAfter(10s), Contains("802.1X"));
-}
-
 TEST_F(Radiantd, GoesFromTheWPA3OfOneBandToTheWPA2OfAnotherUnlessThatMayBeForged) {
   auto guestNetwork = accessPoint("Guests");
   guestNetwork.device = "router";
   radio.putNetwork(guestNetwork);  // It tells of the 6 GHz band.
   for (const std::string ssid : {"Mixed", "Pure"}) {
-    const auto [low, high] = routerWith6GHz(ssid, Kind::wpa2Personal, Kind::wpa3Personal);
+    auto low = accessPoint(ssid), high = accessPoint(ssid, Kind::wpa3Personal);
+    high.is6GHz = true;
+    high.channel = 5;
+    high.bssid[2] = 6;
+    high.signalStrength = -30;
+    low.device = high.device = "router";
     radio.putNetwork(high);
     if (ssid == "Mixed") radio.putNetwork(low);
     for (int joins = 0; joins < 2; ++joins) {

@@ -1,15 +1,6 @@
 #include "standins/radiantd/JoinRecorder.h"
 
 namespace standins::radiantd {
-namespace {
-
-/// Returns what a network is known for that takes WPA3 on some of its bands only.
-Security withWPA2(Security security) {
-  if (security == Security::wpa3Personal) return Security::wpa3Transition;
-  return security == Security::wpa3Enterprise ? Security::wpa2Enterprise : security;
-}
-
-}  // namespace
 
 bool JoinRecorder::record(const Join& join, const Link& link, const std::optional<Password>& password) {
   const auto& request = join.request;
@@ -38,10 +29,9 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
     profile.security = link.security();
     // The access point has WPA3 on its 6 GHz band, but may take only WPA2 on the others. Anybody could forge such a
     // band later, so a network that is known for WPA3 keeps it.
-    const bool isOfNewKind = isNew || known->security != profile.security;
-    if (isOfNewKind && cache_.hasBandWithout(profile.security, network)) {
-      profile.security = withWPA2(profile.security);
-    }
+    const bool isNewToWPA3 =
+        profile.security == Security::wpa3Personal && (isNew || known->security != Security::wpa3Personal);
+    if (isNewToWPA3 && cache_.hasBandWithoutWPA3(network)) profile.security = Security::wpa3Transition;
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
   if (!known_.remember(profile)) return false;

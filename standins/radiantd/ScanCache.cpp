@@ -63,11 +63,11 @@ bool ScanCache::isOnlyOn6GHz(const SSID& ssid) const {
   });
 }
 
-bool ScanCache::hasBandWithout(Security security, const RdNetwork& accessPoint) const {
+bool ScanCache::hasBandWithoutWPA3(const RdNetwork& accessPoint) const {
   return std::ranges::any_of(accessPoint.colocatedBSSIDs, [&](const MACAddress& bssid) {
     const auto heard = entries_.find(bssid);
     return heard != entries_.end() && heard->second.network.ssidData == accessPoint.ssidData &&
-           !heard->second.network.matchesKnownNetworkSecurity(security);
+           !heard->second.network.matchesKnownNetworkSecurity(Security::wpa3Personal);
   });
 }
 
