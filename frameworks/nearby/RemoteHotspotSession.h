@@ -24,8 +24,8 @@ class RemoteHotspotSession {
   void startBrowsing();
   void stopBrowsing();
 
-  /// Any thread may call this. `completion` runs on the session's queue, even after the session has gone. It never runs
-  /// if the phone stays silent, so the caller needs a time limit of its own.
+  /// Any thread may call this. `completion` runs on the session's queue once the hotspot is on the air, even after the
+  /// session has gone. It never runs if the phone stays silent, so the caller needs a time limit of its own.
   void enableRemoteHotspot(const std::string& deviceIdentifier, std::function<void(EnableResult)> completion) const;
 
  private:
