@@ -96,10 +96,8 @@ void AutoJoin::userJoinEnded() {
 void AutoJoin::userCanBeAsked(std::uint32_t userID) {
   std::erase_if(askedAbout_, [&](const auto& question) { return question.first == userID; });
   const bool isJoined = daemon_.link.isJoined();
-  const bool hasMissedUser = std::exchange(hasMissedUser_, false) && (isJoined || state_ == State::searching);
-  if (hasMissedUser || daemon_.joiner.usesAbsentUsersAccount()) {
-    // The machine has chosen its network without this user's accounts. A user who has none is asked only for that of a
-    // network that the machine leaves now.
+  if (std::exchange(hasMissedUser_, false) && (isJoined || state_ == State::searching)) {
+    // The machine has chosen its network without this user's accounts. A user who has none is asked nothing.
     quietSince_ = now();
     enter(State::due);
     if (isJoined) daemon_.joiner.leave();

@@ -1076,20 +1076,6 @@ TEST_F(Radiantd, TriesTheAccountOfAUserWhoLogsInAfterAnotherNetworkHasBeenPrefer
   }
 }
 
-TEST_F(Radiantd, KeepsAUsersAccountForThatUser) {
-  radio.putNetwork(accessPoint("Office", Kind::wpa2Enterprise));
-  ASSERT_EQ(join("Office", authentication::Enterprise{ada()}), 0);
-  user.process.kill();
-  {
-    const Program restarted{machine, administrator};
-    simulation.runFor(10s);
-    EXPECT_THAT(restarted.agent->notes, ElementsAre("add Office"));
-  }
-  const Program next{machine, guest};
-  simulation.runFor(10s);
-  EXPECT_THAT(next.agent->notes, Contains("802.1X"));
-}
-
 TEST_F(Radiantd, AsksForAnAccountUntilTheUserHasAnswered) {
   const auto office = accessPoint("Office", Kind::wpa2Enterprise);
   auto full = office;

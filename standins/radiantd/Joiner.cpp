@@ -192,9 +192,6 @@ void Joiner::succeed() {
     daemon_.agents.of(run.userID)
         .call<&UserAgent::setWiFiPasswordForUserCredstore>(*password, run.request.network.ssidData, Reply<>{});
   }
-  const bool isUsersAccount =
-      !run.attempt->account || std::holds_alternative<authentication::Enterprise>(run.request.authentication);
-  if (run.attempt->uses8021X && isUsersAccount && daemon_.agents.of(run.userID)) run.accountOwner = run.userID;
   standing_ = current_;
   associator_.keepLink();
   end(std::nullopt);

@@ -49,10 +49,6 @@ class Joiner {
   bool isBusy() const { return isJoining() || departures_ > 0; }
   /// Tells whether the machine is on this network and joins no other.
   bool isSettledOn(const SSID& ssid) const { return !isBusy() && daemon_.monitor.link().isJoinedTo(ssid); }
-  /// Tells whether the machine is online with the 802.1X account of a user who has logged out.
-  bool usesAbsentUsersAccount() const {
-    return standing_ && standing_->accountOwner && !daemon_.agents.of(standing_->accountOwner);
-  }
   bool isSwamped() const { return associator_.isSwamped(); }
 
  private:
@@ -60,7 +56,6 @@ class Joiner {
     Completion done;
     std::shared_ptr<Associator::Attempt> attempt = std::make_shared<Associator::Attempt>();
     bool awaitsAccount = false;
-    std::optional<std::uint32_t> accountOwner;  ///< The logged-in user whose own 802.1X account the link uses.
     bool hasAddedProfile = false;
   };
 
