@@ -250,15 +250,18 @@ TEST_F(Radiantd, GoesFromTheWPA3OfOneBandToTheWPA2OfAnotherUnlessThatMayBeForged
   auto guestNetwork = accessPoint("Guests");
   guestNetwork.device = "router";
   radio.putNetwork(guestNetwork);  // It tells of the 6 GHz band.
-  for (const std::string ssid : {"Mixed", "Pure"}) {
-    auto low = accessPoint(ssid), high = accessPoint(ssid, Kind::wpa3Personal);
+  const std::pair<std::string, Kind> rows[] = {
+      {"Mixed", Kind::wpa2Personal}, {"Both on one band", Kind::wpa3Transition}, {"Pure", Kind::wpa2Personal}};
+  for (const auto& [ssid, lowSecurity] : rows) {
+    SCOPED_TRACE(ssid);
+    auto low = accessPoint(ssid, lowSecurity), high = accessPoint(ssid, Kind::wpa3Personal);
     high.is6GHz = true;
     high.channel = 5;
     high.bssid[2] = 6;
     high.signalStrength = -30;
     low.device = high.device = "router";
     radio.putNetwork(high);
-    if (ssid == "Mixed") radio.putNetwork(low);
+    if (ssid != "Pure") radio.putNetwork(low);
     for (int joins = 0; joins < 2; ++joins) {
       scan();
       ASSERT_EQ(join(ssid), 0);
@@ -266,8 +269,10 @@ TEST_F(Radiantd, GoesFromTheWPA3OfOneBandToTheWPA2OfAnotherUnlessThatMayBeForged
       radio.putNetwork(low);
       simulation.runFor(10s);
     }
+    low.security = Kind::wpa2Personal;
+    radio.putNetwork(low);
     radio.removeNetwork(high.bssid);
-    EXPECT_EQ(joinedAfter(1min), ssid == "Mixed" ? ssid : "");
+    EXPECT_EQ(joinedAfter(1min), ssid != "Pure" ? ssid : "");
     radio.removeNetwork(low.bssid);
   }
 }

@@ -27,11 +27,11 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   if (remembers) {
     profile.isPocketshare |= join.phone.has_value();
     profile.security = link.security();
-    // The access point has WPA3 on its 6 GHz band, but may take only WPA2 on the others. Anybody could forge such a
+    // The access point has WPA3 on its 6 GHz band, but may take WPA2 on the others. Anybody could forge such a
     // band later, so a network that is known for WPA3 keeps it.
     const bool isNewToWPA3 =
         profile.security == Security::wpa3Personal && (isNew || known->security != Security::wpa3Personal);
-    if (isNewToWPA3 && cache_.hasBandWithoutWPA3(network)) profile.security = Security::wpa3Transition;
+    if (isNewToWPA3 && cache_.hasBandWithWPA2(network)) profile.security = Security::wpa3Transition;
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
   if (!known_.remember(profile)) return false;

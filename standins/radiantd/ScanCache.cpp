@@ -63,11 +63,11 @@ bool ScanCache::isOnlyOn6GHz(const SSID& ssid) const {
   });
 }
 
-bool ScanCache::hasBandWithoutWPA3(const RdNetwork& accessPoint) const {
+bool ScanCache::hasBandWithWPA2(const RdNetwork& accessPoint) const {
   return std::ranges::any_of(accessPoint.colocatedBSSIDs, [&](const MACAddress& bssid) {
     const auto heard = entries_.find(bssid);
     return heard != entries_.end() && heard->second.network.ssidData == accessPoint.ssidData &&
-           !heard->second.network.matchesKnownNetworkSecurity(Security::wpa3Personal);
+           heard->second.network.supportsSecurity(Security::wpa2Personal);
   });
 }
 

@@ -25,8 +25,8 @@ class ScanCache {
   /// network. It has no weaker security. Returns null if there is none.
   const Entry* find(const RdNetwork& wanted) const;
   bool isOnlyOn6GHz(const SSID& ssid) const;
-  /// Tells whether the access point also runs the network on a band that lacks WPA3.
-  bool hasBandWithoutWPA3(const RdNetwork& accessPoint) const;
+  /// Tells whether the access point also runs the network on a band that takes WPA2.
+  bool hasBandWithWPA2(const RdNetwork& accessPoint) const;
 
  private:
   std::map<MACAddress, Entry> entries_;

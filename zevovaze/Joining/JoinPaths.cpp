@@ -58,6 +58,10 @@ const JoinPaths::Path JoinPaths::givenAccountPath{
     .attempts = {&JoinAttempts::withGivenAccount},
     .failureUI = &JoinPaths::failWithErrorDialog,
 };
+const JoinPaths::Path JoinPaths::askedAccountPath{
+    .attempts = {&JoinAttempts::withGivenAccount},
+    .failureUI = &JoinPaths::askForAccount,
+};
 const JoinPaths::Path JoinPaths::enterprisePath{
     .attempts = {&JoinAttempts::withUserAccount, &JoinAttempts::withSystemCredentials},
     .failureUI = &JoinPaths::askForAccount,
@@ -228,7 +232,7 @@ void JoinPaths::askForAccount(Join& join, const ErrorObject& error) {
   auto onAnswer = [this, &join](const Action& answer) {
     if (answer.kind != Action::Kind::accept) return join.cancel();
     join.details.credentials = answer.credentials;
-    tryAttempts(join, givenAccountPath, 0, std::nullopt);
+    tryAttempts(join, askedAccountPath, 0, std::nullopt);
   };
   join.hold(
       window_.ask(wavepanes::AccountQuestion{displayName(join.network().ssidData)}, join.then(std::move(onAnswer))));

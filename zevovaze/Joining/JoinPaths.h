@@ -36,7 +36,8 @@ class JoinPaths {
     std::vector<Attempt> attempts;
     void (JoinPaths::*failureUI)(Join&, const ErrorObject&);
   };
-  static const Path openPath, passwordPath, wpsPath, givenAccountPath, enterprisePath, passpointPath, tetherPath;
+  static const Path openPath, passwordPath, wpsPath, givenAccountPath, askedAccountPath, enterprisePath, passpointPath,
+      tetherPath;
 
   void findProfileNetwork(const Join& join, NetworkHandler done) const;
   /// Returns a handler that gives the join its network and goes on with `next`, or ends the join if there is none.

@@ -324,7 +324,7 @@ TEST_F(Joins, AnEnterpriseAccountIsAskedForOnceAndItsQuestionGoesWithTheJoin) {
   presenter.awaitDialog<RdErrorDialog>();
 
   join = client.join(rowOf(network));
-  presenter.answer(accept(accountOf("ada", "lovelace")));
+  for (const auto* password : {"mistyped", "lovelace"}) presenter.answer(accept(accountOf("ada", password)));
   EXPECT_EQ(outcomeOf(join), 0);
   forget("Office");
   EXPECT_EQ(joinWith(network), 0);
