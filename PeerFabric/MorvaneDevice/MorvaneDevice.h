@@ -1,8 +1,8 @@
 #pragma once
 
-#include "PeerFabric/MorvaneDevice/BroadcomCommandSender.h"
 #include "PeerFabric/MorvaneDevice/NetworkInterfaces.h"
 #include "PeerFabric/MorvaneDevice/SoftErrorReporter.h"
+#include "PeerFabric/MorvaneDevice/VendorCommandSender.h"
 
 namespace peerlink {
 
@@ -11,7 +11,7 @@ class InterfaceRegistry;
 
 /// The daemon's one object for the radio, through which all its driver objects work. It is made at start-up, once the
 /// infrastructure interface is there, and lives as long as the process.
-class MorvaneDevice final : public BroadcomCommandSender {
+class MorvaneDevice final : public VendorCommandSender {
  public:
   /// Gives null when there is no infrastructure interface or its capabilities cannot be read.
   static std::shared_ptr<MorvaneDevice> make();

@@ -14,7 +14,7 @@ constexpr bool hasWireSize(std::size_t size) {
 }
 
 /// The head of a batch and of its one sub-command, whose payload follows.
-struct bcm_iov_batch_buf {
+struct iov_batch_buf {
   std::uint16_t version = 0x8000;
   std::uint8_t count = 1;
   std::uint8_t is_set;
@@ -22,7 +22,7 @@ struct bcm_iov_batch_buf {
   std::uint16_t length;              ///< It counts `optionsOrStatus` and the payload, in the reply too.
   std::int32_t optionsOrStatus = 1;  ///< The chip replaces the options with its status, where 0 is success.
 };
-static_assert(hasWireSize<bcm_iov_batch_buf>(12));
+static_assert(hasWireSize<iov_batch_buf>(12));
 
 struct XTLVHeader {
   Element type;

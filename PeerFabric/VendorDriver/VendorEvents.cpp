@@ -17,11 +17,11 @@ Record take(BinaryDecoder& in) {
 }
 
 /// The part of an event's header that tells its kind.
-struct BroadcomEventMessage {
+struct VendorEventMessage {
   std::int32_t eventType;
   wl_nan_events reason;
 
-  static BroadcomEventMessage read(BinaryDecoder& in) {
+  static VendorEventMessage read(BinaryDecoder& in) {
     const auto header = take<wl_event_msg_t>(in);
     return {header.event_type.value(), wl_nan_events{header.reason.value()}};
   }
@@ -269,7 +269,7 @@ NANOOBActionFrameReceivedEvent readOutOfBandFrame(BinaryDecoder& in) {
 
 std::optional<NANEvent> readEvent(ByteView event) {
   BinaryDecoder in{event};
-  const auto message = in.read<BroadcomEventMessage>();
+  const auto message = in.read<VendorEventMessage>();
   if (!message.isNANEvent()) return std::nullopt;
 
   using enum wl_nan_events;

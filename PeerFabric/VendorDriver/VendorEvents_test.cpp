@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "PeerFabric/VendorDriver/BroadcomDriver.h"
+#include "PeerFabric/VendorDriver/VendorDriver.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
 #include "testing/Hex.h"
@@ -96,7 +96,7 @@ TEST_F(VendorEvents, BecomeTheDaemonsEvents) {
        NANOOBActionFrameReceivedEvent{a, b, decodeValue<NANActionFrame>(actionFrame)}},
   };
   for (const auto& [bytes, expected] : examples) {
-    EXPECT_THAT(BroadcomDriver::parseVendorEvent(bytes), testing::ElementsAre(expected)) << expected.description();
+    EXPECT_THAT(VendorDriver::parseVendorEvent(bytes), testing::ElementsAre(expected)) << expected.description();
   }
   EXPECT_EQ(log.count("Got DP Indication: 000000000000009E"), 1);
 }
@@ -105,7 +105,7 @@ TEST_F(VendorEvents, OfNoInterestAreDroppedQuietly) {
   for (const auto& bytes : {event(5, 778, ByteString(12), {}, 101), event(9, 778, {}), datapathEvent(41, 5),
                             transmitStatus("01 00"_hex, 3, "0b03 0200 0407 0000"_hex),
                             transmitStatus("01 00"_hex, 18, encode(ofDatapath, ofFollowUp))}) {
-    EXPECT_THAT(BroadcomDriver::parseVendorEvent(bytes), testing::IsEmpty()) << hexString(bytes);
+    EXPECT_THAT(VendorDriver::parseVendorEvent(bytes), testing::IsEmpty()) << hexString(bytes);
   }
   EXPECT_TRUE(log.contains("Failed to convert 18 into a management frame type"));
   EXPECT_FALSE(log.contains("Failed to parse"));
@@ -128,7 +128,7 @@ TEST_F(VendorEvents, ThatAreMalformedAreLogged) {
       {transmitStatus("00 01"_hex, 5, ofDatapath), incorrectType},
   };
   for (const auto& [bytes, error] : examples) {
-    EXPECT_THAT(BroadcomDriver::parseVendorEvent(bytes), testing::IsEmpty());
+    EXPECT_THAT(VendorDriver::parseVendorEvent(bytes), testing::IsEmpty());
     EXPECT_TRUE(log.contains(fmt::format("Failed to parse event {}: {}", hexString(bytes), WiFiError{error})))
         << hexString(bytes);
   }

@@ -1,4 +1,4 @@
-#include "PeerFabric/VendorDriver/BroadcomDriver.h"
+#include "PeerFabric/VendorDriver/VendorDriver.h"
 
 #include <ranges>
 
@@ -12,26 +12,26 @@ namespace peerlink {
 
 using vendor::Command;
 
-BroadcomDriver::BroadcomDriver(std::string interfaceName, WiFiInterfaceRole role,
-                               std::shared_ptr<BroadcomCommandSender> device)
+VendorDriver::VendorDriver(std::string interfaceName, WiFiInterfaceRole role,
+                           std::shared_ptr<VendorCommandSender> device)
     : DeviceBackedDriver{std::move(interfaceName), role, device}, commandSender_{std::move(device)} {
   driverLogger.logInfo("Created {}", *this);
 }
 
-BroadcomDriver::~BroadcomDriver() {
+VendorDriver::~VendorDriver() {
   stopMonitoringEvents();
   driverLogger.logInfo("Destroyed {}", *this);
 }
 
-std::string BroadcomDriver::description() const {
-  return fmt::format("BroadcomDriver[{}: {}]", interfaceRole(), interfaceName());
+std::string VendorDriver::description() const {
+  return fmt::format("VendorDriver[{}: {}]", interfaceRole(), interfaceName());
 }
 
-std::shared_ptr<RadioDriver> BroadcomDriver::createVirtualInterface(WiFiInterfaceRole role) {
-  return std::make_shared<BroadcomDriver>(createInterface(role), role, commandSender_);
+std::shared_ptr<RadioDriver> VendorDriver::createVirtualInterface(WiFiInterfaceRole role) {
+  return std::make_shared<VendorDriver>(createInterface(role), role, commandSender_);
 }
 
-std::vector<DriverEvent> BroadcomDriver::parseVendorEvent(ByteView event) {
+std::vector<DriverEvent> VendorDriver::parseVendorEvent(ByteView event) {
   std::vector<DriverEvent> events;
   try {
     if (auto nanEvent = vendor::readEvent(event)) events.emplace_back(std::move(*nanEvent));
@@ -41,8 +41,8 @@ std::vector<DriverEvent> BroadcomDriver::parseVendorEvent(ByteView event) {
   return events;
 }
 
-vendor::Payload BroadcomDriver::sendNANIovar(Command command, ByteView payload, Direction direction) const {
-  using Batch = vendor::bcm_iov_batch_buf;
+vendor::Payload VendorDriver::sendNANIovar(Command command, ByteView payload, Direction direction) const {
+  using Batch = vendor::iov_batch_buf;
   constexpr char name[] = "nan";
   constexpr std::size_t statusSize = sizeof(Batch::optionsOrStatus);
 
@@ -81,12 +81,12 @@ vendor::Payload BroadcomDriver::sendNANIovar(Command command, ByteView payload, 
 
 /// The zeros that are sent give the chip room for its answer.
 template <class Value>
-Value BroadcomDriver::getValue(Command command) const {
+Value VendorDriver::getValue(Command command) const {
   return load<Value>(sendNANIovar(command, ByteString(sizeof(Value)), Direction::get).bytes());
 }
 
 template <class Value>
-std::optional<Value> BroadcomDriver::tryGetValue(Command command) const {
+std::optional<Value> VendorDriver::tryGetValue(Command command) const {
   try {
     return getValue<Value>(command);
   } catch (const WiFiError&) {
@@ -95,22 +95,22 @@ std::optional<Value> BroadcomDriver::tryGetValue(Command command) const {
 }
 
 template <class Value>
-void BroadcomDriver::setValue(Command command, const Value& value) const {
+void VendorDriver::setValue(Command command, const Value& value) const {
   sendNANIovar(command, platform::bytesOf(value), Direction::set);
 }
 
-void BroadcomDriver::setPayload(Command command, const vendor::Payload& payload) const {
+void VendorDriver::setPayload(Command command, const vendor::Payload& payload) const {
   sendNANIovar(command, payload.bytes(), Direction::set);
 }
 
-std::string BroadcomDriver::queryCapabilityString() const {
+std::string VendorDriver::queryCapabilityString() const {
   std::array<char, 1024> buffer{"cap"};
   commandSender_->sendIovar(platform::mutableBytesOf(buffer), Direction::get, interfaceName());
   const auto text = platform::fixedFieldText(buffer).value_or("");
   return platform::isValidUTF8(text) ? text : "";
 }
 
-WiFiDriverCapabilities BroadcomDriver::capabilities() const {
+WiFiDriverCapabilities VendorDriver::capabilities() const {
   if (capabilities_) return *capabilities_;
   capabilities_.emplace();
   try {
@@ -120,7 +120,7 @@ WiFiDriverCapabilities BroadcomDriver::capabilities() const {
       if (word == "nan") capabilities_->insert(WiFiDriverCapability::flag01);
       if (word == "fennel") capabilities_->insert(WiFiDriverCapability::flag02);
       if (word == "dualband") capabilities_->insert(WiFiDriverCapability::flag08);
-      if (word == "evt_ext") broadcomCapabilities_.insert(Capability::extendedEvents);
+      if (word == "evt_ext") vendorCapabilities_.insert(Capability::extendedEvents);
     }
   } catch (const WiFiError&) {
     // A chip that does not answer offers nothing.
@@ -128,7 +128,7 @@ WiFiDriverCapabilities BroadcomDriver::capabilities() const {
   return *capabilities_;
 }
 
-NANDriverCapabilities BroadcomDriver::nanCapabilities() const {
+NANDriverCapabilities VendorDriver::nanCapabilities() const {
   // Only the chip interprets these flags and the parameter.
   constexpr std::uint32_t startFlags = 0x00E5'007F, moreStartFlags = 0x0000'0441, startParameter = 20;
   // The mask holds the events 3, 5 to 10, 20, 21, 23 to 37, 44, 47 and 48.
@@ -145,96 +145,96 @@ NANDriverCapabilities BroadcomDriver::nanCapabilities() const {
 }
 
 /// The chip does not tell its limit, so clients get the one that they know from the other back end.
-std::size_t BroadcomDriver::maximumServiceInfoSize() const {
+std::size_t VendorDriver::maximumServiceInfoSize() const {
   return sizeof(platform::drvbus::morvane80211_nan_service_info::info);
 }
 
-std::optional<bool> BroadcomDriver::isNANEnabled() const {
+std::optional<bool> VendorDriver::isNANEnabled() const {
   const auto state = tryGetValue<std::uint8_t>(Command::enable);
   return state ? std::optional{*state == 1} : std::nullopt;
 }
 
-void BroadcomDriver::setNANEnabled(bool isEnabled) { setValue(Command::enable, isEnabled); }
+void VendorDriver::setNANEnabled(bool isEnabled) { setValue(Command::enable, isEnabled); }
 
-std::optional<WiFiAddress> BroadcomDriver::clusterID() const { return tryGetValue<WiFiAddress>(Command::clusterID); }
+std::optional<WiFiAddress> VendorDriver::clusterID() const { return tryGetValue<WiFiAddress>(Command::clusterID); }
 
-void BroadcomDriver::setClusterID(WiFiAddress clusterID) { setValue(Command::clusterID, clusterID); }
+void VendorDriver::setClusterID(WiFiAddress clusterID) { setValue(Command::clusterID, clusterID); }
 
-std::optional<NANAttribute::MasterIndication> BroadcomDriver::masterPreference() const {
+std::optional<NANAttribute::MasterIndication> VendorDriver::masterPreference() const {
   const auto metric = tryGetValue<vendor::wl_nan_election_metric_config>(Command::electionMetric);
   if (!metric) return std::nullopt;
   return NANAttribute::MasterIndication{.masterPreference = metric->master_pref, .randomFactor = metric->random_factor};
 }
 
-void BroadcomDriver::setMasterPreference(NANAttribute::MasterIndication metric) {
+void VendorDriver::setMasterPreference(NANAttribute::MasterIndication metric) {
   setValue(Command::electionMetric, vendor::wl_nan_election_metric_config{.random_factor = metric.randomFactor,
                                                                           .master_pref = metric.masterPreference});
 }
 
-NANAwakeDWPeriods BroadcomDriver::dwAwakePeriod() const {
+NANAwakeDWPeriods VendorDriver::dwAwakePeriod() const {
   using Periods = vendor::wl_nan_awake_dws;
   const auto periods = tryGetValue<Periods>(Command::awakeDiscoveryWindows).value_or(Periods{});
   return {awakeIntervalOf(periods.dw_interval_2g), awakeIntervalOf(periods.dw_interval_5g)};
 }
 
-void BroadcomDriver::setDWAwakePeriod(NANAwakeDWPeriods periods) {
+void VendorDriver::setDWAwakePeriod(NANAwakeDWPeriods periods) {
   setValue(Command::awakeDiscoveryWindows, vendor::wl_nan_awake_dws{.dw_interval_2g = rawValue(periods.on2_4GHz),
                                                                     .dw_interval_5g = rawValue(periods.on5GHz)});
 }
 
-bool BroadcomDriver::hostElection() const {
+bool VendorDriver::hostElection() const {
   const auto state = tryGetValue<std::uint8_t>(Command::hostElection);
   return !state || *state != 0;
 }
 
-void BroadcomDriver::setHostElection(bool isEnabled) { setValue(Command::hostElection, isEnabled); }
+void VendorDriver::setHostElection(bool isEnabled) { setValue(Command::hostElection, isEnabled); }
 
-void BroadcomDriver::publish(const NANPublish::Configuration& configuration) {
+void VendorDriver::publish(const NANPublish::Configuration& configuration) {
   setPayload(Command::publish, vendor::publishPayload(configuration));
 }
 
-void BroadcomDriver::cancelPublish(std::uint8_t instanceID) { setValue(Command::cancelPublish, instanceID); }
+void VendorDriver::cancelPublish(std::uint8_t instanceID) { setValue(Command::cancelPublish, instanceID); }
 
-void BroadcomDriver::subscribe(const NANSubscribe::Configuration& configuration) {
+void VendorDriver::subscribe(const NANSubscribe::Configuration& configuration) {
   setPayload(Command::subscribe, vendor::subscribePayload(configuration));
 }
 
-void BroadcomDriver::cancelSubscribe(std::uint8_t instanceID) { setValue(Command::cancelSubscribe, instanceID); }
+void VendorDriver::cancelSubscribe(std::uint8_t instanceID) { setValue(Command::cancelSubscribe, instanceID); }
 
-void BroadcomDriver::transmitFollowUp(ByteView serviceInfo, std::uint8_t localInstanceID, WiFiAddress peerAddress,
-                                      std::uint8_t peerInstanceID) {
+void VendorDriver::transmitFollowUp(ByteView serviceInfo, std::uint8_t localInstanceID, WiFiAddress peerAddress,
+                                    std::uint8_t peerInstanceID) {
   setPayload(Command::followUp, vendor::followUpPayload(serviceInfo, localInstanceID, peerAddress, peerInstanceID));
 }
 
-void BroadcomDriver::transmitOutOfBandActionFrame(const NANActionFrame& frame, WiFiAddress source,
-                                                  WiFiAddress destination, WiFiAddress bssid, NANBitmap::Band band) {
+void VendorDriver::transmitOutOfBandActionFrame(const NANActionFrame& frame, WiFiAddress source,
+                                                WiFiAddress destination, WiFiAddress bssid, NANBitmap::Band band) {
   setPayload(Command::outOfBandFrame, vendor::outOfBandFramePayload(frame, source, destination, bssid, band));
 }
 
 // The chip takes a datapath's request and response as gets. Its answers to them are not needed.
-void BroadcomDriver::requestDatapath(const NANDatapath::Configuration& configuration) {
+void VendorDriver::requestDatapath(const NANDatapath::Configuration& configuration) {
   sendNANIovar(Command::datapathRequest, vendor::datapathRequestPayload(configuration).bytes(), Direction::get);
 }
 
-void BroadcomDriver::respondToDatapath(const NANDatapath::ResponseConfiguration& configuration) {
+void VendorDriver::respondToDatapath(const NANDatapath::ResponseConfiguration& configuration) {
   sendNANIovar(Command::datapathResponse, vendor::datapathResponsePayload(configuration).bytes(), Direction::get);
 }
 
-void BroadcomDriver::confirmDatapath(const NANDatapath::ConfirmationConfiguration& configuration) {
+void VendorDriver::confirmDatapath(const NANDatapath::ConfirmationConfiguration& configuration) {
   setValue(Command::datapathConfirm,
            vendor::wl_nan_dp_conf{.lndp_id = configuration.instanceID,
                                   .status = configuration.status != NANDatapath::Status::rejected});
 }
 
-void BroadcomDriver::terminateDatapath(std::uint8_t instanceID, WiFiAddress initiatorDataAddress) {
+void VendorDriver::terminateDatapath(std::uint8_t instanceID, WiFiAddress initiatorDataAddress) {
   setValue(Command::datapathEnd, vendor::wl_nan_dp_end{.lndp_id = instanceID, .mac_addr = initiatorDataAddress});
 }
 
-void BroadcomDriver::setAvailability(const std::vector<NANAttribute::Availability>& maps) {
+void VendorDriver::setAvailability(const std::vector<NANAttribute::Availability>& maps) {
   for (const auto& map : maps) setPayload(Command::availability, vendor::availabilityPayload(map));
 }
 
-void BroadcomDriver::forceDiscoveryBeaconTransmission(
+void VendorDriver::forceDiscoveryBeaconTransmission(
     const std::optional<NANDiscoveryBeaconTransmissionSchedule>& schedule) {
   constexpr std::uint32_t forcesBeacons = 0x0010'0000;
   constexpr std::uint16_t ordinaryInterval = 100;  // In time units.
@@ -248,7 +248,7 @@ void BroadcomDriver::forceDiscoveryBeaconTransmission(
   if (!slots.empty()) setPayload(Command::discoveryBeaconSlots, slots);
 }
 
-FennelPreferredChannels BroadcomDriver::preferredChannels() const {
+FennelPreferredChannels VendorDriver::preferredChannels() const {
   return {ChannelInformation::none, ChannelInformation::none, ChannelInformation::none};
 }
 

@@ -1,4 +1,4 @@
-#include "PeerFabric/VendorDriver/BroadcomDriver.h"
+#include "PeerFabric/VendorDriver/VendorDriver.h"
 
 #include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
 #include "platform/log/Log.h"
@@ -82,7 +82,7 @@ class VendorDriver : public testing::Test {
   VirtualRadio& radio;
   VendorChip chip{radio};
   std::shared_ptr<MorvaneDevice> device = MorvaneDevice::make();
-  BroadcomDriver driver{"en0", WiFiInterfaceRole::infrastructure, device};
+  VendorDriver driver{"en0", WiFiInterfaceRole::infrastructure, device};
 
   const NANServiceName name = NANServiceName::validate("AbC").value();  // Its service ID is ba7816bf8f01.
   const ByteString key = ByteString(32, 0x5E);
@@ -99,14 +99,14 @@ class VendorBatch : public VendorDriver, public testing::WithParamInterface<bool
  protected:
   VendorBatch() : VendorDriver{GetParam()} {}
 
-  ByteString send(ByteView payload, BroadcomDriver::Direction direction = BroadcomDriver::Direction::set) {
+  ByteString send(ByteView payload, VendorDriver::Direction direction = VendorDriver::Direction::set) {
     return copyOf(driver.sendNANIovar(vendor::Command{0x0102}, payload, direction).bytes());
   }
 };
 INSTANTIATE_TEST_SUITE_P(EitherPath, VendorBatch, testing::Bool());
 
 TEST_P(VendorBatch, IsPaddedAndAnsweredInPlace) {
-  EXPECT_THAT(send({}, BroadcomDriver::Direction::get), IsEmpty());
+  EXPECT_THAT(send({}, VendorDriver::Direction::get), IsEmpty());
   chip.replies[0x0102] = {"0a0b0c0d"_hex};
   EXPECT_EQ(send("ee"_hex), "0a0b0c0d"_hex);
   chip.replies[0x0102].length = 3;
@@ -160,10 +160,10 @@ TEST_F(VendorDriver, ReadsTheWordsOfItsCapabilities) {
   for (const auto& example : examples) {
     SCOPED_TRACE(example.text);
     chip.capabilities = example.text;
-    const BroadcomDriver fresh{"en0", WiFiInterfaceRole::infrastructure, device};
-    EXPECT_TRUE(fresh.broadcomCapabilities().isEmpty());
+    const VendorDriver fresh{"en0", WiFiInterfaceRole::infrastructure, device};
+    EXPECT_TRUE(fresh.vendorCapabilities().isEmpty());
     EXPECT_EQ(fresh.capabilities(), example.expected);
-    EXPECT_EQ(fresh.broadcomCapabilities().rawValue, example.hasExtendedEvents);
+    EXPECT_EQ(fresh.vendorCapabilities().rawValue, example.hasExtendedEvents);
   }
   EXPECT_EQ(chip.buffers.at(0), encode("636170"_hex, ByteString(1021)));
 
@@ -173,7 +173,7 @@ TEST_F(VendorDriver, ReadsTheWordsOfItsCapabilities) {
 }
 
 TEST_F(VendorDriver, SharesInterfacesRequestsAndEventsWithTheOtherBackEnd) {
-  const auto infrastructure = makeInfrastructureDriver<BroadcomDriver>(device);
+  const auto infrastructure = makeInfrastructureDriver<VendorDriver>(device);
   infrastructure->setCountryCode({'D', 'E'});
   EXPECT_EQ(infrastructure->countryCode(), (CountryCode{'D', 'E'}));
 

@@ -5,7 +5,7 @@
 namespace peerlink {
 
 /// A device that can also pass the chip vendor's own commands through to the chip.
-class BroadcomCommandSender : public WlanCtlCommandSender {
+class VendorCommandSender : public WlanCtlCommandSender {
  public:
   enum class Direction { get, set };
   BOOST_DESCRIBE_NESTED_ENUM(Direction, get, set)

@@ -1,4 +1,4 @@
-#include "PeerFabric/VendorDriver/BroadcomDriver.h"
+#include "PeerFabric/VendorDriver/VendorDriver.h"
 
 #include "PeerFabric/MorvaneDevice/MorvaneDevice.h"
 #include "platform/queue/Simulation.h"
@@ -16,7 +16,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
                                                       return 0;
                                                     });
   }
-  const auto driver = makeInfrastructureDriver<BroadcomDriver>(MorvaneDevice::make());
+  const auto driver = makeInfrastructureDriver<VendorDriver>(MorvaneDevice::make());
   driver->capabilities();
   driver->isNANEnabled();
   driver->clusterID();

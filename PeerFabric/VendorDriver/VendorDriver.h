@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PeerFabric/Driver/DriverEvent.h"
-#include "PeerFabric/MorvaneDevice/BroadcomCommandSender.h"
+#include "PeerFabric/MorvaneDevice/VendorCommandSender.h"
 #include "PeerFabric/VendorDriver/CommandPayloads.h"
 #include "PeerFabric/WlanCtlDriver/DeviceBackedDriver.h"
 
@@ -11,14 +11,14 @@ namespace peerlink {
 /// sub-command, and the object keeps no copy of what it sends. An argument that does not fit its field is refused with
 /// `invalidParameters` before its command is sent. The daemon does not choose this back end, because it cannot report
 /// NAN capabilities and has no Fennel link.
-class BroadcomDriver final : public DeviceBackedDriver {
+class VendorDriver final : public DeviceBackedDriver {
  public:
   enum class Capability : std::uint64_t { extendedEvents = 0x01 };
   using Capabilities = BitSet<Capability>;
-  using Direction = BroadcomCommandSender::Direction;
+  using Direction = VendorCommandSender::Direction;
 
-  BroadcomDriver(std::string interfaceName, WiFiInterfaceRole role, std::shared_ptr<BroadcomCommandSender> device);
-  ~BroadcomDriver() override;
+  VendorDriver(std::string interfaceName, WiFiInterfaceRole role, std::shared_ptr<VendorCommandSender> device);
+  ~VendorDriver() override;
 
   /// Converts an event in the vendor's own format, and logs one that is malformed. The result has at most one element.
   /// Event monitoring does not use this function: it delivers the driver's numbered events.
@@ -30,7 +30,7 @@ class BroadcomDriver final : public DeviceBackedDriver {
   /// The chip is asked once. If it does not answer, the set stays empty.
   WiFiDriverCapabilities capabilities() const override;
   /// These are empty until `capabilities` has been read.
-  Capabilities broadcomCapabilities() const { return broadcomCapabilities_; }
+  Capabilities vendorCapabilities() const { return vendorCapabilities_; }
   std::string description() const override;
   std::shared_ptr<RadioDriver> createVirtualInterface(WiFiInterfaceRole role) override;
 
@@ -103,9 +103,9 @@ class BroadcomDriver final : public DeviceBackedDriver {
   void setValue(vendor::Command command, const Value& value) const;
   void setPayload(vendor::Command command, const vendor::Payload& payload) const;
 
-  const std::shared_ptr<BroadcomCommandSender> commandSender_;
+  const std::shared_ptr<VendorCommandSender> commandSender_;
   mutable std::optional<WiFiDriverCapabilities> capabilities_;
-  mutable Capabilities broadcomCapabilities_;
+  mutable Capabilities vendorCapabilities_;
 };
 
 }  // namespace peerlink
