@@ -167,7 +167,7 @@ TEST_F(Client, AUIAgentThatFindsNoRoomTriesAgain) {
   daemon->start();
   platform::Process user{platform::Machine::current(), {"/bin/agent", 1000}};
   user.run([&] {
-    std::vector<std::shared_ptr<Connection>> others(Listener::mostConnectionsOfOneUser);
+    std::vector<std::shared_ptr<Connection>> others(Listener::mostConnections);
     for (auto& each : others) each = Connection::open({std::string{peerlinkServiceName}}, queue);
     const PeerlinkUIAgent agent{SerialQueue{"agent"}, {.disconnected = noting("disconnected")}};
     EXPECT_THAT(settle(), ElementsAre("disconnected: busy"));

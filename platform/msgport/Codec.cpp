@@ -29,7 +29,9 @@ void Decoder::into(std::string& text) {
 }
 
 void Decoder::into(Value& value) {
-  auto found = unarchive(sized(Kind::object), KindSet::all());
+  // Reading so many takes some milliseconds, in which no other client is served.
+  constexpr std::size_t mostValues = 10'000;
+  auto found = unarchive(sized(Kind::object), KindSet::all(), mostValues);
   if (!found) throw Malformed{"an object is damaged"};
   value = *std::move(found);
 }

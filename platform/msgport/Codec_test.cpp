@@ -67,6 +67,10 @@ TEST(Codec, RefusesCountsThatCannotBeTrue) {
   EXPECT_THROW(decode<std::vector<std::monostate>>(counted(Kind::list, 255)), Malformed);
 }
 
+TEST(Codec, RefusesAMessageThatGrowsAHundredfoldInMemory) {
+  EXPECT_THROW(decode<Value>(encode(Value{Array(900'000)})), Malformed);
+}
+
 struct Tree {
   std::vector<Tree> branches;
 };

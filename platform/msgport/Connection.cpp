@@ -11,6 +11,10 @@ namespace {
 constexpr LogHandle logger{"morvanesys.msgport", "connection"};
 constexpr std::chrono::seconds peerCheckInterval{5};
 
+/// How many bytes a client may cost its listener before its next call must wait. An unanswered call costs its own size
+/// and what a service usually keeps for it.
+constexpr std::size_t largestDebt = 256 << 10, costOfCall = 1 << 10;
+
 }  // namespace
 
 /// Owns the open connections of a process, and closes them when it ends, as the kernel would.
@@ -42,11 +46,14 @@ Connection::Connection(std::unique_ptr<Stream> stream, SerialQueue queue)
     : queue_{std::move(queue)},
       peer_{stream ? stream->peer() : Peer{}},
       stream_{std::move(stream)},
-      outbox_{stream_ ? std::make_shared<Outbox>(stream_, queue_) : nullptr},
       registry_{Process::current().the<Registry>()} {}
 
 std::shared_ptr<Connection> Connection::make(std::unique_ptr<Stream> stream, SerialQueue queue) {
   std::shared_ptr<Connection> connection{new Connection{std::move(stream), std::move(queue)}};
+  if (connection->stream_) {
+    connection->outbox_ = std::make_shared<Outbox>(connection->stream_, connection->queue_,
+                                                   weakly(connection->weak_from_this(), &Connection::readOn));
+  }
   connection->registry_.add(connection);
   return connection;
 }
@@ -159,14 +166,43 @@ void Connection::checkPeer() {
 
 // Receiving
 
+bool Connection::isInDebt() const { return !isClient_ && unansweredCost_ + outbox_->backlogSize() > largestDebt; }
+
+/// Any thread may call this.
+void Connection::settle(std::size_t cost) {
+  const auto before = unansweredCost_.fetch_sub(cost);
+  if (before > largestDebt && before - cost <= largestDebt) queue_.async(weakly(weak_from_this(), &Connection::readOn));
+}
+
+/// Leaves the client's further calls in its stream. Its pings are among them, so it is told now and then that this side
+/// is alive. The end of the stream lies behind them too, so that is watched for.
+void Connection::holdOff() {
+  readable_.reset();
+  const auto endWithPeer = [](Connection& self) { self.end(Failure::peerGone); };
+  const auto showLife = [](Connection& self) { self.send(frame::Call{}); };
+  pause_.emplace(watch(Stream::Direction::hangUp, endWithPeer),
+                 Timer{peerCheckInterval, queue_, peerCheckInterval, weakly(weak_from_this(), showLife)});
+}
+
+void Connection::readOn() {
+  if (!pause_) return;
+  pause_.reset();
+  read();
+}
+
 void Connection::startReading() {
   if (!outbox_) end(obstacle_);
-  if (ending_.load() || readable_) return;
+  if (!ending_.load() && !readable_) readable_ = watch(Stream::Direction::read, &Connection::read);
+}
+
+/// Closes the connection if there is no descriptor left.
+Watch Connection::watch(Stream::Direction direction, auto handler) {
   try {
-    readable_ = stream_->watch(Stream::Direction::read, queue_, weakly(weak_from_this(), &Connection::read));
+    return stream_->watch(direction, queue_, weakly(weak_from_this(), handler));
   } catch (const std::system_error& error) {
     logger.logError("Closing the connection to {}: {}", peer_, error.what());
     turnAway(Failure::busy);
+    return {};
   }
 }
 
@@ -187,12 +223,13 @@ void Connection::read() {
   }
 
   const auto endOfTurn = now() + longestTurn;
-  bool isTurnOver = false;
+  bool isTurnOver = false, mustWait = isInDebt();
   auto rest = received_.bytes();
   try {
-    while (const auto frame = ending_.load() || isTurnOver ? std::nullopt : frame::take(rest)) {
+    while (const auto frame = ending_.load() || isTurnOver || mustWait ? std::nullopt : frame::take(rest)) {
       deliver(*frame);
       isTurnOver = !rest.empty() && now() >= endOfTurn;
+      mustWait = isInDebt();
     }
   } catch (const Malformed& error) {
     logger.logError("Closing the connection to {}: {}", peer_, error.what());
@@ -200,6 +237,8 @@ void Connection::read() {
   }
   received_.removePrefix(received_.size() - rest.size());
 
+  if (ending_.load()) return;
+  if (mustWait) return holdOff();
   if (!isTurnOver) return startReading();
   readable_.reset();
   queue_.async(weakly(weak_from_this(), &Connection::read));
@@ -225,8 +264,11 @@ void Connection::receive(const frame::Hello& hello, Decoder& body) {
 void Connection::receive(const frame::Call& call, Decoder& body) {
   Reply<Encoder> reply;
   if (call.replyID) {
-    reply = weakly(weak_from_this(), [replyID = *call.replyID](Connection& self, const Answer<Encoder>& answer) {
+    const auto cost = costOfCall + body.rest().size();
+    unansweredCost_ += cost;
+    reply = weakly(weak_from_this(), [replyID = *call.replyID, cost](Connection& self, const Answer<Encoder>& answer) {
       self.sendReturn(replyID, answer);
+      self.settle(cost);
     });
   }
   const auto object = exportedObject_;  // The call may replace the exported object.
@@ -279,6 +321,7 @@ void Connection::finish() {
 void Connection::release() {
   isReleased_ = true;
   readable_.reset();
+  pause_.reset();
   stream_.reset();
   if (outbox_) outbox_->close();
   const auto object = std::exchange(exportedObject_, {});

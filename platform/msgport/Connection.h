@@ -18,6 +18,9 @@ class Outbox;
 /// what cannot be read, or that stops reading, loses its connection and is named in the log. So does a listener that
 /// hangs while its client awaits an answer; a call as such may take as long as it likes.
 ///
+/// A listener keeps an account of what each client costs it. It takes no further calls of a client that has too many
+/// unanswered or too many answers unread, until that has changed, so that whoever floods it waits for themselves.
+///
 /// A connection stays alive, and keeps its exported object alive, until one side invalidates it. Any thread may use
 /// `call`, `resume` and `invalidate`. Use the other methods on its queue, or before `resume`.
 class Connection : public std::enable_shared_from_this<Connection> {
@@ -95,7 +98,13 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
   void checkPeer();
 
+  bool isInDebt() const;
+  void settle(std::size_t cost);
+  void holdOff();
+  void readOn();
+
   void startReading();
+  Watch watch(Stream::Direction direction, auto handler);
   void read();
   void deliver(ByteView frame);
   void receive(const frame::Hello& hello, Decoder& body);
@@ -112,11 +121,18 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const SerialQueue queue_;
   const Peer peer_;
   std::shared_ptr<Stream> stream_;
-  const std::shared_ptr<Outbox> outbox_;
+  std::shared_ptr<Outbox> outbox_;
   Registry& registry_;
   std::uint64_t number_ = 0;  // This is the connection's key in the registry.
 
+  /// It exists while the client's further calls must wait.
+  struct Pause {
+    Watch hangUp;
+    Timer signsOfLife;
+  };
+
   Watch readable_;
+  std::optional<Pause> pause_;
   crypto::SecretBytes received_;                     // It holds the frames that are not yet delivered.
   std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello.
   bool isClient_ = false;    // A daemon never gives up a silent client, which its user may have suspended.
@@ -126,6 +142,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   ExportedObject exportedObject_;
   InvalidationHandler invalidationHandler_;
   bool isReleased_ = false;
+
+  std::atomic<std::size_t> unansweredCost_ = 0;
 
   std::mutex mutex_;
   std::atomic<std::optional<Failure>> ending_;  // It is only written with the lock held.

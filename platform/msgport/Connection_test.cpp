@@ -28,8 +28,11 @@ struct Desk {
   virtual void goHome() = 0;
   virtual void dawdle(int number, Reply<int> reply) = 0;
   virtual void ponder() = 0;
+  virtual void takeTime(Reply<int> reply) = 0;
+  virtual void fetch(Reply<ByteString> reply) = 0;
 };
-BOOST_DESCRIBE_STRUCT(Desk, (), (add, measure, ignore, holdOn, backDoor, shower, goHome, dawdle, ponder))
+BOOST_DESCRIBE_STRUCT(Desk, (),
+                      (add, measure, ignore, holdOn, backDoor, shower, goHome, dawdle, ponder, takeTime, fetch))
 
 struct Visitor {
   static constexpr std::string_view protocolName = "Visitor";
@@ -68,8 +71,8 @@ class Journal {
 constexpr std::size_t ballastSize = 100'000;
 
 struct Clerk final : Desk {
-  Clerk(std::shared_ptr<Connection> connection, Endpoint door)
-      : connection{std::move(connection)}, door{std::move(door)} {}
+  Clerk(std::shared_ptr<Connection> connection, Endpoint door, std::atomic<int>* mostAtOnce = nullptr)
+      : connection{std::move(connection)}, door{std::move(door)}, mostAtOnce{mostAtOnce} {}
 
   void add(int left, int right, Reply<int> reply) override {
     reply(left + right);
@@ -77,7 +80,7 @@ struct Clerk final : Desk {
   }
   void measure(const ByteString& bytes, Reply<std::uint64_t> reply) override { reply(bytes.size()); }
   void ignore(Reply<int>) override {}
-  void holdOn(Reply<int> reply) override { held = std::move(reply); }
+  void holdOn(Reply<int> reply) override { held.push_back(std::move(reply)); }
   void backDoor(Reply<Endpoint> reply) override { reply(door); }
   void goHome() override { connection->setExportedObject({}); }
 
@@ -87,6 +90,15 @@ struct Clerk final : Desk {
   }
   void ponder() override { sleepFor(1ms); }
 
+  void takeTime(Reply<int> reply) override {
+    *mostAtOnce = std::max(mostAtOnce->load(), ++atOnce);
+    Timer::scheduleOneShot(10ms, connection->queue(), [this, keep = connection, reply = std::move(reply)]() mutable {
+      --atOnce;
+      reply(0);
+    });
+  }
+  void fetch(Reply<ByteString> reply) override { reply(ByteString(ballastSize)); }
+
   void shower(int count, bool thenLeave) override {
     const auto visitor = connection->peerAnswersTo<Visitor>() ? Proxy<Visitor>{connection} : Proxy<Visitor>{};
     for (int number = 0; number < count; ++number) visitor.call<&Visitor::drop>(number, ByteString(ballastSize));
@@ -95,7 +107,9 @@ struct Clerk final : Desk {
 
   std::shared_ptr<Connection> connection;
   Endpoint door;
-  Reply<int> held;
+  std::atomic<int>* mostAtOnce;
+  int atOnce = 0;
+  std::vector<Reply<int>> held;
 };
 
 struct NotingVisitor final : Visitor {
@@ -132,7 +146,8 @@ class Msgport : public testing::TestWithParam<Where> {
 
   Listener::Delegate admitting(Endpoint backDoor) {
     return [this, backDoor](const std::shared_ptr<Connection>& connection) {
-      connection->setExportedObject(ExportedObject::as<Desk>(std::make_shared<Clerk>(connection, backDoor)));
+      connection->setExportedObject(
+          ExportedObject::as<Desk>(std::make_shared<Clerk>(connection, backDoor, &mostAtOnce)));
       connection->setInvalidationHandler(serverJournal.noting());
       connection->resume();
       return isOpen.load();
@@ -175,6 +190,7 @@ class Msgport : public testing::TestWithParam<Where> {
   Journal journal;
   Journal serverJournal;
   std::atomic<bool> isOpen = true;
+  std::atomic<int> mostAtOnce = 0;
   Machine machine{World::current(), "machine"};
   std::optional<Process> server;
   Process client{machine, identity("/bin/client")};
@@ -319,6 +335,30 @@ TEST_P(Msgport, ManySlowCallsKeepTheirOrderAndLetOtherClientsIn) {
   EXPECT_THAT(journal.take(1), ElementsAre("3"));
 }
 
+TEST_P(Msgport, WhoeverFloodsAListenerWaitsAndLosesNothing) {
+  constexpr int count = 2000;
+  visit([&](Connection& desk) {
+    for (int call = 0; call < count; ++call) desk.call<&Desk::takeTime>(journal.noting());
+  });
+  EXPECT_EQ(journal.take(count), std::vector<std::string>(count, "0"));
+  EXPECT_LT(mostAtOnce, count / 4);
+
+  constexpr int moreThanTheLargestBacklog = 2 * Outbox::largestBacklog / ballastSize;
+  const auto connection = client.run([&] { return Connection::open({"desk"}, clientQueue); });
+  for (int call = 0; call < moreThanTheLargestBacklog; ++call) connection->call<&Desk::fetch>(journal.noting());
+  EXPECT_EQ(sumAt(), "3");
+  connection->resume();
+  EXPECT_EQ(journal.take(moreThanTheLargestBacklog).size(), moreThanTheLargestBacklog);
+  EXPECT_EQ(log.count("does not read its messages"), 0);
+}
+
+TEST_P(Msgport, TheEndOfAClientIsSeenBehindItsUnreadCalls) {
+  auto flood = *frame::make(frame::Hello{});
+  for (std::uint64_t id = 1; id < 1000; ++id) append(flood, *frame::make(frame::Call{"Desk", "holdOn", id}));
+  sendRaw({flood});
+  EXPECT_THAT(serverJournal.take(1), ElementsAre("peerGone"));
+}
+
 TEST(Proxy, CallsAnObjectOfThisProcessWhileItLives) {
   Journal journal;
   auto clerk = std::make_shared<Clerk>(nullptr, Endpoint{});
@@ -369,6 +409,8 @@ TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {
   const auto connection = Connection::open(listener.endpoint(), client);
   connection->setInvalidationHandler(journal.noting("ended: "));
   connection->call<&Desk::holdOn>(journal.noting("held: "));
+  constexpr int moreThanAListenerTakes = 1000;
+  for (int call = 0; call < moreThanAListenerTakes; ++call) connection->call<&Desk::holdOn>([](const Answer<int>&) {});
   connection->resume();
   const auto eventsAfterBlocking = [&](std::initializer_list<SerialQueue> queues, TimeInterval interval) {
     for (const auto& queue : queues) queue.async([=] { sleepFor(interval); });

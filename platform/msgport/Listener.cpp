@@ -1,5 +1,6 @@
 #include "platform/msgport/Listener.h"
 
+#include <ranges>
 #include <system_error>
 
 #include "platform/log/LogHandle.h"
@@ -26,6 +27,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   /// A client's stream stays open until it has got its last messages, which may be after its connection has ended.
   struct Guest {
     std::uint32_t userID;
+    std::weak_ptr<Connection> connection;
     std::weak_ptr<Stream> stream;
   };
 
@@ -55,18 +57,29 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
     const auto connection = Connection::make(std::move(stream), queue_);
     const auto userID = connection->peer().userID;
     if (!hasRoomFor(userID) || !hasDescriptorFor(*connection)) return connection->turnAway(Failure::busy);
-    if (userID != rootUserID) guests_.push_back({userID, connection->stream_});
+    if (userID != rootUserID) guests_.push_back({userID, connection, connection->stream_});
     if (delegate_(connection)) return;
     connection->turnAway(connection->peer().executable.empty() ? Failure::unidentified : Failure::refused);
   }
 
   bool hasRoomFor(std::uint32_t userID) {
     std::erase_if(guests_, [](const Guest& guest) { return guest.stream.expired(); });
-    if (userID == rootUserID) return true;
-    const bool hasRoom = guests_.size() < mostConnectionsOfAllUsers &&
-                         std::cmp_less(std::ranges::count(guests_, userID, &Guest::userID), mostConnectionsOfOneUser);
-    if (!hasRoom) listenerLogger.logError("Turning away a client of user {}: too many connections are open", userID);
-    return hasRoom;
+    if (userID == rootUserID || guests_.size() < mostConnections) return true;
+    const auto countOf = [&](std::uint32_t user) { return std::ranges::count(guests_, user, &Guest::userID); };
+    const auto greediest = std::ranges::max(guests_, {}, [&](const Guest& guest) { return countOf(guest.userID); });
+    // Two users who have as many as each other would otherwise take the last connection from each other for ever.
+    const bool isFair = countOf(userID) + 1 < countOf(greediest.userID);
+    listenerLogger.logError("Turning away a client of user {}: too many connections are open",
+                            isFair ? greediest.userID : userID);
+    if (isFair) closeNewestOf(greediest.userID);
+    return isFair;
+  }
+
+  void closeNewestOf(std::uint32_t userID) {
+    for (const auto& guest : guests_ | std::views::reverse) {
+      const auto connection = guest.userID == userID ? guest.connection.lock() : nullptr;
+      if (connection) return connection->turnAway(Failure::busy);
+    }
   }
 
   /// Without a further descriptor the client's entitlements could not be read, and it would seem to have none.

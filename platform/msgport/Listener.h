@@ -8,9 +8,9 @@ namespace platform::msgport {
 /// exists; they are let in after `resume`.
 class Listener {
  public:
-  /// A user who has so many connections open, and any user while all users together have so many, is turned away as
-  /// `busy`. Root neither counts nor is turned away.
-  static constexpr std::size_t mostConnectionsOfOneUser = 64, mostConnectionsOfAllUsers = 128;
+  /// So many connections the users share; root neither counts nor is turned away. Once they are all taken, a user who
+  /// has fewer than another takes one from whoever has most. Anybody else is turned away as `busy`.
+  static constexpr std::size_t mostConnections = 128;
 
   /// Decides whether to accept a new connection. It runs on the listener's queue, which is the connection's queue too.
   /// The delegate must resume a connection that it accepts, at once or later. A refused connection is closed.

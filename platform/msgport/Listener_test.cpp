@@ -23,7 +23,7 @@ Failure endingOf(const std::shared_ptr<Connection>& connection) {
   });
 }
 
-TEST(Listener, KeepsRoomForOtherUsersAndForRoot) {
+TEST(Listener, SharesItsConnectionsFairlyAmongUsers) {
   Simulation simulation;
   auto listener = Listener::named("desk", SerialQueue{"server"}, [](const auto& connection) {
     connection->resume();
@@ -31,28 +31,30 @@ TEST(Listener, KeepsRoomForOtherUsersAndForRoot) {
   });
   listener.resume();
   std::map<std::uint32_t, Process> users;
-  const auto isLetIn = [&](std::uint32_t userID) {
+  std::map<std::uint32_t, std::size_t> open;
+  const auto visit = [&](std::uint32_t userID, std::size_t times) {
     auto& user = users.try_emplace(userID, Machine::current(), Process::Identity{"/bin/client", userID}).first->second;
-    std::optional<Failure> ending;
-    const auto connection = user.run([] { return Connection::open({"desk"}, SerialQueue{"client"}); });
-    connection->setInvalidationHandler([&](Failure reason) { ending = reason; });
-    connection->resume();
-    simulation.settle();
-    EXPECT_EQ(ending.value_or(Failure::busy), Failure::busy);
-    connection->setInvalidationHandler({});
-    return !ending;
+    for (; times > 0; --times) {
+      const auto connection = user.run([] { return Connection::open({"desk"}, SerialQueue{"client"}); });
+      connection->setInvalidationHandler([&open, userID](Failure reason) {
+        EXPECT_EQ(reason, Failure::busy);
+        --open[userID];
+      });
+      connection->resume();
+      ++open[userID];
+      simulation.settle();
+    }
   };
-
-  std::size_t count = 0;
-  for (std::uint32_t userID = 1000; count < Listener::mostConnectionsOfAllUsers; ++userID) {
-    for (std::size_t own = 0; own < Listener::mostConnectionsOfOneUser; ++own, ++count) ASSERT_TRUE(isLetIn(userID));
-    EXPECT_FALSE(isLetIn(userID));
-  }
-  EXPECT_FALSE(isLetIn(2000));
-  EXPECT_TRUE(isLetIn(rootUserID));
-  users.erase(1000);
-  simulation.settle();
-  EXPECT_TRUE(isLetIn(2000));
+  using Open = std::map<std::uint32_t, std::size_t>;
+  constexpr auto all = Listener::mostConnections;
+  visit(1000, all + 1);
+  EXPECT_EQ(open, (Open{{1000, all}}));
+  visit(1001, all);
+  EXPECT_EQ(open, (Open{{1000, all / 2}, {1001, all / 2}}));
+  visit(1002, 1);
+  visit(rootUserID, 1);
+  EXPECT_EQ(open[1000] + open[1001], all - 1);
+  EXPECT_EQ(open[1002] + open[rootUserID], 2);
 }
 
 /// Leaves the process with only so many descriptors that it can still open.

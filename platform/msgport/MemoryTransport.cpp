@@ -97,8 +97,16 @@ class MemoryStream final : public Stream {
   Watch watch(Direction direction, const SerialQueue& queue, Task handler) override {
     const auto hasBytes = [pipe = in_] { return pipe->isClosed || !pipe->bytes.empty(); };
     const auto hasRoom = [pipe = out_] { return pipe->isClosed || pipe->bytes.size() < Pipe::capacity; };
-    return direction == Direction::read ? in_->readable.watch(queue, hasBytes, std::move(handler))
-                                        : out_->writable.watch(queue, hasRoom, std::move(handler));
+    const auto isClosed = [pipe = in_] { return pipe->isClosed; };
+    switch (direction) {
+      case Direction::read:
+        return in_->readable.watch(queue, hasBytes, std::move(handler));
+      case Direction::write:
+        return out_->writable.watch(queue, hasRoom, std::move(handler));
+      case Direction::hangUp:
+        return in_->readable.watch(queue, isClosed, std::move(handler));
+    }
+    return {};
   }
 
  private:

@@ -45,12 +45,14 @@ void Outbox::watchForRoom() {
 }
 
 void Outbox::writeBacklog() {
-  const std::lock_guard lock{mutex_};
+  std::unique_lock lock{mutex_};
   backlog_.removePrefix(stream_->write(backlog_.bytes()));
   if (!backlog_.empty()) return;
   backlog_ = {};
   room_.reset();
   if (isClosed_) stream_.reset();
+  lock.unlock();
+  drained_();
 }
 
 void Outbox::abandon() {

@@ -15,7 +15,9 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
   static constexpr std::size_t largestBacklog = 4 << 20, largestBacklogOfClient = 32 << 20;
   static constexpr TimeInterval longestFarewell = 5s;
 
-  Outbox(std::shared_ptr<Stream> stream, SerialQueue queue) : queue_{std::move(queue)}, stream_{std::move(stream)} {}
+  /// `drained` runs on the queue each time that a peer has taken its whole backlog.
+  Outbox(std::shared_ptr<Stream> stream, SerialQueue queue, Task drained)
+      : queue_{std::move(queue)}, drained_{std::move(drained)}, stream_{std::move(stream)} {}
 
   /// A client may make many calls at once, which costs only its own memory. Call this before anything is sent.
   void serveClient() { limit_ = largestBacklogOfClient; }
@@ -33,6 +35,7 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
   void abandon();
 
   const SerialQueue queue_;
+  const Task drained_;
   const Process& process_ = Process::current();
   std::size_t limit_ = largestBacklog;
   Watch room_;

@@ -16,7 +16,9 @@ struct DescriptorSource::Watch : std::enable_shared_from_this<Watch> {
   Watch(int watched, Direction direction, const SerialQueue& queue, Task handler)
       : queue{queue},
         handler{std::move(handler)},
-        awaited{direction == Direction::read ? Descriptor::wait_read : Descriptor::wait_write},
+        awaited{direction == Direction::read    ? Descriptor::wait_read
+                : direction == Direction::write ? Descriptor::wait_write
+                                                : Descriptor::wait_error},
         descriptor{*HostLane::contextOf(queue)} {
     const int duplicate = fcntl(watched, F_DUPFD_CLOEXEC, 0);
     if (duplicate < 0) throw std::system_error{errno, std::generic_category()};

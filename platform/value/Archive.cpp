@@ -60,7 +60,8 @@ void require(bool holds) {
 /// and memory are proportional to the size of the input.
 class ArchiveReader {
  public:
-  ArchiveReader(ByteView bytes, KindSet allowed) : rest_{bytes}, allowed_{allowed} {}
+  ArchiveReader(ByteView bytes, KindSet allowed, std::size_t mostValues)
+      : rest_{bytes}, allowed_{allowed}, valuesLeft_{mostValues} {}
 
   Value readArchive() {
     require(next<std::uint8_t>() == version);
@@ -72,7 +73,7 @@ class ArchiveReader {
  private:
   Value readValue(KindSet allowed) {
     const auto kind = next<Value::Kind>();
-    require(allowed.contains(kind) && depth_ <= Value::deepestNesting);
+    require(allowed.contains(kind) && depth_ <= Value::deepestNesting && valuesLeft_-- > 0);
     if (kind == Value::Kind::null) return {};
     using Payloads = boost::mp11::mp_pop_front<Value::Payload>;
     return boost::mp11::mp_with_index<std::variant_size_v<Payloads>>(
@@ -133,6 +134,7 @@ class ArchiveReader {
 
   ByteView rest_;
   const KindSet allowed_;
+  std::size_t valuesLeft_;
   std::size_t depth_ = 0;
 };
 
@@ -144,9 +146,9 @@ ByteString archive(const Value& value) {
   return std::move(writer.bytes);
 }
 
-std::optional<Value> unarchive(ByteView bytes, KindSet allowed) {
+std::optional<Value> unarchive(ByteView bytes, KindSet allowed, std::size_t mostValues) {
   try {
-    return ArchiveReader{bytes, allowed}.readArchive();
+    return ArchiveReader{bytes, allowed, mostValues}.readArchive();
   } catch (const Malformed&) {
     return std::nullopt;
   }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "platform/value/Value.h"
 
 namespace platform {
@@ -39,7 +41,10 @@ class KindSet {
 /// Numbers are little endian; texts, data and containers begin with a 32-bit count; a key is an `int64` or a text.
 ByteString archive(const Value& value);
 
-/// Returns none unless `bytes` are exactly one archive that holds only allowed kinds and is not nested too deeply.
-std::optional<Value> unarchive(ByteView bytes, KindSet allowed);
+/// Returns none unless `bytes` are exactly one archive that holds only allowed kinds and is not nested too deeply. A
+/// null takes one byte in an archive and a hundred times that in memory, so a stranger's archive needs a limit on its
+/// values.
+std::optional<Value> unarchive(ByteView bytes, KindSet allowed,
+                               std::size_t mostValues = std::numeric_limits<std::size_t>::max());
 
 }  // namespace platform

@@ -798,7 +798,7 @@ TEST_F(Radiantd, LetsAClientInAsSoonAsThereIsRoom) {
   Process crowd{machine, {"/usr/bin/crowd", guest, guest}};
   crowd.run([] {
     const SerialQueue queue{"crowd"};
-    for (std::size_t count = 0; count < msgport::Listener::mostConnectionsOfOneUser; ++count) {
+    for (std::size_t count = 0; count < msgport::Listener::mostConnections; ++count) {
       Process::current().keep(msgport::Connection::open({std::string{daemonServiceName}}, queue));
     }
   });
@@ -813,7 +813,7 @@ TEST_F(Radiantd, LetsAClientInAsSoonAsThereIsRoom) {
 
 TEST_F(Radiantd, LosesTheConnectionOfAClientThatIsDestroyed) {
   Program menu{machine, guest};
-  for (std::size_t count = 0; count < msgport::Listener::mostConnectionsOfOneUser; ++count) {
+  for (std::size_t count = 0; count < msgport::Listener::mostConnections; ++count) {
     const auto wifi = menu.process.run([] { return RdWiFiClient{SerialQueue{"menu"}, {}}; });
     simulation.settle();
   }

@@ -163,7 +163,7 @@ TEST_F(ClientRequests, NamelessClientsAndAUsersSurplusOnesAreRefused) {
   EXPECT_FALSE(isServed(node.makeClient({.program = ""})));
 
   std::list<UIProgram> crowd;
-  while (crowd.size() < msgport::Listener::mostConnectionsOfOneUser) {
+  while (crowd.size() < msgport::Listener::mostConnections) {
     crowd.emplace_back(simulation, node.machine, UIProgramOptions{.userID = otherUser});
   }
   EXPECT_FALSE(isServed(node.makeClient({.userID = otherUser})));
