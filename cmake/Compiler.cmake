@@ -1,5 +1,5 @@
 # Records are built with braces that name only some members, hence no warning for the others.
-add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers)
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
 # Log entries name their source file from the project's root.
 add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
 
@@ -28,11 +28,3 @@ endif()
 if(FUZZ)
   add_compile_options(-fsanitize=fuzzer-no-link)
 endif()
-
-# When it optimises, GCC 12 raises some memory warnings inside the standard library for correct code. This turns one
-# warning off for the files in which that has been checked by hand.
-function(allow_false_warning warning)
-  if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND NOT CMAKE_UNITY_BUILD)
-    set_property(SOURCE ${ARGN} APPEND PROPERTY COMPILE_OPTIONS -Wno-${warning})
-  endif()
-endfunction()

@@ -140,7 +140,7 @@ Fault Fault::read(const Setting& settings) {
               .isGatewayDead = settings["DeadGateway"].boolean().value_or(false),
               .isDNSDead = settings["DeadDNS"].boolean().value_or(false)};
   for (const auto& category : settings["Stalled"].elements()) {
-    fault.stalled.insert(*choiceAmong<AccessCategory>(accessCategoryNames, category.required()));
+    fault.stalled.push_back(*choiceAmong<AccessCategory>(accessCategoryNames, category.required()));
   }
   for (const auto& cure : settings["CuredBy"].elements()) {
     if (cure.text() != "Reset" && cure.text() != "Reassociation") cure.reject("Reset or Reassociation");

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -34,9 +33,9 @@ using radioport::Security;
 ///     {"Loss": 20, "Stalled": ["BE", "BK", "VI", "VO"], "DeadGateway": true, "DeadDNS": true,
 ///      "CuredBy": ["Reset", "Reassociation"]}
 struct Fault {
-  std::uint8_t loss = 0;             ///< The percentage of frames that the access point never acknowledges.
-  std::set<AccessCategory> stalled;  ///< The chip sends nothing from these queues, and new frames expire.
-  bool isGatewayDead = false;        ///< The access point acknowledges frames, but nothing behind it answers.
+  std::uint8_t loss = 0;                ///< The percentage of frames that the access point never acknowledges.
+  std::vector<AccessCategory> stalled;  ///< The chip sends nothing from these queues, and new frames expire.
+  bool isGatewayDead = false;           ///< The access point acknowledges frames, but nothing behind it answers.
   bool isDNSDead = false;
   bool isCuredByReset = false;
   bool isCuredByReassociation = false;

@@ -43,7 +43,7 @@ void TrafficModel::setLink(const std::optional<Network>& network, bool isResetti
   readings.offeredRate = readings.sendRate = receivedPerSecond_ = 0;
   for (std::size_t index = 0; index < flows_.size(); ++index) {
     const auto offered = isJoined_ && !isResetting ? demands[index].framesPerSecond : 0;
-    const bool isStalled = fault.stalled.contains(static_cast<AccessCategory>(index));
+    const bool isStalled = std::ranges::count(fault.stalled, static_cast<AccessCategory>(index)) != 0;
     auto& queue = readings.station.queues[index];
     auto& flow = flows_[index];
     if (isStalled && !flow.isStalled) ++queue.stalls;
