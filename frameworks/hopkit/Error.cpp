@@ -64,9 +64,19 @@ std::string describe(Failure failure) {
          "of one version";
 }
 
+std::string_view adviceFor(WiFiAwareTerminationReason reason) {
+  switch (reason) {
+    case WiFiAwareTerminationReason::userRequested:
+      return "";
+    case WiFiAwareTerminationReason::chipFailure:  // Also the reason of a datapath that the peer has refused.
+      return ": compare the passphrases of both sides if it was a secured datapath, and create a new one to go on";
+    default:
+      return ": create a new one to go on";
+  }
+}
+
 std::string describe(WiFiAwareTerminationReason reason) {
-  const bool isWanted = reason == WiFiAwareTerminationReason::userRequested;
-  return fmt::format("the service has ended with \"{}\"{}", reason, isWanted ? "" : ": create a new one to go on");
+  return fmt::format("the service has ended with \"{}\"{}", reason, adviceFor(reason));
 }
 
 }  // namespace
