@@ -5,6 +5,7 @@
 
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Random.h"
+#include "platform/system/Directories.h"
 #include "standins/radio/Air/AirFolder.h"
 #include "standins/radio/Base/Log.h"
 
@@ -27,9 +28,9 @@ HostAntenna::HostAntenna(const SerialQueue& queue, Receiver receiver)
     source_ = {socket_.get(), DescriptorSource::Direction::read, queue, [this] { receive(); }};
   } catch (const std::runtime_error& error) {
     logger.logError(
-        "The radio will hear no other. It must be able to write to its air folder, and its sandbox "
-        "profile must allow that: {}",
-        error.what());
+        "The radio will hear no other, because it cannot write to its air folder: {}. A folder that MORVANE_AIR names "
+        "must exist before the radio starts, and needs a \"Write\" rule in {}",
+        error.what(), (configurationDirectory() / "sandbox/morvanesys.radio.json").string());
   }
 }
 
