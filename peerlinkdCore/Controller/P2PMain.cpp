@@ -96,23 +96,17 @@ void P2PMain::start() {
   msgportServer_.start();
 }
 
-/// Ending the activities posts work to the links' queues. Each link is switched off after that work, on its own queue.
+/// Each step comes after the work that the one before it has left on the queues. Clients are still served meanwhile, so
+/// NAN goes off last, and its queue then waits for the end. Otherwise they would switch it on again.
 void P2PMain::handleTerminateSignal() {
   startLogger.log("Received a terminate signal, will disable all interfaces");
   controller_.activityCoordinator().deactivateAllActivities();
-
-  const auto linkIsOff = [linksLeft = std::make_shared<int>(2)] {
-    p2pMain().async([linksLeft] {
-      if (--*linksLeft == 0) Process::current().exit(EXIT_SUCCESS);
-    });
-  };
-  nanMain().async([this, linkIsOff] {
-    if (auto* nan = controller_.nanInterface()) nan->setState(NANState::disabled);
-    linkIsOff();
-  });
-  fennelMain().async([this, linkIsOff] {
+  fennelMain().async([this] {
     if (auto* fennel = controller_.fennelInterface()) fennel->shutDown();
-    linkIsOff();
+    nanMain().async([this] {
+      if (auto* nan = controller_.nanInterface()) nan->setState(NANState::disabled);
+      p2pMain().runAndWait([] { Process::current().exit(EXIT_SUCCESS); });
+    });
   });
 }
 

@@ -2,7 +2,8 @@
 
 #include "platform/log/Log.h"
 #include "platform/notices/Notices.h"
-#include "testing/Node.h"
+#include "platform/queue/EdgeFaults.h"
+#include "testing/SonarService.h"
 
 namespace peerlink {
 namespace {
@@ -80,6 +81,22 @@ TEST_F(Daemon, EitherSignalEndsItInOrder) {
     EXPECT_EQ(node.signalDaemon(signal), 0);
     EXPECT_EQ(chat.ending, Error{WiFiAwareTerminationReason::daemonTerminated});
   }
+}
+
+TEST_F(Daemon, LeavesNothingOnTheAirAlthoughItsClientsWantItAndTheRadioIsSlow) {
+  const Node::Setup overNAN{.preferences = {{"enableUserspaceP2POptions", 8}}};
+  Node alice{simulation, "alice", overNAN}, bob{simulation, "bob", overNAN};
+  const SonarService printers{alice, SonarService::Link::wiFiAware};
+  printers.advertise(SonarInstance{"Laser"});
+  simulation.runFor(5s);
+  auto& faults = platform::EdgeFaults::current();
+  faults.setRate(platform::EdgeFault::driverRequestIsLate, 1);
+  EXPECT_EQ(alice.signalDaemon(), 0);
+  faults.setRate(platform::EdgeFault::driverRequestIsLate, 0);
+  const Subscription search{{"_ipp._tcp.local"}, bob.client.queue};
+  simulation.runFor(10s);
+  EXPECT_TRUE(search.isRunning());
+  EXPECT_TRUE(search.found.empty());
 }
 
 TEST_F(Daemon, EndsInOrderWithoutAnyLink) {
