@@ -41,7 +41,8 @@ void NANOutOfBoundActionFrameTransmitter::transmit(NANActionFrame actionFrame, c
   }
   InFlightActionFrame frame{.actionFrame = std::move(actionFrame), .peerAddress = peerAddress};
   const auto& inFlight = outOfBandActionFrameInFlight_;
-  const bool isSlotFree = !inFlight || now() - inFlight->transmissionStartedTime > statusOverdueAfter;
+  // With no frame in flight, the timer runs only while the driver is busy.
+  const bool isSlotFree = inFlight ? now() - inFlight->transmissionStartedTime > statusOverdueAfter : !statusTimer_;
   if (isSlotFree && pendingOutOfBandActionFrames_.empty()) return send(std::move(frame));
 
   frameLogger.logInfo("Deferring transmission of out of band action frame to peer: {}", peerAddress);

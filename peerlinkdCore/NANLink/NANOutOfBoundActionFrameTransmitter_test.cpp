@@ -103,6 +103,13 @@ TEST_F(OutOfBandFrames, WaitForADriverThatIsBusyAtAnyOfTheirTurns) {
   }
   answer(Result::success);
 
+  refusals = 1;
+  for (std::uint16_t number = 5; number <= 8; ++number) transmit(number);
+  EXPECT_EQ(sent(), Numbers{});
+  simulation.runFor(3s);
+  answer(Result::success, 4);
+  EXPECT_EQ(sent(), (Numbers{8, 7, 6, 5}));
+
   refusals = 4;
   transmit(3);
   simulation.runFor(10s);
