@@ -164,9 +164,11 @@ TEST_F(Discovery, APublishLeavesTheAirHoweverLongTheRadioIsTooBusyToEndIt) {
   const Subscription search{{"chat"}, bob.client.queue};
   ASSERT_TRUE(finds(search));
   alice.radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::nanCancelPublish});
+  alice.radio().recordRequests();
   chat.publisher.cancel();
   simulation.runFor(10s);
   EXPECT_FALSE(chat.ending);
+  EXPECT_LT(alice.radio().requests().size(), 10U);
   alice.radio().stopRefusing();
   simulation.runFor(30s);
   EXPECT_TRUE(chat.ending);

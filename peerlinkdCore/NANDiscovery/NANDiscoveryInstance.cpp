@@ -8,11 +8,6 @@
 #include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 
 namespace peerlink {
-namespace {
-
-constexpr TimeInterval cancellationRetryDelay = 250ms;
-
-}  // namespace
 
 using hopkit::WiFiAwareTerminationReason;
 
@@ -77,7 +72,7 @@ void NANDiscoveryInstance::requestCancellation() {
   } catch (const WiFiError& error) {
     logger.logError("{} was unable to stop because of error {}", description_, error);
     if (!isTransient(error)) return end(WiFiAwareTerminationReason::userRequested);
-    waitingForTerminationTimer_ = {cancellationRetryDelay, nanMain(),
+    waitingForTerminationTimer_ = {busyDriverRetryDelay, nanMain(),
                                    weakly(weak_from_this(), &NANDiscoveryInstance::requestCancellation)};
   }
 }
