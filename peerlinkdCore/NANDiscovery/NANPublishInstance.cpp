@@ -131,7 +131,9 @@ void Instance::updateDatapathServiceSpecificInfo(
   reply(update(configuration_, [&] {
     configuration_.datapathConfiguration.serviceSpecificInfo =
         info ? attributesFromClient(*info) : NANGenericServiceProtocol{};
-    configuration_.modifyServiceSpecificInfo([](auto&) {});  // The update indicator tells subscribers of the change.
+    // Peers learn the port from a datapath. The update indicator keeps a peer's further clients from joining a datapath
+    // that has told the former one.
+    if (!dataSessions_.responders().empty()) configuration_.modifyServiceSpecificInfo([](auto&) {});
     startUnsolicitedWindow();
   }));
 }

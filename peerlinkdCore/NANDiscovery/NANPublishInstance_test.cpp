@@ -27,8 +27,10 @@ TEST_F(NANPublishTest, AnnouncesItselfForFourSecondsAfterEachChange) {
   simulation.runFor(1s);
   EXPECT_EQ(driver->lastPublish->type, PublishType::solicited);
 
+  const auto newIndicator = driver->lastPublish->serviceUpdateIndicator();
   const hopkit::WiFiAwarePublishDatapathServiceSpecificInfo port{.servicePort = 8080};
   answerTo([&](auto reply) { service.instance->updateDatapathServiceSpecificInfo(port, reply); });
+  EXPECT_EQ(driver->lastPublish->serviceUpdateIndicator(), newIndicator);  // Nobody has been told another port.
   EXPECT_EQ(driver->lastPublish->type, PublishType::unsolicited);
   EXPECT_EQ(driver->lastPublish->datapathConfiguration.serviceSpecificInfo.port, 8080);
 
