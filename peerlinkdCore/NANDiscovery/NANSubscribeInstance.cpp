@@ -76,11 +76,8 @@ void Instance::handle(const NANFollowUpReceivedEvent& followUp) {
       report(publisher, *found, std::move(verified->marker), followUp.rssi, verified->info);
     }
   } else if (found != nullptr && found->needsFollowUpDiscovery()) {
-    if (auto marker = takeFurtherServiceDiscoveryRequest(publisher, *message)) {
-      return report(publisher, *found, *std::move(marker), followUp.rssi, message);
-    }
+    if (takeAnswer(publisher, *found, *message, followUp.rssi)) return;
   }
-  // The rest answers a request that was made twice.
   if (mayBeMessage(*message)) reportMessage(publisher, message->blob);
 }
 
@@ -102,25 +99,28 @@ void Instance::requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& pu
   sendFollowUp(request, NANGenericServiceProtocol::AttributeFilter::all, publisher);
 }
 
-/// The answer to a request carries no mark, so the next follow-up of the publisher that was asked counts as the answer.
-/// If it has only a blob, it may be a message of the publisher's client, who can know ours only once we have reported
-/// the publisher. It must then be one while the request is still under way, and otherwise turns out to be one when a
-/// later follow-up has more.
-auto Instance::takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher,
-                                                  const NANGenericServiceProtocol& answer)
-    -> std::optional<Service::InfoMarker> {
+/// Reports the long information that we have asked for, and gives false if the follow-up is something else. An answer
+/// carries no mark. A follow-up with only a blob may be an answer or a message of the publisher's client, and counts as
+/// a message in two cases:
+///  - An answer has been taken before.
+///  - Our request has yet to arrive, and the publisher's client may know ours, because we have reported the publisher.
+/// If it counts as the answer and a later follow-up has more than a blob, that one is the answer and the first was a
+/// message after all.
+bool Instance::takeAnswer(const NANPeerServiceIdentifier& publisher, const Service& service,
+                          const NANGenericServiceProtocol& followUp, RSSI rssi) {
   auto& statuses = publishers_.publishersAuthenticationStatus;
   const auto status = statuses.find(publisher);
-  if (status == statuses.end()) return std::nullopt;
+  if (status == statuses.end()) return false;
   auto& taken = std::get<Status::FurtherServiceDiscoveryRequested>(status->second.state).answer;
-  if (taken == answer) return std::nullopt;
-  if (mayBeMessage(answer)) {
+  if (taken == followUp) return true;  // Our request was repeated, and so is the answer.
+  if (mayBeMessage(followUp)) {
     const bool isUnderWay = engine_.followUpTransmitter().isRequestUnderWay(publisher, instanceID());
-    if (taken || (isUnderWay && publishers_.isDiscovered(publisher))) return std::nullopt;
+    if (taken || (isUnderWay && publishers_.isDiscovered(publisher))) return false;
   }
   if (taken && mayBeMessage(*taken)) reportMessage(publisher, taken->blob);
-  taken = answer;
-  return status->second.marker;
+  taken = followUp;
+  report(publisher, service, status->second.marker, rssi, followUp);
+  return true;
 }
 
 void Instance::reportMessage(const NANPeerServiceIdentifier& publisher, const std::optional<ByteString>& message) {

@@ -59,8 +59,8 @@ class Instance final : public NANDiscoveryInstance,
   void publishersWereLost(const std::vector<NANPeerServiceIdentifier>& publishers) override;
 
   void requestFurtherServiceDiscovery(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker);
-  std::optional<Service::InfoMarker> takeFurtherServiceDiscoveryRequest(const NANPeerServiceIdentifier& publisher,
-                                                                        const NANGenericServiceProtocol& answer);
+  bool takeAnswer(const NANPeerServiceIdentifier& publisher, const Service& service,
+                  const NANGenericServiceProtocol& followUp, RSSI rssi);
   void report(const NANPeerServiceIdentifier& publisher, const Service& service, Service::InfoMarker marker, RSSI rssi,
               const std::optional<NANGenericServiceProtocol>& extraInfo = std::nullopt);
   void reportMessage(const NANPeerServiceIdentifier& publisher, const std::optional<ByteString>& message);

@@ -138,9 +138,9 @@ TEST_F(NANSubscribeTest, AMessageOfTheClientDoesNotTakeThePlaceOfARequestForLong
   EXPECT_TRUE(driver->followUps[0].message.hasCustomFlag(NANCustomAttributes::Flag::furtherServiceDiscoveryRequest));
 }
 
-TEST_F(NANSubscribeTest, TakesTheAnswerAlsoIfTheAcknowledgementOfTheRequestIsLost) {
+TEST_F(NANSubscribeTest, TakesTheAnswerOnceAlsoIfTheAcknowledgementOfTheRequestIsLost) {
   hearLongService(0);
-  say(7, std::string(200, 'a'));
+  for (int answers = 0; answers < 2; ++answers) say(7, std::string(200, 'a'));
   EXPECT_THAT(news(), ElementsAre("found 7 none"));
 }
 
