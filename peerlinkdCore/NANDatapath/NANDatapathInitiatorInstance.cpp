@@ -16,6 +16,12 @@ using hopkit::PeerlinkInternetSharingPolicy;
 /// A request or a confirmation is repeated at most this often.
 constexpr int mostRetries = 3;
 
+/// Identifies the publish, and the information that it announced when the datapath was requested.
+auto publishOf(const Configuration& request) {
+  return std::tie(request.serviceName, request.responderPublishID, request.responderManagementAddress,
+                  request.responderPublicKey, request.responderUpdateIndicator);
+}
+
 /// Tells whether the peer of a datapath has proved all that a client asks of it.
 bool provesAsMuch(const std::optional<SecurityConfiguration>& held, const std::optional<SecurityConfiguration>& asked) {
   if (!asked || asked->keyOrigin == KeyOrigin::agreement) return true;
@@ -62,7 +68,7 @@ std::string InitiatorInstance::description() const {
 
 void InitiatorInstance::start() {
   nanMain().assertCurrent();
-  if (state() != State::initialized || table_.hasDatapath(peerManagementAddress())) return;
+  if (state() != State::initialized || table_.isNegotiatingWith(peerManagementAddress())) return;
   discoveryInterface_.ensureEnabled();
   table_.requestAtDriver(configuration_);
   enter(State::requested);
@@ -213,7 +219,7 @@ void InitiatorInstance::monitorDatapath() {
 }
 
 void InitiatorInstance::timedOut(TimeInterval elapsed) {
-  const bool isPeerBusy = table_.hasDatapath(peerManagementAddress());
+  const bool isPeerBusy = table_.isNegotiatingWith(peerManagementAddress());
   switch (state()) {
     case State::initialized:
       if (!isPeerBusy) return startOrTerminate("start request failed");
@@ -250,11 +256,7 @@ void InitiatorInstance::timedOut(TimeInterval elapsed) {
 /// A datapath outlives the absence of its interface, but a further client could not be told which interface to use.
 bool InitiatorInstance::canServe(const Configuration& request) const {
   return isEstablished() && localDataInterface().interfaceIndex() != 0 &&
-         configuration_.responderPublishID == request.responderPublishID &&
-         configuration_.serviceName == request.serviceName && configuration_.serviceType >= request.serviceType &&
-         configuration_.responderManagementAddress == request.responderManagementAddress &&
-         configuration_.responderPublicKey == request.responderPublicKey &&
-         configuration_.responderUpdateIndicator == request.responderUpdateIndicator &&
+         publishOf(configuration_) == publishOf(request) && configuration_.serviceType >= request.serviceType &&
          configuration_.initiatorDataAddress == request.initiatorDataAddress &&
          (!request.internetSharingConfiguration ||
           configuration_.internetSharingConfiguration == request.internetSharingConfiguration) &&

@@ -205,7 +205,7 @@ bool NANDatapathTable::isNamedInRequest(std::uint8_t subscribeID) const {
   }) > 0;
 }
 
-bool NANDatapathTable::hasDatapath(const WiFiAddress& peerManagementAddress) const {
+bool NANDatapathTable::isNegotiatingWith(const WiFiAddress& peerManagementAddress) const {
   return count([&](const NANDatapathInstance& datapath) {
            return datapath.isNegotiating() && datapath.peerManagementAddress() == peerManagementAddress;
          }) > 0;

@@ -76,7 +76,7 @@ class NANDatapathTable {
   /// The initiators come first. Walk this copy: a datapath may end while it is called.
   std::vector<std::shared_ptr<NANDatapathInstance>> snapshot() const;
   /// Tells whether a datapath with that peer is negotiating.
-  bool hasDatapath(const WiFiAddress& peerManagementAddress) const;
+  bool isNegotiatingWith(const WiFiAddress& peerManagementAddress) const;
   /// Tells whether a datapath was requested in the name of the subscribe with that instance ID.
   bool isNamedInRequest(std::uint8_t subscribeID) const;
   std::size_t count(const std::function<bool(const NANDatapathInstance&)>& holds) const;

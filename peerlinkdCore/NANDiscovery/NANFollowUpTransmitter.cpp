@@ -84,7 +84,8 @@ auto NANFollowUpTransmitter::transmitDecision(const Turn& turn) const -> Decisio
       discoveryInterface_.peers().find(key.peerAddress) == nullptr) {
     return Decision::discard;
   }
-  if (!discoveryInterface_.isUsable() || engine_.datapaths().hasDatapath(key.peerAddress) || followUp.failsTooFast())
+  if (!discoveryInterface_.isUsable() || engine_.datapaths().isNegotiatingWith(key.peerAddress) ||
+      followUp.failsTooFast())
     return Decision::wait;
   // A peer that waits for the daemon's own follow-up would take a message for it.
   if (turn.second == Author::client && queuedFollowUps_.contains({key, Author::daemon})) return Decision::wait;

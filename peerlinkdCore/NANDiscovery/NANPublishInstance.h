@@ -4,8 +4,8 @@
 #include "PeerFabric/NANService/NANPublishConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareMsgport.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
-#include "peerlinkdCore/NANDiscovery/NANDataSessions.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANPublishDataSessions.h"
 
 namespace peerlink::NANPublish {
 

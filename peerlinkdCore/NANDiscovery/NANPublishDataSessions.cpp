@@ -1,4 +1,4 @@
-#include "peerlinkdCore/NANDiscovery/NANDataSessions.h"
+#include "peerlinkdCore/NANDiscovery/NANPublishDataSessions.h"
 
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "peerlinkdCore/Components/Components.h"
