@@ -32,6 +32,13 @@ auto secretNumberFrom(const P256PrivateKey::Raw& raw) {
   return number;
 }
 
+/// Returns the number that gives zero together with `number`, modulo `modulus`.
+auto opposite(const BIGNUM* number, const BIGNUM* modulus) {
+  auto result = owned<BN_clear_free>(BN_new());
+  require(BN_sub(result.get(), modulus, number));
+  return result;
+}
+
 Pair pairOf(const BIGNUM* first, const BIGNUM* second) {
   Pair pair;
   require(BN_bn2binpad(first, pair.data(), numberLength) > 0 &&
@@ -95,9 +102,7 @@ std::optional<P256PublicKey> P256PublicKey::fromRaw(ByteView bytes) {
 
 bool P256PublicKey::isCompactRepresentable() const {
   const auto y = secondOf(raw_);
-  const auto otherY = owned<BN_free>(BN_new());
-  require(BN_sub(otherY.get(), EC_GROUP_get0_field(curve()), y.get()));
-  return BN_cmp(y.get(), otherY.get()) <= 0;
+  return BN_cmp(y.get(), opposite(y.get(), EC_GROUP_get0_field(curve())).get()) <= 0;
 }
 
 bool P256PublicKey::isValidSignature(const P256Signature& signature, ByteView message) const {
@@ -111,11 +116,17 @@ bool P256PublicKey::isValidSignature(const P256Signature& signature, ByteView me
 
 P256PrivateKey::P256PrivateKey(const Raw& raw) : raw_{raw}, publicKey_{multipleOfGenerator(raw)} {}
 
+/// Opposite private keys have public keys with the same X and opposite Y, so one of the two is compact-representable.
 P256PrivateKey P256PrivateKey::generate() {
-  while (true) {
-    const auto key = fromRaw(Raw::random().bytes());
-    if (key && key->publicKey_.isCompactRepresentable()) return *key;
-  }
+  auto key = fromRaw(Raw::random().bytes());
+  while (!key) key = fromRaw(Raw::random().bytes());
+  auto& [raw, publicKey] = *key;
+  if (publicKey.isCompactRepresentable()) return *key;
+  const auto scalar = opposite(secretNumberFrom(raw).get(), EC_GROUP_get0_order(curve()));
+  require(BN_bn2binpad(scalar.get(), raw.mutableBytes().data(), numberLength) > 0);
+  const auto y = opposite(secondOf(publicKey.raw()).get(), EC_GROUP_get0_field(curve()));
+  publicKey = P256PublicKey{pairOf(firstOf(publicKey.raw()).get(), y.get())};
+  return *key;
 }
 
 std::optional<P256PrivateKey> P256PrivateKey::fromRaw(ByteView bytes) {
