@@ -18,14 +18,18 @@ std::optional<platform::crypto::SecretArray<32>> OWEKeys::sharedSecret(const P25
 }
 
 std::optional<NANPMK> OWEKeys::pmk(const P256PublicKey& peerKey, Role ownRole) const {
+  const auto secret = sharedSecret(peerKey);
+  return secret ? pmk(peerKey, ownRole, secret->bytes()) : std::nullopt;
+}
+
+std::optional<NANPMK> OWEKeys::pmk(const P256PublicKey& peerKey, Role ownRole, ByteView sharedSecret) const {
   constexpr std::uint16_t p256GroupNumber = 19;
   BinaryEncoder salt;
   ownRole == Role::subscriber ? salt.write(publicKey().raw(), peerKey.raw())
                               : salt.write(peerKey.raw(), publicKey().raw());
   salt.writeBigEndian(p256GroupNumber);
   return unlessCryptoFails([&] {
-    const auto key =
-        hkdfSHA256({privateKey.sharedSecret(peerKey).bytes()}, salt.take(), "OWE Key Generation", NANPMK::length);
+    const auto key = hkdfSHA256({sharedSecret}, salt.take(), "OWE Key Generation", NANPMK::length);
     return *NANPMK::fromData(key.bytes());
   });
 }

@@ -23,6 +23,8 @@ struct OWEKeys {
   std::optional<platform::crypto::SecretArray<32>> sharedSecret(const P256PublicKey& peerKey) const;
   /// The PMK that the peer derives too if it takes the other role, or none when the crypto library fails.
   std::optional<NANPMK> pmk(const P256PublicKey& peerKey, Role ownRole) const;
+  /// The same PMK, for a caller that has the ECDH secret already.
+  std::optional<NANPMK> pmk(const P256PublicKey& peerKey, Role ownRole, ByteView sharedSecret) const;
 
   bool operator==(const OWEKeys&) const = default;
 };

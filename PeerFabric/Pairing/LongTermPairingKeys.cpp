@@ -57,7 +57,8 @@ auto LongTermPairingKeys::generateAuthenticationRequest(const WiFiAddress& publi
   auto message = makeAuthenticationMessage(myIdentity, subscribe.oweKeys, *publisherKey, subscribe.serviceSpecificInfo,
                                            keys->request);
   if (!message) return fail("encrypting the request failed");
-  return Request{keys->response, *std::move(message)};
+  return Request{keys->response, subscribe.oweKeys.pmk(*publisherKey, OWEKeys::Role::subscriber, secret->bytes()),
+                 *std::move(message)};
 }
 
 auto LongTermPairingKeys::generateAuthenticationResponse(const WiFiAddress& subscriber,
@@ -87,7 +88,8 @@ auto LongTermPairingKeys::generateAuthenticationResponse(const WiFiAddress& subs
   auto message = makeAuthenticationMessage(myIdentity, publish.oweKeys, *subscriberKey, publish.serviceSpecificInfo,
                                            keys->response);
   if (!message) return fail("encrypting the response failed");
-  return Response{*std::move(message), openExtraServiceSpecificInfo(request, keys->request)};
+  return Response{publish.oweKeys.pmk(*subscriberKey, OWEKeys::Role::publisher, secret->bytes()), *std::move(message),
+                  openExtraServiceSpecificInfo(request, keys->request)};
 }
 
 auto LongTermPairingKeys::verifyAuthenticationResponse(const NANGenericServiceProtocol& response,

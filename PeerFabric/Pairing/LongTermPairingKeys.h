@@ -13,8 +13,8 @@ namespace peerlink {
 ///     generateAuthenticationResponse  <-- request --
 ///                                     -- response -->  verifyAuthenticationResponse
 ///
-/// Both sides then take their PMK from `OWEKeys::pmk`. The steps keep no state, run on the NAN queue and log why they
-/// fail. Addresses are NAN management addresses.
+/// The first two steps also give the PMK, which counts once the peer has proved its identity. The steps keep no state,
+/// run on the NAN queue and log why they fail. Addresses are NAN management addresses.
 class LongTermPairingKeys {
  public:
   static constexpr bool isSecret = true;
@@ -27,11 +27,13 @@ class LongTermPairingKeys {
   };
 
   struct Request {
-    AuthenticationKeys responseKeys;  ///< The subscriber keeps these until the response arrives.
+    AuthenticationKeys responseKeys;  ///< The subscriber keeps these and the PMK until the response arrives.
+    std::optional<NANPMK> pmk;
     NANGenericServiceProtocol message;
   };
 
   struct Response {
+    std::optional<NANPMK> pmk;
     NANGenericServiceProtocol message;
     std::optional<NANGenericServiceProtocol> subscriberInfo;
   };

@@ -33,13 +33,12 @@ auto Authenticator::authenticate(const NANGenericServiceProtocol& request, const
     loggerFor(LogCategory::publish).logError("Failed to authenticate {} because {}", subscriber, reason);
     return outcome;
   };
-  const auto& subscriberKey = request.customAttributes().publicKey;
-  if (!subscriberKey) return fail("missing public key in the authentication request");
+  if (!request.customAttributes().publicKey) return fail("missing public key in the authentication request");
   const auto response = longTermPairingKeys_.generateAuthenticationResponse(
       subscriber.peerAddress, request,
       {configuration_.oweKeys(), publish_.ownAddress(), configuration_.serviceSpecificInfo()});
   if (!response) return fail("authentication response generation failed", Outcome::mayRetry);
-  const auto key = configuration_.oweKeys().pmk(*subscriberKey, OWEKeys::Role::publisher);
+  const auto& key = response->pmk;
   if (!key) return fail("PMK generation failed");
   if (isReplay(subscribersAuthenticationStatus_, subscriber, *key) || std::ranges::count(supersededPMKs_, *key) > 0)
     return fail("the request belongs to another subscribe");

@@ -43,7 +43,7 @@ void Authenticator::request(const NANPeerServiceIdentifier& publisher, const Ser
     statuses_.insert_or_assign(publisher, Status{Status::Blacklisted{}, service.infoMarker()});
     return;
   }
-  const Status::RequestGenerated waiting{generated->responseKeys, *announced->customAttributes().publicKey};
+  const Status::RequestGenerated waiting{generated->responseKeys, generated->pmk};
   statuses_.insert_or_assign(publisher, Status{waiting, service.infoMarker()});
   logger.log("Providing encrypted follow up to {}", publisher);
   subscribe_.sendFollowUp(generated->message, NANGenericServiceProtocol::AttributeFilter::proprietary, publisher);
@@ -70,7 +70,7 @@ auto Authenticator::handleResponse(const NANGenericServiceProtocol& response, co
   const auto verified =
       LongTermPairingKeys::verifyAuthenticationResponse(response, waiting->authenticationKeys, configuration_.oweKeys);
   if (!verified) return fail("because authentication failed");
-  const auto key = configuration_.oweKeys.pmk(waiting->publisherKey, OWEKeys::Role::subscriber);
+  const auto& key = waiting->pmk;
   if (!key) return fail("because PMK generation failed");
   if (isReplay(statuses_, publisher, *key)) return fail("because the response belongs to another publish");
 

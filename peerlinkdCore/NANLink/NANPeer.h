@@ -83,9 +83,7 @@ struct NANPeer::Service::AuthenticationStatus {
   /// We have sent an authentication request and wait for the response.
   struct RequestGenerated {
     AuthenticationKeys authenticationKeys;
-    /// The PMK must be agreed with the key that the token vouched for. The peer table holds whatever key was announced
-    /// last, and anybody can forge an announcement.
-    P256PublicKey publisherKey;
+    std::optional<NANPMK> pmk;  ///< It is agreed with the key that the token vouched for, not with a later one.
   };
   /// A subscriber has sent an authentication request that we could not answer yet.
   struct RequestReceived {
