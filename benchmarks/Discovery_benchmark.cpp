@@ -98,7 +98,7 @@ struct Crowd : ScriptedNAN {
 void discoveryEvent(benchmark::State& state, bool isNews) {
   Crowd crowd;
   auto events = Crowd::results(state.range(), 0);
-  std::ranges::copy(Crowd::results(state.range(), isNews ? 1 : 0), std::back_inserter(events));
+  if (isNews) std::ranges::copy(Crowd::results(state.range(), 1), std::back_inserter(events));
   for (const auto& event : events) crowd.report(event);
   Crowd::onQueue([&, &nan = crowd.nan()] {
     std::size_t next = 0;

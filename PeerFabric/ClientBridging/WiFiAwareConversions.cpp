@@ -108,7 +108,9 @@ hopkit::WiFiAwareDiscoveryResult clientDiscoveryResult(
     const std::optional<NANAttribute::ServiceDescriptorExtension>& extension,
     const std::optional<NANGenericServiceProtocol>& extraAttributes, std::int32_t rssi) {
   const auto& announced = extension ? extension->serviceInfo : descriptor.serviceInfo;
-  const auto attributes = extraAttributes || !announced ? extraAttributes : announced->genericServiceProtocol();
+  const auto attributes = extraAttributes || !announced
+                              ? extraAttributes
+                              : announced->genericServiceProtocol(/*withCustomAttributes=*/false);
   const auto control = extension ? extension->control : NANServiceDescriptorExtensionControl{};
   return {.serviceName = std::move(serviceName),
           .serviceSpecificInfo = attributes ? clientServiceInfo(*attributes) : std::nullopt,

@@ -31,12 +31,12 @@ std::optional<Layer3Protocol> transportProtocolOf(ByteView value) {
   return std::nullopt;
 }
 
-std::optional<VendorAttribute> vendorAttributeOf(ByteView value) {
+std::optional<VendorAttribute> vendorAttributeOf(ByteView value, bool withCustomAttributes) {
   try {
     BinaryDecoder in{value};
     const auto oui = in.read<OUI>();
-    if (oui == OUI::deviceVendor) return in.read<NANCustomAttributes>();
-    return VendorSpecific{oui, copyOf(in.readRemainingData())};
+    if (oui != OUI::deviceVendor) return VendorSpecific{oui, copyOf(in.readRemainingData())};
+    return withCustomAttributes ? in.read<NANCustomAttributes>() : NANCustomAttributes{};
   } catch (const WiFiError&) {
     return std::nullopt;
   }
@@ -48,7 +48,7 @@ void takeIfWellFormed(std::optional<T>& member, std::optional<T> value) {
   if (value) member = std::move(value);
 }
 
-void takeAttribute(NANGenericServiceProtocol& info, const AttributeTLV& attribute) {
+void takeAttribute(NANGenericServiceProtocol& info, const AttributeTLV& attribute, bool withCustomAttributes) {
   const auto value = attribute.data;
   switch (AttributeID{attribute.type}) {
     case AttributeID::port:
@@ -73,7 +73,7 @@ void takeAttribute(NANGenericServiceProtocol& info, const AttributeTLV& attribut
       info.blob = copyOf(value);
       break;
     case AttributeID::vendorSpecific:
-      takeIfWellFormed(info.vendorAttribute, vendorAttributeOf(value));
+      takeIfWellFormed(info.vendorAttribute, vendorAttributeOf(value, withCustomAttributes));
       break;
   }
 }
@@ -102,15 +102,17 @@ std::optional<ByteString> proprietaryData(const VendorAttribute& attribute) {
 
 }  // namespace
 
-NANGenericServiceProtocol NANGenericServiceProtocol::read(BinaryDecoder& in) {
+NANGenericServiceProtocol NANGenericServiceProtocol::read(BinaryDecoder& in, bool withCustomAttributes) {
   NANGenericServiceProtocol info;
-  while (!in.atEnd()) takeAttribute(info, in.read<AttributeTLV>());
+  while (!in.atEnd()) takeAttribute(info, in.read<AttributeTLV>(), withCustomAttributes);
   return info;
 }
 
-std::optional<NANGenericServiceProtocol> NANGenericServiceProtocol::fromTLVData(ByteView bytes) {
+std::optional<NANGenericServiceProtocol> NANGenericServiceProtocol::fromTLVData(ByteView bytes,
+                                                                                bool withCustomAttributes) {
   try {
-    return decodeValue<NANGenericServiceProtocol>(bytes);
+    BinaryDecoder in{bytes};
+    return read(in, withCustomAttributes);
   } catch (const WiFiError&) {
     return std::nullopt;
   }

@@ -36,10 +36,10 @@ struct NANGenericServiceProtocol {
   std::optional<std::variant<CustomAttributes, VendorSpecific>> vendorAttribute{};
 
   /// Reads to the end. An unknown or malformed attribute is skipped, and of two of a kind the last counts. Only a
-  /// truncated list fails.
-  static NANGenericServiceProtocol read(BinaryDecoder& in);
+  /// truncated list fails. Reading the custom attributes takes longer than all the rest, because their key is checked.
+  static NANGenericServiceProtocol read(BinaryDecoder& in, bool withCustomAttributes = true);
   /// Reads as `read` does, but gives none instead of throwing.
-  static std::optional<NANGenericServiceProtocol> fromTLVData(ByteView bytes);
+  static std::optional<NANGenericServiceProtocol> fromTLVData(ByteView bytes, bool withCustomAttributes = true);
 
   /// Writes the attributes in ascending order of their IDs, and leaves out a value that is too long.
   void appendAttributes(BinaryEncoder& out, AttributeFilter filter) const;

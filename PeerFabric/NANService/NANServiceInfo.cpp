@@ -31,9 +31,9 @@ std::optional<ByteString> NANServiceInfo::encoded() const {
   return encode(OUI::wifiAlliance, type, data);
 }
 
-std::optional<NANGenericServiceProtocol> NANServiceInfo::genericServiceProtocol() const {
+std::optional<NANGenericServiceProtocol> NANServiceInfo::genericServiceProtocol(bool withCustomAttributes) const {
   if (type != ServiceProtocolType::generic) return std::nullopt;
-  return NANGenericServiceProtocol::fromTLVData(data);
+  return NANGenericServiceProtocol::fromTLVData(data, withCustomAttributes);
 }
 
 std::string NANServiceInfo::description() const { return fmt::format("{} {} bytes", type, data.size()); }

@@ -22,7 +22,7 @@ struct NANServiceInfo {
   std::optional<ByteString> encoded() const;
 
   /// None when the payload is of another protocol or is cut short.
-  std::optional<NANGenericServiceProtocol> genericServiceProtocol() const;
+  std::optional<NANGenericServiceProtocol> genericServiceProtocol(bool withCustomAttributes = true) const;
 
   std::string description() const;  ///< "Generic Service 12 bytes"
   bool operator==(const NANServiceInfo&) const = default;

@@ -35,9 +35,9 @@ bool NANKnownPublishers::isNews(const NANPeerServiceIdentifier& publisher, const
 
 auto NANKnownPublishers::discover(const NANPeerServiceIdentifier& publisher, Service::InfoMarker marker)
     -> std::optional<Service::InfoMarker> {
-  const auto former = discoveredPeers_.extract(publisher);
-  discoveredPeers_.emplace(publisher, Discovered{std::move(marker)});
-  return former ? std::optional{std::move(former.mapped().marker)} : std::nullopt;
+  const auto [known, isNew] = discoveredPeers_.try_emplace(publisher);
+  auto former = std::exchange(known->second, {std::move(marker)});
+  return isNew ? std::nullopt : std::optional{std::move(former.marker)};
 }
 
 void NANKnownPublishers::addNeededPeers(NANPeerNeeds& needs) const {

@@ -136,14 +136,15 @@ void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& 
   const auto result =
       clientDiscoveryResult(publisher, instanceID(), configuration_.serviceName.string(), service.serviceDescriptor,
                             service.serviceDescriptorExtension, extraInfo, static_cast<std::int32_t>(rssi.value));
-  const auto publicKey = marker.publicKey();
   const auto former = publishers_.discover(publisher, std::move(marker));
   if (!former) {
     logger.log("{} received a new discovery result {}, at: {} dBm", *this, publisher, rssi.value);
   } else {
     logger.log("{} received new service specific info for {}, at: {} dBm", *this, publisher, rssi.value);
     const auto offload = std::dynamic_pointer_cast<AssistedDiscoveryOffloadDelegate>(msgportClientProxy.local());
-    if (offload && former->publicKey() == publicKey) return offload->receivedAssistedDiscoveryResult(result);
+    if (offload && former->publicKey() == service.infoMarker().publicKey()) {
+      return offload->receivedAssistedDiscoveryResult(result);
+    }
     if (!offload) reportLost(publisher);
   }
   msgportClientProxy.call<&Delegate::subscribeReceivedDiscoveryResult>(result);
