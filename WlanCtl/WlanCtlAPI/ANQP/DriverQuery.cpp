@@ -70,9 +70,9 @@ std::int32_t requestQuery(Handle& handle, const Dictionary& parameters) {
   if (!writeQuery(parameters["GAS_QUERY"], record) || !writeNetworks(parameters["GAS_NETWORKS"], record)) {
     return kM11ParamErr;
   }
-  const auto reply = transact(handle, Direction::set, Request::gasRequest, platform::mutableBytesOf(record));
-  if (reply.error == 0) handle.gasRequestPending = true;
-  return reply.error;
+  return handle.pendingANQP.start({}, [&] {
+    return transact(handle, Direction::set, Request::gasRequest, platform::mutableBytesOf(record)).error;
+  });
 }
 
 std::int32_t statusOf(drvbus::GASStatus status) {
@@ -125,7 +125,7 @@ Dictionary readGASResult(const ResultRecord& record) {
   return result;
 }
 
-void dispatchGASResults(const Event& event) { event.deliverResults(event.handle.gasRequestPending, fetchResults); }
+void dispatchGASResults(const Event& event) { event.deliverResults(event.handle.pendingANQP, fetchResults); }
 
 extern "C" int32_t Morvane80211GasRequest(Morvane80211Ref handle, MorvaneValueRef parameters) {
   const auto* dictionary = platform::payloadOf<Dictionary>(parameters);

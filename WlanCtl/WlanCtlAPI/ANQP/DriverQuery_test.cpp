@@ -24,7 +24,7 @@ class DriverQuery : public testing::Test, protected MonitoredLibrary {
   }
 
   std::optional<Delivered> decodeWhilePending(platform::ByteView payload) {
-    handle->gasRequestPending = true;
+    handle->pendingANQP.putBack({});
     return decode(payload);
   }
 };
@@ -51,7 +51,7 @@ TEST_F(DriverQuery, RefusesWhatDoesNotFit) {
   EXPECT_EQ(request(Array{258}, Array{hotspot}, 1), kM11NotSupportedErr);
   EXPECT_EQ(request(Array{258}, Array{hotspot}, "0"), kM11ParamErr);
   EXPECT_TRUE(radio.requests().empty());
-  EXPECT_FALSE(handle->gasRequestPending);
+  EXPECT_FALSE(handle->pendingANQP.take());
   EXPECT_EQ(request(Array(255, 258), Array(63, hotspot)), 0);
 }
 
@@ -67,7 +67,6 @@ TEST_F(DriverQuery, DeliversTheBasicElementsThatWereAskedFor) {
                                              {0xDDDD, "506f9a11 0300 04 656e67 6f"_hex}}}};
   });
   ASSERT_EQ(request(Array{261, 262, 264, 2, 3}), 0);
-  EXPECT_TRUE(handle->gasRequestPending);
   const Dictionary result{
       {"ANQP_STATUS", 0},
       {"CHANNEL", 149},
@@ -77,7 +76,7 @@ TEST_F(DriverQuery, DeliversTheBasicElementsThatWereAskedFor) {
       {"ANQP_OPERATOR_NAMES_LIST", Array{Dictionary{{"ANQP_LANG_CODE", "eng"}, {"ANQP_OPERATOR_NAME", "o"}}}},
   };
   EXPECT_EQ(next(), (Delivered{0, Array{result}}));
-  EXPECT_FALSE(handle->gasRequestPending);
+  EXPECT_FALSE(handle->pendingANQP.take());
 }
 
 TEST_F(DriverQuery, KeepsItsResultsFromOthersWhoListenAndAsk) {
@@ -139,11 +138,20 @@ TEST_F(DriverQuery, HasItsResultsAlsoIfTheDriverIsBusyForAMomentWhenItEnds) {
   EXPECT_EQ(results.as<Array>().value().size(), 1U);
 }
 
+TEST_F(DriverQuery, HasItsResultsAlsoIfItEndsBeforeItsRequestIsAnswered) {
+  answer(200, {{0, "0600 0000 0000 0600 02000000000a 0c01 0200 0161"_hex}});
+  handle->pendingANQP.start({}, [&] {
+    EXPECT_FALSE(decode("10000000 01000000 00000000"_hex));
+    return 0;
+  });
+  EXPECT_EQ(next().value().status, 0);
+}
+
 TEST_F(DriverQuery, IsForgottenWhenItsHandleIsBoundAgain) {
   ASSERT_EQ(request(Array{268}), 0);
-  handle->rangingPending = true;
+  handle->pendingRanging.putBack({});
   Morvane80211BindToInterface(handle, "en0");
-  EXPECT_FALSE(handle->gasRequestPending || handle->rangingPending);
+  EXPECT_FALSE(handle->pendingANQP.take() || handle->pendingRanging.take());
 }
 
 TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
@@ -159,7 +167,7 @@ TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
   };
   for (const auto& [payload, status] : cases) {
     EXPECT_EQ(decodeWhilePending(payload), (Delivered{status, Array{}}));
-    EXPECT_FALSE(handle->gasRequestPending);
+    EXPECT_FALSE(handle->pendingANQP.take());
   }
 }
 

@@ -24,10 +24,18 @@ struct Event {
   /// Delivers a decoded object instead of the payload, or null if there is none.
   void deliver(std::int32_t status, std::optional<platform::Value> object) const;
 
-  /// Fetches and delivers the results of a query. The event goes to every client, so it is ignored unless it has ended
-  /// the query of this handle, for which `isPending` is set. `fetch` returns `errors::busy` while that query goes on.
-  void deliverResults(std::atomic<bool>& isPending,
-                      std::int32_t (*fetch)(const Event& event, platform::Array& results)) const;
+  /// Calls `finish` with the handle's work that the event may have ended. If it returns `errors::busy`, that work still
+  /// goes on, or the driver is busy for a moment, so `finish` is called again a little later.
+  template <class Work, class F>
+  void conclude(PendingWork<Work>& pending, F finish) const {
+    const auto work = pending.take();
+    if (!work || finish(*work) != errors::busy) return;
+    pending.putBack(*work);
+    repeat(std::chrono::milliseconds{100});
+  }
+
+  /// Fetches and delivers the results of a query, unless the event has ended that of another client.
+  void deliverResults(PendingQuery& query, std::int32_t (*fetch)(const Event& event, platform::Array& results)) const;
 };
 
 }  // namespace wlanctl

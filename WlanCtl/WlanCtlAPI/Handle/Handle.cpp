@@ -4,7 +4,8 @@
 void Morvane80211Handle::setBinding(wlanctl::Binding binding) {
   // Whatever is pending belongs to the old binding. Otherwise another client's event would end it on the new one.
   pendingScan.clear();
-  gasRequestPending = rangingPending = false;
+  pendingANQP.clear();
+  pendingRanging.clear();
   auto other = std::make_shared<const wlanctl::Binding>(std::move(binding));
   const std::lock_guard lock{mutex_};
   binding_.swap(other);

@@ -7,7 +7,7 @@
 
 #include "WlanCtl/Morvane80211Handle.h"
 #include "WlanCtl/WlanCtlAPI/Base.h"
-#include "WlanCtl/WlanCtlAPI/Handle/PendingScan.h"
+#include "WlanCtl/WlanCtlAPI/Handle/PendingWork.h"
 #include "platform/drvbus/Connection.h"
 
 namespace hopkit {
@@ -53,11 +53,11 @@ struct Morvane80211Handle : std::enable_shared_from_this<Morvane80211Handle> {
 
   std::shared_ptr<Morvane80211Handle> self;
   bool logsRequests = false;
-  std::atomic<bool> sensingActive = false;      ///< Set from switching sensing on until it is switched off or reports.
-  std::atomic<bool> gasRequestPending = false;  ///< Set from an accepted request until its results are fetched.
-  std::atomic<bool> rangingPending = false;     ///< Set from the start of ranging until its results are fetched.
-  std::atomic<bool> scanning = false;           ///< Set while a blocking scan runs.
+  std::atomic<bool> sensingActive = false;  ///< Set from switching sensing on until it is switched off or reports.
+  std::atomic<bool> scanning = false;       ///< Set while a blocking scan runs.
   wlanctl::PendingScan pendingScan;
+  wlanctl::PendingQuery pendingANQP;
+  wlanctl::PendingQuery pendingRanging;
 
   /// The first traffic registration over the Fennel bridge creates this manager. The daemon keeps the registrations for
   /// as long as the manager exists.

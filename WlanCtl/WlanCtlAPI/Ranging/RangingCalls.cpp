@@ -24,10 +24,9 @@ std::int32_t sendPeers(Handle& handle, MorvaneValueRef peers, std::int32_t timeo
   platform::crypto::SecretArray<ranging::recordSize> record;
   const MutableBytes bytes = record.mutableBytes();
   if (!ranging::writePeers(bytes, platform::valueOrNull(peers))) return kM11ParamErr;
-  const auto reply = transact(handle, Direction::set, Request::ranging, bytes, timeout);
+  const auto send = [&] { return transact(handle, Direction::set, Request::ranging, bytes, timeout).error; };
   // A run that has been stopped is still to end, with an event.
-  if (reply.error == 0 && timeout != stop) handle.rangingPending = true;
-  return reply.error;
+  return timeout == stop ? send() : handle.pendingRanging.start({}, send);
 }
 
 /// Describes a get whose record becomes a dictionary.

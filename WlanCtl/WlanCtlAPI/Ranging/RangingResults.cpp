@@ -113,7 +113,7 @@ std::int32_t fetchResults(const Event& event, Array& results) {
   const auto reply = transact(event.handle, Direction::get, Request::ranging, record, isPartial);
   if (reply.error == errors::busy) return reply.error;
 
-  if (isPartial) event.handle.rangingPending = true;  // The run goes on.
+  if (isPartial) event.handle.pendingRanging.putBack({});  // The run goes on.
   // Where there are results, the event may still be that of an earlier run by another client.
   if (reply.status != 0 || RecordReader{record}.at<std::uint32_t>(countOffset) == 0) {
     if (const auto status = statusOf(done->status)) return status;
@@ -138,6 +138,6 @@ std::int32_t readRangingResults(RecordReader record, bool isPartial, Array& resu
   return status;
 }
 
-void dispatchRangingResults(const Event& event) { event.deliverResults(event.handle.rangingPending, fetchResults); }
+void dispatchRangingResults(const Event& event) { event.deliverResults(event.handle.pendingRanging, fetchResults); }
 
 }  // namespace wlanctl

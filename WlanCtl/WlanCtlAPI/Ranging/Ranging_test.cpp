@@ -32,7 +32,7 @@ class Ranging : public testing::Test, protected MonitoredLibrary {
     return decodeWhilePending(recordBytes(12, {{4, {peerCount}}, {8, {status}}}));
   }
   std::optional<Delivered> decodeWhilePending(ByteView payload) {
-    handle->rangingPending = true;
+    handle->pendingRanging.putBack({});
     return decode(payload);
   }
 
@@ -83,11 +83,10 @@ TEST_F(Ranging, TheValueFieldTellsTimeoutStopOrSwitch) {
 TEST_F(Ranging, MeasuresAnAccessPointUnlessStopped) {
   radio.configure([](auto& configuration) { configuration.networks = {{.bssid{2, 0, 0, 0, 0, 1}, .distance = 2.5}}; });
   ASSERT_EQ(range(Array{"2:0:0:0:0:1"}), 0);
-  EXPECT_TRUE(handle->rangingPending);
   const auto [status, peers] = next().value();
   EXPECT_EQ(status, 0);
   EXPECT_EQ(peers.as<Array>().value().at(0)["RANGING_DISTANCE"], Value{2.5});
-  EXPECT_FALSE(handle->rangingPending);
+  EXPECT_FALSE(handle->pendingRanging.take());
 
   ASSERT_EQ(range(Array{"2:0:0:0:0:1", "2:0:0:0:0:9"}), 0);
   EXPECT_EQ(next().value().status, -3933);

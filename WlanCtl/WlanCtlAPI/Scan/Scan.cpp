@@ -68,6 +68,7 @@ std::int32_t start(Handle& handle, const Scan& scan) {
     return transact(handle, Direction::set, type, platform::mutableBytesOf(record)).error;
   };
   const bool isBlocking = scan.manner == Scan::Manner::blocking;
+  handle.pendingScan.forgetBlocking();
   return handle.pendingScan.start(isBlocking ? nullptr : std::make_shared<AsynchronousScan>(scan), [&] {
     return scan.usesMultipleRecord ? send(Request::scanRequestMultiple, scan.parameters.multipleRecord())
                                    : send(Request::scanRequest, scan.parameters.singleRecord().value());
@@ -172,20 +173,18 @@ std::int32_t scanAlone(Handle& handle, F scan) {
 }  // namespace
 
 void dispatchScanDone(const Event& event) {
-  auto& pending = event.handle.pendingScan;
-  const auto mark = pending.take();
-  if (!mark) return;
-  const auto& pendingScan = *mark;
-  if (!pendingScan) return event.deliverPayload();
-
-  auto& [scan, results] = *pendingScan;
-  const auto status = readResults(event.handle, scan, [&](const ScanRecord& record) { results.add(record); });
-  if (status == errors::busy) {
-    // The driver is asked again for the same reasons as in `runPass`.
-    event.repeat(longestBusyWait);
-    return pending.putBack(pendingScan);
-  }
-  event.deliver(status, status == 0 ? std::optional<Value>{finish(results)} : std::nullopt);
+  event.conclude(event.handle.pendingScan, [&](const auto& pending) -> std::int32_t {
+    if (!pending) {
+      event.deliverPayload();
+      return 0;
+    }
+    auto& [scan, results] = *pending;
+    const auto status = readResults(event.handle, scan, [&](const ScanRecord& record) { results.add(record); });
+    if (status != errors::busy) {
+      event.deliver(status, status == 0 ? std::optional<Value>{finish(results)} : std::nullopt);
+    }
+    return status;
+  });
 }
 
 }  // namespace wlanctl

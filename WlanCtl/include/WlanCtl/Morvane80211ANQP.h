@@ -8,7 +8,8 @@ extern "C" {
 
 /// Asks the driver to send one Access Network Query Protocol (ANQP) query to a set of access points, in Generic
 /// Advertisement Service (GAS) frames. The answers come with event 57, as an array with one dictionary for each access
-/// point. A handle has one query at a time: ask again only after its event. `parameters` holds
+/// point, and only to the handle that has asked. A handle has one query at a time: ask again only after its event.
+/// `parameters` holds
 ///
 /// - "GAS_PROTOCOL": 0, for ANQP;
 /// - "GAS_QUERY": 1 to 255 numbers, Hotspot 2.0 subtypes below 256 and IEEE info IDs from there on;

@@ -8,8 +8,8 @@ extern "C" {
 
 /// Measures the distance to up to four peers. Each element of the array `peers` is an address, as text or data, or a
 /// dictionary with "STATION_MAC" and the "RANGING_" settings. The driver takes the timeout in whole seconds; less than
-/// one means five. The results come with event 83, as an array with one dictionary for each peer. A handle has one run
-/// at a time: start the next one only after its event.
+/// one means five. The results come with event 83, as an array with one dictionary for each peer, and only to the
+/// handle that has asked. A handle has one run at a time: start the next one only after its event.
 int32_t Morvane80211RangeAsync(Morvane80211Ref handle, MorvaneValueRef peers, double timeout);
 /// `peers` may be null.
 int32_t Morvane80211RangingStopAsync(Morvane80211Ref handle, MorvaneValueRef peers);
