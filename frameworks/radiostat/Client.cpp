@@ -97,16 +97,11 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
   void listenForWakeUp() {
     if (!options_.metricQueried && !options_.configurationChanged) return;
     queue_.async([self = shared_from_this()] {
-      self->wakeUp_ = {self->token(), self->queue_, platform::weakly(self->weak_from_this(), &Session::wakeUp)};
+      self->wakeUp_ = {wakeUpNotice, self->queue_, platform::weakly(self->weak_from_this(), &Session::wakeUp)};
     });
   }
 
  private:
-  const std::string& token() {
-    if (options_.token.empty()) options_.token = platform::UUID::random().description();
-    return options_.token;
-  }
-
   /// The notice may come before the news that the former connection has ended, which then is replaced at once.
   void wakeUp() {
     isWanted_ = connection_ != nullptr;
@@ -126,7 +121,8 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
                          platform::msgport::ExportedObject::as<RSMsgportQueryableMessageDelegate>(shared_from_this()));
     connection_->setInvalidationHandler([self = shared_from_this()](Failure) { self->connectionEnded(); });
     connection_->resume();
-    connection_->call<&Daemon::establishConnection>(token(), Daemon::Reply{});
+    if (options_.token.empty()) options_.token = platform::UUID::random().description();
+    connection_->call<&Daemon::establishConnection>(options_.token, Daemon::Reply{});
     return *connection_;
   }
 
@@ -134,7 +130,7 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
   Options options_;
   std::shared_ptr<Connection> connection_;
   platform::NoticeObserver wakeUp_;
-  bool isWanted_ = false;  // The daemon has asked for the client while `connection_` was set.
+  bool isWanted_ = false;  // The daemon has asked for a client while `connection_` was set.
   std::atomic<bool> isClosed_ = false;
 };
 

@@ -48,7 +48,6 @@ class Client {
 
   struct Options {
     /// The client's lasting identity, under which the daemon keeps its registrations; a random one when it is empty.
-    /// The daemon posts a notice of this name when it needs a client that is not connected.
     std::string token;
     /// Learns which metrics the metrics service collects.
     std::function<void(const MetricIDs& configured, const MetricIDs& interested)> configurationChanged;

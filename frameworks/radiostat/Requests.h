@@ -17,6 +17,10 @@ inline constexpr std::string_view performanceStudy = "morvanesys.private.radiost
 
 }  // namespace entitlements
 
+/// The daemon posts this notice when it needs a client that is not connected. If the client's token were a part of the
+/// name, a client could have any notice posted with the daemon's rights, and as many different ones as it likes.
+inline constexpr std::string_view wakeUpNotice = "morvanesys.radiostatd.wakeup";
+
 /// The daemon refuses a longer token.
 inline constexpr std::size_t longestToken = 256;
 

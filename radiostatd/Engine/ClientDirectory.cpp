@@ -1,6 +1,7 @@
 #include "radiostatd/Engine/ClientDirectory.h"
 
 #include "frameworks/radiostat/RadiostatMsgport.h"
+#include "frameworks/radiostat/Requests.h"
 #include "platform/msgport/Connection.h"
 #include "platform/notices/Notices.h"
 
@@ -21,15 +22,15 @@ void ClientDirectory::tellConfiguration(const std::string& token, GroupType grou
   if (first == end) {
     logger.logDebug("Msgport: Couldn't find an established connection matching proc name: {} and group type: {}",
                     trimTokenForLogging(token), numberOf(group));
-  } else {
-    logger.logDebug(R"(Msgport: Updating {} with new "configured" and "interested" messages)",
-                    trimTokenForLogging(token));
+    postNotice(wakeUpNotice);
+    return;
   }
+  logger.logDebug(R"(Msgport: Updating {} with new "configured" and "interested" messages)",
+                  trimTokenForLogging(token));
   for (const auto& [_, connection] : std::ranges::subrange{first, end}) {
     connection->call<&RSMsgportQueryableMessageDelegate::configuredMessagesDidChange>(configuration.configured,
                                                                                       configuration.interested, group);
   }
-  postNotice(token);
 }
 
 void ClientDirectory::submitQueriedMetric(const std::string& token, const Dictionary& identifier,
@@ -48,7 +49,7 @@ void ClientDirectory::submitQueriedMetric(const std::string& token, const Dictio
 }
 
 void ClientDirectory::sendWakeUpNotificationForProcessWithName(const std::string& token) {
-  if (!connections_.contains(token)) postNotice(token);
+  if (!connections_.contains(token)) postNotice(wakeUpNotice);
 }
 
 }  // namespace radiostatd

@@ -17,7 +17,7 @@ class ClientDirectory final : public RSQueryableMessageDelegate {
   void add(const std::string& token, std::shared_ptr<msgport::Connection> connection);
   void remove(const msgport::Connection& connection);
 
-  /// Instances of the client that are not connected are woken, and hear of the configuration when they have come back.
+  /// A client that is not connected is woken, and hears of the configuration when it has come back.
   void tellConfiguration(const std::string& token, GroupType group, const TelemConfiguration& configuration) const;
 
   bool hasConnectionForProcessToken(const std::string& token) override { return connections_.contains(token); }

@@ -264,23 +264,24 @@ TEST_F(Requests, AClientHearsWhatIsConfiguredAfterARestartOfTheDaemon) {
   EXPECT_THAT(heard, testing::ElementsAre(9));
 }
 
-TEST_F(Requests, AnInstanceThatHasLostItsConnectionHearsWhatIsConfiguredToo) {
-  Client::MetricIDs heard;
-  Program lost{node, Program::ordinary, {"manager", [&](const auto& configured, const auto&) { heard = configured; }}};
-  registerGroups(lost, {GroupType::metricsService});
-  auto& faults = platform::EdgeFaults::current();
-  faults.setRate(platform::EdgeFault::connectionIsDropped, 1);
-  lost.client.getUsageStats([](const auto&) {});
-  simulation.settle();
-  faults.setRate(platform::EdgeFault::connectionIsDropped, 0);
-
-  const Program other{node, Program::ordinary, {"manager"}};
-  other.client.registerMessageGroup(GroupType::metricsService);
-  simulation.settle();
-  heard.clear();
-  node.administer([&] { metricsService.configure({.configured = {7}}); });
-  simulation.settle();
-  EXPECT_THAT(heard, testing::ElementsAre(7));
+TEST_F(Requests, ATokenNeverNamesANoticeThatTheDaemonPosts) {
+  Program guest{node, Program::ordinary};
+  const RawClient raw{*this, guest};
+  constexpr auto group = GroupType::metricsService;
+  const auto countNotices = [&] {
+    return node.administer([] { return Files::current().list(runtimeDirectory() / "notices").size(); });
+  };
+  const auto before = countNotices();
+  for (const std::uint32_t metricID : {1, 2, 3}) {
+    raw.call<&Daemon::establishConnection>(fmt::format("morvanesys.another.service{}", metricID));
+    raw.call<&Daemon::registerMessageGroup>(group);
+    raw.call<&Daemon::clientConfigChangeDelegateSet>(group);
+    EXPECT_EQ(countNotices(), before + (metricID > 1)) << "a client that is connected needs no notice";
+    raw.call<&Daemon::establishConnection>("changed");
+    node.administer([&] { metricsService.configure({.configured = {metricID}}); });
+    simulation.settle();
+    EXPECT_EQ(countNotices(), before + 1);
+  }
 }
 
 TEST_F(Requests, ARestartedDaemonWakesTheClientThatOwesAQueriedMetric) {
