@@ -153,14 +153,13 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
 
   void submitRadiostatMessage(RSMessage metric, Reply reply) override {
     if (!begin(requests::submitRadiostatMessage, reply)) return;
-    if (metric.metricName.empty() || metric.metricInfo.empty()) {
+    if (metric.metricName == kRSMessageMetricNameLinkChange) {
+      engine_.messages.populator()->signalPotentialNewCTPChannels();  // This needs no values.
+    } else if (metric.metricName.empty() || metric.metricInfo.empty()) {
       logger.logError("NULL metricName or NULL metricInfo");
       return reply(response(ErrorCode::lacksRequiredArgument));
     }
     if (metric.options & RSMessage::sendAsEvent) sendAsAnalyticsEvent(metric);
-    if (metric.metricName == kRSMessageMetricNameLinkChange) {
-      engine_.messages.populator()->signalPotentialNewCTPChannels();
-    }
     reply({});
   }
 

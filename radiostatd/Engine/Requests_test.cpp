@@ -206,6 +206,12 @@ TEST_F(Requests, OnlyMarkedValuesOfAMarkedMetricBecomeAnEvent) {
   EXPECT_THAT(node.events("roam"), testing::ElementsAre(Dictionary{{"durationMS", 120}}));
 }
 
+TEST_F(Requests, ALinkChangeCountsAlsoWithoutValues) {
+  registerGroups(program, {GroupType::radiostat});
+  EXPECT_FALSE(program.ask(&Client::submitRadiostatMessage, RSMessage{std::string{kRSMessageMetricNameLinkChange}}));
+  EXPECT_EQ(program.ask(&Client::getUsageStats).result.value()["Module_CTP"]["Rescan Signal Count"], 1);
+}
+
 TEST_F(Requests, WhicheverInstanceOfAProgramIsLeftIsReached) {
   struct Instance {
     std::optional<Program> program;

@@ -123,15 +123,17 @@ void Populator::begin(std::function<void(State&)> work) {
   }));
 }
 
-bool Populator::perform(std::function<void(State&)> work) {
-  if (isOverdue_) return false;
+bool Populator::perform(std::function<void(State&)> work, TimeInterval patience) {
+  const auto start = now();
+  const auto lateSince = lateSince_.load();
+  if (lateSince != TimePoint{} && start - lateSince >= patience) return false;
   begin(std::move(work));
   const auto isDone = waitForResult<bool>(patience, [&](auto done) { queue_.async([done] { done(true); }); });
   if (isDone) return true;
 
   logger.logError("The driver answers late, so a request to the populator is given up");
-  isOverdue_ = true;
-  queue_.async(weakly(weak_from_this(), [](Populator& self) { self.isOverdue_ = false; }));
+  if (lateSince == TimePoint{}) lateSince_ = start;
+  queue_.async(weakly(weak_from_this(), [](Populator& self) { self.lateSince_ = TimePoint{}; }));
   return false;
 }
 
@@ -180,9 +182,10 @@ bool Populator::restore(const Value& archived) {
 
 bool Populator::doesMessageNeedPrepopulation(const Message& message) { return findPopulatable(message) != nullptr; }
 
-Outcome<Message> Populator::populate(Message message) {
+Outcome<Message> Populator::populate(Message message, TimeInterval patience) {
   const auto outcome = std::make_shared<Outcome<Message>>(Outcome<Message>{message});
-  const bool isDone = perform([this, outcome](State& state) { outcome->error = fill(*outcome->result, state); });
+  const bool isDone =
+      perform([this, outcome](State& state) { outcome->error = fill(*outcome->result, state); }, patience);
   return isDone ? std::move(*outcome) : Outcome<Message>{std::move(message), ErrorCode::internalError};
 }
 
@@ -222,7 +225,9 @@ void Populator::scanPredicatesNotYetFoundAndMutable() {
 }
 
 void Populator::signalPotentialNewCTPChannels() {
-  perform([this](State& state) {
+  if (isSignalled_.exchange(true)) return;
+  begin([this](State& state) {
+    isSignalled_ = false;
     if (state.rescanTimer) return logger.log("Ignoring, waiting for _rescanTimerRunning to run");
     const bool areChannelsMissing = state.discovery.mostChannels() > state.discovery.channels().size();
     const auto reason = state.budget.request(driver_->phyMode(), areChannelsMissing);

@@ -15,15 +15,15 @@ class StatisticsDriver;
 /// Fills metric messages from the statistics channels of the radio's driver. It finds the channels, subscribes to them
 /// and starts over by itself when the driver has been restarted.
 ///
-/// Any thread may call. The work is done on the populator's own queue while the caller waits, at most for `patience`: a
-/// driver that answers late can make the search for channels take minutes. The search then goes on, and until it ends
-/// all calls fail at once. Hold a populator by `shared_ptr`.
+/// Any thread may call. The work is done on the populator's own queue while the caller waits, at most for its patience:
+/// a driver that answers late can make the search for channels take minutes. The search then goes on, and calls fail at
+/// once while the driver has been late for longer than their patience. Hold a populator by `shared_ptr`.
 class Populator : public std::enable_shared_from_this<Populator> {
  public:
   /// Who has asked to search for channels. The usage counters keep the two apart.
   enum class Asker { studyOrCommand, networkActivityQuery };
 
-  static constexpr TimeInterval patience = 5s;
+  static constexpr TimeInterval usualPatience = 5s;
 
   Populator();
   explicit Populator(std::shared_ptr<StatisticsDriver> driver);
@@ -38,7 +38,7 @@ class Populator : public std::enable_shared_from_this<Populator> {
 
   /// Takes a fresh sample and fills a new message from it. The message always comes back. Beside it stands the error of
   /// a mandatory channel that is missing, or `internalError` when no sample could be taken.
-  Outcome<Message> populate(Message message);
+  Outcome<Message> populate(Message message, TimeInterval patience = usualPatience);
 
   /// Looks for channels that are new or were missing.
   void determineChannels(Asker asker);
@@ -65,7 +65,7 @@ class Populator : public std::enable_shared_from_this<Populator> {
   /// Runs `work` on the queue, after all that was begun before.
   void begin(std::function<void(State&)> work);
   /// The same, and waits for its end. False when that takes too long, so `work` must not refer to the caller's stack.
-  bool perform(std::function<void(State&)> work);
+  bool perform(std::function<void(State&)> work, TimeInterval patience = usualPatience);
   /// Takes a fresh sample and fills `message` from it.
   std::optional<RSError> fill(Message& message, State& state) const;
   State& loadedState();
@@ -79,7 +79,8 @@ class Populator : public std::enable_shared_from_this<Populator> {
   // These are copies of what the state holds, for `archived()`.
   std::atomic<bool> isAvailable_ = false;
   std::atomic<std::uint32_t> mostChannels_ = 0;
-  std::atomic<bool> isOverdue_ = false;  ///< The queue is busy with work whose caller has given up.
+  std::atomic<TimePoint> lateSince_;       ///< When a call began that has been given up while its work still goes on.
+  std::atomic<bool> isSignalled_ = false;  ///< A link change waits for the queue.
 };
 
 }  // namespace radiostatd

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/queue/Condition.h"
 #include "platform/queue/Simulation.h"
 #include "platform/sandbox/UserDirectories.h"
 #include "radiostatd/Population/Predicates.h"
@@ -225,6 +226,17 @@ TEST_F(PopulatorTest, ANewPHYModeIsRescannedLaterAndAKnownOneRarely) {
   populator->signalPotentialNewCTPChannels();
   simulation.runFor(31s);
   EXPECT_EQ(count("Rescan Reason: New Phy Count"), 4U);
+}
+
+TEST_F(PopulatorTest, ALinkChangeWhileTheDriverIsLateIsNotForgotten) {
+  driver->isRefused = [](std::size_t query) {
+    if (query == 0) platform::sleepFor(10s);
+    return false;
+  };
+  EXPECT_EQ(readGrants(), -9003);
+  populator->signalPotentialNewCTPChannels();
+  simulation.runFor(10s);
+  EXPECT_EQ(count("Rescan Signal Count"), 1U);
 }
 
 TEST_F(PopulatorTest, MissingChannelsAreSoughtEveryHalfHour) {

@@ -6,16 +6,18 @@ namespace radiostatd {
 
 Outcome<Message> MessageSource::newMessage(RecordKey key) { return populated(makeMessage(key)); }
 
+Outcome<Message> MessageSource::newSample(RecordKey key) { return populated(makeMessage(key), 20s); }
+
 Outcome<Message> MessageSource::newMessage(GroupType group, std::string_view key) {
   if (auto message = makeMessage(group, key)) return populated(*std::move(message));
   logger.logError("No model class found for key: {}. This is a CRITICAL error", key);
   return {};
 }
 
-Outcome<Message> MessageSource::populated(Message message) {
+Outcome<Message> MessageSource::populated(Message message, TimeInterval patience) {
   if (!Populator::doesMessageNeedPrepopulation(message)) return {.result = std::move(message)};
   logger.logDebug("Message with key: {} requires Countertaper population", message.key());
-  return populator()->populate(std::move(message));
+  return populator()->populate(std::move(message), patience);
 }
 
 bool MessageSource::rescanChannels(Populator::Asker asker) {

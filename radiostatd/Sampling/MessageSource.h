@@ -12,6 +12,8 @@ class MessageSource {
  public:
   /// A message of a kind that the populator does not fill comes back empty and without an error.
   Outcome<Message> newMessage(RecordKey key);
+  /// The same for a study, which may wait longer for the driver because it holds up nobody.
+  Outcome<Message> newSample(RecordKey key);
   /// The same for a client's key. Without a template there is neither a message nor an error.
   Outcome<Message> newMessage(GroupType group, std::string_view key);
 
@@ -29,7 +31,7 @@ class MessageSource {
   void replacePopulator(std::shared_ptr<Populator> populator);
 
  private:
-  Outcome<Message> populated(Message message);
+  Outcome<Message> populated(Message message, TimeInterval patience = Populator::usualPatience);
 
   mutable std::mutex mutex_;
   std::shared_ptr<Populator> populator_ = std::make_shared<Populator>();

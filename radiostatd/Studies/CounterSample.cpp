@@ -40,12 +40,12 @@ void examinePeerMessageForIntegrity(const Message& peer) {
 }
 
 std::optional<Message> takeCounterSample(MessageSource& messages) {
-  auto sample = messages.newMessage("DPSCS");
+  auto sample = messages.newSample("DPSCS");
   const bool isFailureForced = messages.takeForcedStudyError();
   if (!isUsable(sample) || isFailureForced) {
     logger.log("Attempting Rescan");
     if (!messages.rescanChannels(Populator::Asker::studyOrCommand)) return std::nullopt;
-    sample = messages.newMessage("DPSCS");
+    sample = messages.newSample("DPSCS");
     if (sample.error) {
       logger.logError("DPSCS retry still has error {}", *sample.error);
       return std::nullopt;

@@ -39,7 +39,7 @@ void DatapathStudy::takeExtraSample() {
   isExtraSampleQueued_ = false;
   const bool isForStall = isExtraSampleForStall_.exchange(false);
   if (state() != State::collecting) return;
-  auto [sample, error] = context_.messages.newMessage("DPSCS");
+  auto [sample, error] = context_.messages.newSample("DPSCS");
   if (error) return logger.logError("Got error retrieving DPSCS due to {}", *error);
   sample->set("DPSCS_timestamp", getTelemTimestamp());
   logger.log("Adding dpsStatsContainer while _dpsStudyInProgress");
@@ -58,7 +58,7 @@ Message* DatapathStudy::addCounterSample() {
 }
 
 Message DatapathStudy::takeSnapshot(std::uint64_t sample) {
-  auto [snapshot, error] = context_.messages.newMessage("DPSS");
+  auto [snapshot, error] = context_.messages.newSample("DPSS");
   if (error) {
     logger.log("error populating DPSR_snapshot");
   } else if (sample == snapshotSample) {

@@ -33,7 +33,7 @@ void SlowWiFiStudy::begin() {
 }
 
 void SlowWiFiStudy::takeSample(std::uint64_t /*sample*/) {
-  auto [sample, error] = context_.messages.newMessage("RSTTELEMLQM");
+  auto [sample, error] = context_.messages.newSample("RSTTELEMLQM");
   const bool isFailureForced = context_.messages.takeForcedStudyError();
   if (!error && !isFailureForced) return addSample(*std::move(sample));
 
@@ -51,7 +51,7 @@ void SlowWiFiStudy::takeSample(std::uint64_t /*sample*/) {
 }
 
 void SlowWiFiStudy::retrySample() {
-  auto [sample, error] = context_.messages.newMessage("RSTTELEMLQM");
+  auto [sample, error] = context_.messages.newSample("RSTTELEMLQM");
   if (error) {
     logger.logFault("LinkQualitySample error on rescan: {}", *error);
     if (!pendingError_) pendingError_ = error;
