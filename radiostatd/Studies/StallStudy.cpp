@@ -51,9 +51,11 @@ void StallStudy::decideQuickRecovery() {
                                                                .chipSet = chipSet,
                                                                .originalCCA = notifiedCCA_},
                                                               statistics);
+  // Saving the budget may take seconds, while the engine answers other clients.
+  const bool isDue = decision == QuickResetDecision::kQuickResetRecommended && isStallRecent();
   logger.log("Persisting after Quick DPS recovery decision");
   context_.persist();
-  if (decision == QuickResetDecision::kQuickResetRecommended && isStallRecent()) {
+  if (isDue) {
     logger.log("Resetting (fast reset recovery)... to recover from DPS at 6s stall checkpoint.");
     resetChip(StudyAction::quickReset, "TrapOnQuickDPS");
   } else if (decision == QuickResetDecision::kQuickResetRecommended) {

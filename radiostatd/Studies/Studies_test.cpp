@@ -172,6 +172,24 @@ TEST_F(StudiesTest, OneStudyResetsTheChipOnlyOnce) {
   EXPECT_THAT(takeRecoveries(), ElementsAre("TrapOnQuickDPS"));
 }
 
+TEST_F(StudiesTest, AStallIsCuredAlsoIfTheDriverIsBusyForSeconds) {
+  radio.refuse({.status = errors::busy, .number = drvbus::Request::legendQuery});
+  reportStall(curedByReset(stalledLink));
+  simulation.runFor(12s);
+  radio.stopRefusing();
+  awaitEvent(stallEventName);
+  EXPECT_THAT(takeRecoveries(), ElementsAre("TrapOnSlowDPS"));
+}
+
+TEST_F(StudiesTest, AQuickResetThatIsDueIsMadeHoweverLongSavingItsBudgetTakes) {
+  reportStall(curedByReset(stalledLink));
+  simulation.runFor(1900ms);
+  radio.refuse({.status = errors::busy, .number = drvbus::Request::trapMiniDump});
+  for (int count = 0; count < 3; ++count) node.program.client.trapCrashMiniTracerDumpReady("en0");
+  awaitEvent(stallEventName);
+  EXPECT_THAT(takeRecoveries(), ElementsAre("TrapOnQuickDPS"));
+}
+
 TEST_F(StudiesTest, ALateNotificationGetsOnlyTheSlowRecovery) {
   radio.setFault("Attic", stalledLink);
   simulation.runFor(7s);
