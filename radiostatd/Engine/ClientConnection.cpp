@@ -128,7 +128,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
       return reply(response(ErrorCode::submissionModelFailure));
     }
     engine_.store.updateMessage(*message);
-    engine_.whenPersisted([reply = std::move(reply)](bool isOnDisk) mutable {
+    engine_.saving.whenSaved([reply = std::move(reply)](bool isOnDisk) mutable {
       reply(response(isOnDisk ? std::nullopt : std::optional<RSError>{ErrorCode::fileSystemError}));
     });
   }
@@ -329,7 +329,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
   /// Answers a request that changes what outlives the daemon, as soon as the change does. On a full disk the change
   /// holds all the same.
   void confirm(Reply reply, std::optional<RSError> error = {}) {
-    engine_.whenPersisted([reply = std::move(reply), error](bool) mutable { reply(response(error)); });
+    engine_.saving.whenSaved([reply = std::move(reply), error](bool) mutable { reply(response(error)); });
   }
 
   void count(const RequestRule& rule) { engine_.usage.count(rule.counter); }

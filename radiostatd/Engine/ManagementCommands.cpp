@@ -79,7 +79,7 @@ CommandResult carryOut(RSEngine& engine, ManagementCommand command) {
       populator->injectErrorOnNextCreateOrUpdateSample();
       break;
     case ManagementCommand::persist:
-      engine.persist();
+      engine.saving.saveNow();
       populator->persistCTPObjects(/*isTerminating=*/false);
       break;
     case ManagementCommand::clearCaches:

@@ -16,8 +16,6 @@ namespace {
 constexpr int terminatedStatus = 143;
 constexpr auto longestTermination = 10s;
 
-constexpr auto shortestPersistPause = 100ms;
-constexpr auto pauseAfterFailedPersist = 10s;
 constexpr auto persistTransaction = "morvanesys.radiostat.persist";
 constexpr auto networkActivityTransaction = "morvanesys.radiostat.triggerQueryForNWActivity";
 
@@ -83,7 +81,7 @@ void RSEngine::terminateWithinLimit() {
 
 void RSEngine::terminate() {
   usage.noteGracefulTermination();
-  persist();
+  saving.saveNow();
   messages.populator()->persistCTPObjects(/*isTerminating=*/true);
   logger.log("Now exit({})", terminatedStatus);
   Process::current().exit(terminatedStatus);
@@ -91,7 +89,7 @@ void RSEngine::terminate() {
 
 // Persistence
 
-void RSEngine::persist() {
+bool RSEngine::persist() {
   queue.assertCurrent();
   const ActivityTransaction transaction{persistTransaction};
   logger.log("Started transaction {}", persistTransaction);
@@ -114,25 +112,8 @@ void RSEngine::persist() {
   }
   state.put(persisted::chipSet, names.chipSet);
   const bool isWritten = persistenceFile.write(state);
-  // What clients have been told would otherwise be lost with the process, long after the disk has room again.
-  nextAttempt_ = isWritten ? Timer{} : Timer{pauseAfterFailedPersist, queue, [this] { persist(); }};
   logger.log("Ending transaction {}", persistTransaction);
-  isPersistDue_ = false;
-  nextPersist_ = now() + shortestPersistPause;
-  for (auto& task : std::exchange(awaitingPersist_, {})) task(isWritten);
-}
-
-void RSEngine::persistSoon() {
-  if (std::exchange(isPersistDue_, true)) return;
-  const auto persistIfDue = [](RSEngine& self) {
-    if (self.isPersistDue_) self.persist();
-  };
-  Timer::scheduleOneShot(std::max(nextPersist_, now()) - now(), queue, weakly(weak_from_this(), persistIfDue));
-}
-
-void RSEngine::whenPersisted(PersistedTask task) {
-  if (!isPersistDue_) return task(!nextAttempt_);
-  awaitingPersist_.push_back(std::move(task));
+  return isWritten;
 }
 
 void RSEngine::unpersist() {

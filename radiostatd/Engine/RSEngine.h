@@ -4,6 +4,7 @@
 #include "radiostatd/Analytics/DeviceAnalytics.h"
 #include "radiostatd/Engine/PersistenceFile.h"
 #include "radiostatd/Engine/Registrations.h"
+#include "radiostatd/Engine/SaveSchedule.h"
 #include "radiostatd/Sampling/InfrastructureRadio.h"
 #include "radiostatd/Sampling/MessageSource.h"
 #include "radiostatd/Stream/MetricStream.h"
@@ -25,8 +26,6 @@ namespace radiostatd {
 /// its own socket and not the daemon's memory.
 class RSEngine : public std::enable_shared_from_this<RSEngine> {
  public:
-  using PersistedTask = UniqueFunction<void(bool isOnDisk)>;
-
   /// Claims the service's name. Throws `std::runtime_error`, as when another daemon is running.
   explicit RSEngine(const Path& persistenceDirectory);
   ~RSEngine();
@@ -36,16 +35,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   /// Saves the state and ends the process with status 143, as SIGTERM does.
   [[noreturn]] void terminate();
 
-  /// Writes the persistence file before it returns.
-  void persist();
-  /// Has that file written after the requests that have already been read, and 100 ms after the last write. A burst of
-  /// requests thus costs few writes, and does not hold up other clients.
-  void persistSoon();
-  /// Calls `task` once that file has all changes so far, which is at once if none is waiting. What `task` tells a
-  /// client is then not undone when the daemon is killed. It gets false when the file could not be written: a later
-  /// attempt saves the changes unless the daemon is killed before.
-  void whenPersisted(PersistedTask task);
-  /// Removes that file and the populator's cache files.
+  /// Removes the persistence file and the populator's cache files.
   void removePersistenceFiles() const;
 
   /// Drops the caches that can be rebuilt, as soon as no study is taking samples.
@@ -57,22 +47,25 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
 
   const SerialQueue queue{"morvanesys.wifi.analytics.engineQ"};
   PersistenceFile persistenceFile;
+  SaveSchedule saving{queue, [this] { return persist(); }};
   EngineUsage usage;
   InfrastructureRadio radio;
   MessageSource messages;
-  RSMessageTelemStore store{[this] { persistSoon(); }};
+  RSMessageTelemStore store{[this] { saving.saveSoon(); }};
   ClientDirectory clients;
-  Registrations registrations{queue, store, clients, [this] { persistSoon(); }};
+  Registrations registrations{queue, store, clients, [this] { saving.saveSoon(); }};
   DeviceAnalytics deviceAnalytics;
   Studies studies{
       queue,
       messages,
       radio,
-      {.persist = [this] { persist(); }, .setStudyInProgress = [this](bool is) { setStudyInProgress(is); }}};
+      {.persist = [this] { saving.saveNow(); }, .setStudyInProgress = [this](bool is) { setStudyInProgress(is); }}};
 
  private:
   void start();
   void terminateWithinLimit();
+  /// Writes the persistence file. False when that has failed.
+  bool persist();
   PersistedState readPersistedState();
   void unpersist();
   void setStudyInProgress(bool isInProgress);
@@ -84,10 +77,6 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   SignalSource terminateSignal_;
   std::optional<WorkReport> workReport_;
   std::shared_ptr<DatapathMetricStream> metricStream_;
-  std::vector<PersistedTask> awaitingPersist_;
-  bool isPersistDue_ = false;
-  TimePoint nextPersist_;      ///< `persistSoon` waits until then.
-  Timer nextAttempt_;          ///< Runs after a write that has failed.
   Dictionary populatorUsage_;  ///< The latest counters that the populator has given.
   bool hasQueriedNetworkActivity_ = false;
   bool isStudyInProgress_ = false;
