@@ -51,7 +51,7 @@ void StallStudy::decideQuickRecovery() {
                                                                .chipSet = chipSet,
                                                                .originalCCA = notifiedCCA_},
                                                               statistics);
-  // Saving the budget may take seconds, while the engine answers other clients.
+  // The stall's age is asked before the budget is saved, which may take seconds while the engine serves other clients.
   const bool isDue = decision == QuickResetDecision::kQuickResetRecommended && isStallRecent();
   logger.log("Persisting after Quick DPS recovery decision");
   context_.persist();

@@ -8,8 +8,8 @@
 
 namespace wlanctl {
 
-/// What a handle has asked the driver to do, and whose event has not come yet. The driver tells every client of each end,
-/// so an event that finds nothing here has ended another client's work. Any thread may call.
+/// What a handle has asked the driver to do, and whose event has not come yet. The driver tells every client of each
+/// end, so an event that finds nothing here has ended another client's work. Any thread may call.
 template <class Work>
 class PendingWork {
  public:
