@@ -6,7 +6,6 @@
 #include "platform/log/Log.h"
 #include "platform/msgport/Connection.h"
 #include "platform/queue/Condition.h"
-#include "platform/queue/EdgeFaults.h"
 #include "platform/sinks/Reporters.h"
 #include "platform/sinks/Sink.h"
 #include "radiostatd/Percentiles/DistributionStore.h"

@@ -16,8 +16,8 @@ struct Event {
   std::uint32_t code;
   ByteView payload;
   const EventListener& listener;
-  /// Decodes the event once more, unless another one with its code comes first.
-  std::function<void(TimeInterval after)> repeat{};
+  /// Decodes the event once more a little later, unless another one with its code comes first.
+  std::function<void()> repeat{};
 
   /// Delivers the payload as the driver sent it.
   void deliverPayload(std::int32_t status = 0) const;
@@ -31,7 +31,7 @@ struct Event {
     const auto work = pending.take();
     if (!work || finish(*work) != errors::busy) return;
     pending.putBack(*work);
-    repeat(std::chrono::milliseconds{100});
+    repeat();
   }
 
   /// Fetches and delivers the results of a query, unless the event has ended that of another client.

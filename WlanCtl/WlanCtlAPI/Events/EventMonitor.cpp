@@ -110,11 +110,11 @@ void EventMonitor::receive(const EventMessage& message) {
   const auto handle = handle_.lock();
   if (!handle) return;
   repetitions_.erase(message.code);
-  const auto repeat = [&](TimeInterval after) {
+  const auto repeat = [&] {
     auto again = [code = message.code, payload = platform::copyOf(message.payload)](EventMonitor& monitor) {
       monitor.receive({code, monitor.binding_->interfaceName, payload});
     };
-    repetitions_[message.code] = {after, queue_, platform::weakly(weak_from_this(), std::move(again))};
+    repetitions_[message.code] = {100ms, queue_, platform::weakly(weak_from_this(), std::move(again))};
   };
   const Event event{*handle, message.code, message.payload, listener_, repeat};
   delivery_ == Delivery::raw ? event.deliverPayload() : decodeAndDeliver(event);
