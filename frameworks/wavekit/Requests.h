@@ -89,7 +89,8 @@ struct HotspotInfo {
 };
 BOOST_DESCRIBE_STRUCT(HotspotInfo, (), (name, password, channel))
 
-enum class AutoHotspotMode : std::uint8_t { unchanged = 0, never = 1, automatic = 2 };
+/// Our daemon joins no phone's hotspot unasked, so the mode has no effect on it.
+enum class AutoHotspotMode : std::uint8_t { unchanged = 0, automatic = 2 };
 
 /// The user's answer to the offer of a hotspot.
 struct AutoHotspotResponse {

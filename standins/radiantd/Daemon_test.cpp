@@ -1164,16 +1164,16 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
 
   RdTetherDevice phone{.deviceIdentifier = "Phone", .batteryLife = 80};
   const auto report = [&] { user.ask(&RdWiFiClient::foundTetherDevices, std::vector{phone}); };
-  const auto accept = [&](AutoHotspotMode mode) {
-    perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{true, mode, phone});
+  const auto accept = [&] {
+    perform(user, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{true, {}, phone});
   };
   report();
   EXPECT_THAT(notesAfter(1s), ElementsAre("offer"));
   radio.putNetwork(accessPoint("Phone", Kind::open));
-  accept(AutoHotspotMode::unchanged);
+  accept();
   EXPECT_THAT(notesAfter(5s), ElementsAre("retry"));
   radio.putNetwork(accessPoint("Phone"));
-  accept(AutoHotspotMode::automatic);
+  accept();
   EXPECT_EQ(joinedAfter(5s), "Phone");
   EXPECT_TRUE(interface().isLastJoinedPocketshare);
 
@@ -1188,13 +1188,8 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   radio.setPower(false), radio.setPower(true);
   EXPECT_THAT(notesAfter(2s), ElementsAre("stop", "browse"));
   report();
-  EXPECT_EQ(joinedAfter(5s), "Phone");
-
-  notesAfter(0s);
-  radio.removeNetwork(accessPoint("Phone").bssid);
-  EXPECT_THAT(notesAfter(10s), ElementsAre("stop", "browse"));
-  report();
-  EXPECT_THAT(notesAfter(5s), ElementsAre("retry"));
+  EXPECT_EQ(joinedAfter(5s), "") << "Nobody has accepted yet";
+  EXPECT_THAT(notesAfter(0s), Contains("offer"));
 
   auto changed = attic;
   changed.password = "fourteen long";

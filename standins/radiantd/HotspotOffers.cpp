@@ -10,26 +10,24 @@ constexpr std::int32_t lowBatteryPercentage = 20;
 
 }  // namespace
 
-HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, KnownNetworks& known,
+HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, const KnownNetworks& known,
                              const UserAgents& agents, Joiner& joiner)
     : queue_{std::move(queue)}, settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
 
 void HotspotOffers::setStranded(bool isStranded) {
-  if (isStranded != (state_ != State::idle)) {
-    state_ = State::idle;
+  if (std::exchange(isStranded_, isStranded) != isStranded) {
     declinedBy_.clear();
     listedBy_.clear();
     offeredPhone_.clear();
     listDelay_ = {};
     hasWarnedOfBattery_ = false;
-    if (isStranded) startLooking();
+    if (isStranded) showListSoon();
   }
   update();
   reportPhones();
 }
 
-void HotspotOffers::startLooking() {
-  state_ = State::looking;
+void HotspotOffers::showListSoon() {
   // The link may stand a moment before its join ends, and with it the search.
   listDelay_ = {timeToFindPhone, queue_, [this] {
                   const auto agent = agents_.atConsole();
@@ -50,14 +48,12 @@ bool HotspotOffers::mayJoin(std::optional<std::uint32_t> userID) const {
 }
 
 bool HotspotOffers::mayOfferPhone() const {
-  if (state_ == State::idle) return false;
   const auto userID = agents_.consoleUser();
-  return mayJoin(userID) && !declinedBy_.contains(*userID);
+  return isStranded_ && mayJoin(userID) && !declinedBy_.contains(*userID);
 }
 
 void HotspotOffers::update() {
-  const bool needsPhones =
-      joinedHotspot() != nullptr || (mayOfferPhone() && known_.hotspotMode() != AutoHotspotMode::never);
+  const bool needsPhones = joinedHotspot() != nullptr || mayOfferPhone();
   const auto browser = needsPhones ? agents_.atConsole() : UserAgents::Agent{};
   if (browser == browser_) return;
   stopBrowsing();
@@ -65,7 +61,7 @@ void HotspotOffers::update() {
   browser_.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
   // Another agent has seen neither the offer nor the warning.
   hasWarnedOfBattery_ = false;
-  if (browser_ && state_ != State::idle) startLooking();
+  if (browser_ && isStranded_) showListSoon();
 }
 
 void HotspotOffers::stopBrowsing() {
@@ -95,22 +91,14 @@ void HotspotOffers::reportPhones() {
     return std::pair{one.deviceIdentifier == offeredPhone_, one.signalStrength};
   });
   offeredPhone_ = phone.deviceIdentifier;
-  const bool mayJoinUnasked = state_ == State::looking && known_.hotspotMode() == AutoHotspotMode::automatic &&
-                              !link_.isHeld && !settings_.configuration.requireAdministratorForAssociation;
-  if (!mayJoinUnasked) {
-    return browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
-  }
-  state_ = State::asking;
-  connect(*agents_.consoleUser(), phone);
+  browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
 }
 
 void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& response) {
-  if (response.mode == AutoHotspotMode::never || response.mode == AutoHotspotMode::automatic) {
-    known_.setHotspotMode(response.mode);
-  }
-  if (response.device && response.shouldConnect) {
+  if (!response.device) return;
+  if (response.shouldConnect) {
     connect(userID, *response.device);
-  } else if (response.device) {
+  } else {
     declinedBy_.insert(userID);
   }
   update();

@@ -10,7 +10,7 @@ namespace standins::radiantd {
 /// networks. It also warns of a low battery in the phone whose hotspot is joined.
 class HotspotOffers {
  public:
-  HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, KnownNetworks& known,
+  HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, const KnownNetworks& known,
                 const UserAgents& agents, Joiner& joiner);
 
   /// Each time that this turns true, the user at the machine gets one list of networks at most, and a phone until they
@@ -26,18 +26,12 @@ class HotspotOffers {
   void respond(std::uint32_t userID, const AutoHotspotResponse& response);
 
  private:
-  enum class State {
-    idle,     ///< The machine needs no hotspot.
-    looking,  ///< It needs one, and may try one by itself.
-    asking,   ///< It has tried one by itself, and leaves the next to the user.
-  };
-
   const Hotspot* joinedHotspot() const;
   /// Tells whether there is such a user, and they may choose the machine's network.
   bool mayJoin(std::optional<std::uint32_t> userID) const;
   /// Tells whether the machine needs a hotspot, and the user at it may join one and has not declined.
   bool mayOfferPhone() const;
-  void startLooking();
+  void showListSoon();
   /// Repeats what the user should know of the phones in range. The agent shows it once.
   void reportPhones();
   void connect(std::uint32_t userID, const RdTetherDevice& phone);
@@ -45,11 +39,11 @@ class HotspotOffers {
   const SerialQueue queue_;
   const Settings& settings_;
   const Link& link_;
-  KnownNetworks& known_;
+  const KnownNetworks& known_;
   const UserAgents& agents_;
   Joiner& joiner_;
 
-  State state_ = State::idle;
+  bool isStranded_ = false;
   std::set<std::uint32_t> declinedBy_;  ///< The users who want no phone while the machine needs one.
   Timer listDelay_;
   std::vector<UserAgents::Agent> listedBy_;  ///< These have shown the list meanwhile.

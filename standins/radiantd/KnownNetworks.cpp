@@ -101,10 +101,6 @@ void KnownNetworks::forget(const SSID& ssid, Completion done) {
   merge();
 }
 
-void KnownNetworks::setHotspotMode(AutoHotspotMode mode) {
-  if (std::exchange(stored_.hotspotMode, mode) != mode) save({});
-}
-
 const Hotspot* KnownNetworks::findHotspot(const SSID& ssid) const {
   const auto found = std::ranges::find(stored_.hotspots, ssid, &Hotspot::ssid);
   return found != stored_.hotspots.end() ? &*found : nullptr;

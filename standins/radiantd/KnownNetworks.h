@@ -10,9 +10,8 @@ namespace standins::radiantd {
 /// then.
 std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today);
 
-/// What the machine remembers across restarts: its known networks, their passwords, the hotspots of phones, and whether
-/// it joins one without asking. A change shows at once and completes when it is stored. Passwords are only in
-/// the credential store.
+/// What the machine remembers across restarts: its known networks, their passwords, and the hotspots of phones. A
+/// change shows at once and completes when it is stored. Passwords are only in the credential store.
 class KnownNetworks {
  public:
   KnownNetworks(const SerialQueue& queue, std::function<void()> changed);
@@ -33,8 +32,6 @@ class KnownNetworks {
   void setPassword(const SSID& ssid, std::optional<Password> password, Completion done = {});
   void findPassword(const SSID& ssid, UniqueFunction<void(wifiCredstore::Found<Password>)> done);
 
-  AutoHotspotMode hotspotMode() const { return stored_.hotspotMode; }
-  void setHotspotMode(AutoHotspotMode mode);
   /// Returns null unless a phone has switched this hotspot on for a join, whether or not it is a known network.
   const Hotspot* findHotspot(const SSID& ssid) const;
   void addHotspot(const Hotspot& hotspot);

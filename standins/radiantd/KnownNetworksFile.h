@@ -21,9 +21,8 @@ struct KnownNetworksFile {
 
   std::vector<RdNetworkProfile> profiles;
   std::vector<RdNetworkProfile> managed;  ///< Those of the settings, for the dates on which users have joined them.
-  AutoHotspotMode hotspotMode = AutoHotspotMode::unchanged;
-  std::vector<Hotspot> hotspots;  ///< The one that was last switched on for a join comes last.
+  std::vector<Hotspot> hotspots;          ///< The one that was last switched on for a join comes last.
 };
-BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, managed, hotspotMode, hotspots))
+BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, managed, hotspots))
 
 }  // namespace standins::radiantd

@@ -321,27 +321,10 @@ TEST_F(HotspotRules, AnAnswerThatIsLostOrRefusedLeavesNoJoinInProgress) {
   EXPECT_FALSE(seemsToJoin());
 }
 
-TEST_F(HotspotRules, TheAutomaticModeIsOfferedOnceAndThenJoinsWithoutAsking) {
+TEST_F(HotspotRules, TheAutomaticModeIsOfferedOnce) {
   for (int time = 0; time < 2; ++time)
     act([](auto& notifications) { notifications.showTurnOnAutoHotspotNotification(); });
   EXPECT_THAT(shown(), SizeIs(1));
-  press(hotspotActions + "turn_on");
-
-  node.configure("radiantd.json", {});
-  node.configure("nearby.json", phoneWithBattery(80));
-  node.radio().putNetwork(hotspot());
-  ASSERT_EQ(node.join(attic()), std::nullopt);
-  node.radio().removeNetwork(attic().bssid);
-  EXPECT_TRUE(joins("Hotspot"));
-
-  int links = 0;
-  for (const auto end = now() + 10min; now() < end; simulation.runFor(2s)) {
-    if (node.joinedSSID().empty()) continue;
-    ++links;
-    node.radio().removeNetwork(hotspot().bssid);
-    node.radio().putNetwork(hotspot());
-  }
-  EXPECT_LE(links, 10);  // The machine backs off from a phone that keeps dropping it.
 }
 
 // Colocated networks
