@@ -18,22 +18,26 @@ Completion answering(Reply<> reply) {
 }  // namespace
 
 ClientSession::ClientSession(DaemonMembers daemon, std::uint64_t number, const msgport::Peer& peer)
-    : daemon_{daemon}, number_{number}, userID_{peer.userID}, seesBSSIDs_{!locationServicesBlockBSSIDAccess(peer)} {}
+    : daemon_{daemon}, client_{number, peer.userID}, seesBSSIDs_{!locationServicesBlockBSSIDAccess(peer)} {}
 
 Outcome ClientSession::refusal(bool needsAdministrator) const {
-  if (needsAdministrator && !authorization::isAdministrator(userID_)) return statusError(authorization::denied);
+  if (needsAdministrator && !authorization::isAdministrator(client_.userID)) return statusError(authorization::denied);
   return outcomeOf(daemon_.joiner.isSwamped() || daemon_.known.isSwamped() ? errors::busy : 0);
 }
 
 Outcome ClientSession::refusalToAssociate(const SSID& ssid) const {
-  return refusal(daemon_.settings.configuration.requireAdministratorForAssociation &&
-                 !daemon_.autoJoin.hasInvited(userID_, ssid));
+  return refusal(daemon_.settings.configuration.requireAdministratorForAssociation && !isInvitedTo(ssid));
+}
+
+bool ClientSession::isInvitedTo(const SSID& ssid) const {
+  return daemon_.autoJoin.hasInvited(client_.userID, ssid) && activeUser() == client_.userID;
 }
 
 Outcome ClientSession::refusalToEdit() const { return refusal(true); }
 
 void ClientSession::end() const {
-  daemon_.joiner.cancelIf([&](const Join& join) { return join.ticket.client == number_; });
+  daemon_.joiner.cancelIf([&](const Join& join) { return join.ticket.client == client_; });
+  daemon_.scanner.clientHasGone(client_);
 }
 
 void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) {
@@ -41,7 +45,7 @@ void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> repl
     if (!seesBSSIDs) std::ranges::for_each(networks, removeBSSIDs);
     reply({std::move(outcome), std::move(networks)});
   };
-  daemon_.scanner.scan(std::move(request), std::move(answer));
+  daemon_.scanner.scan(std::move(request), std::move(answer), client_);
 }
 
 void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) {
@@ -52,10 +56,10 @@ void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNa
 
 void ClientSession::associate(AssociationID association, AssociationRequest request, Reply<> reply) {
   if (const auto failure = refusalToAssociate(request.network.ssidData)) return reply(failure);
-  const bool isInvited = daemon_.autoJoin.hasInvited(userID_, request.network.ssidData) && activeUser() == userID_;
-  daemon_.joiner.begin({.ticket = {number_, association},
-                        .userID = userID_,
-                        .isByAdministrator = authorization::isAdministrator(userID_),
+  const bool isInvited = isInvitedTo(request.network.ssidData);
+  daemon_.joiner.begin({.ticket = {client_, association},
+                        .userID = client_.userID,
+                        .isByAdministrator = authorization::isAdministrator(client_.userID),
                         .isInvited = isInvited,
                         .request = std::move(request)},
                        answering(std::move(reply)));
@@ -64,19 +68,19 @@ void ClientSession::associate(AssociationID association, AssociationRequest requ
 void ClientSession::connectToTetherDevice(AssociationID association, RdTetherDevice device, bool remember,
                                           Reply<> reply) {
   if (const auto failure = refusalToAssociate()) return reply(failure);
-  daemon_.joiner.begin({.ticket = {number_, association},
-                        .userID = userID_,
-                        .isByAdministrator = authorization::isAdministrator(userID_),
+  daemon_.joiner.begin({.ticket = {client_, association},
+                        .userID = client_.userID,
+                        .isByAdministrator = authorization::isAdministrator(client_.userID),
                         .request = {.remember = remember},
                         .phone = std::move(device)},
                        answering(std::move(reply)));
 }
 
-void ClientSession::cancelAssociation(AssociationID association) { daemon_.joiner.revoke({number_, association}); }
+void ClientSession::cancelAssociation(AssociationID association) { daemon_.joiner.revoke({client_, association}); }
 
 void ClientSession::disassociate(std::optional<SSID> onlyFrom) {
   if (const auto failure = refusalToAssociate()) {
-    return logger.logError("Not disassociating for user {}: {}", userID_, failure->description);
+    return logger.logError("Not disassociating for user {}: {}", client_.userID, failure->description);
   }
   if (onlyFrom && !daemon_.joiner.isSettledOn(*onlyFrom)) return;
   daemon_.autoJoin.rest();
@@ -85,7 +89,7 @@ void ClientSession::disassociate(std::optional<SSID> onlyFrom) {
 
 void ClientSession::startEAPOL(AssociationID association, Credentials account, Reply<> reply) {
   if (const auto failure = refusal(false)) return reply(failure);
-  daemon_.joiner.authenticate(userID_, association, std::move(account), answering(std::move(reply)));
+  daemon_.joiner.authenticate(client_.userID, association, std::move(account), answering(std::move(reply)));
 }
 
 void ClientSession::startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply) {
@@ -95,7 +99,7 @@ void ClientSession::startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply
 }
 
 void ClientSession::performAutoJoin(std::uint32_t trigger) {
-  logger.logInfo("User {} starts automatic joining with trigger {}", userID_, trigger);
+  logger.logInfo("User {} starts automatic joining with trigger {}", client_.userID, trigger);
   // A display goes dark by itself, also while the machine is offline by the user's choice.
   trigger == displaySleepTrigger ? daemon_.autoJoin.retry() : daemon_.autoJoin.start();
 }
@@ -104,7 +108,7 @@ void ClientSession::rememberWiFiProfile(RdNetworkProfile profile, ProfileEvent e
   if (const auto failure = refusalToEdit()) return reply(failure);
   const bool isNew = daemon_.known.find(profile.ssidData) == nullptr;
   if (daemon_.known.remember(profile, answering(std::move(reply))) && event == ProfileEvent::user) {
-    daemon_.recorder.tellCloud(profile.ssidData, isNew, userID_);
+    daemon_.recorder.tellCloud(profile.ssidData, isNew, client_.userID);
   }
 }
 
@@ -131,20 +135,20 @@ void ClientSession::submitTelemMetric(ByteString metric, std::uint32_t metricID,
 }
 
 void ClientSession::willShowJoinUI(std::optional<RdNetwork> network, double /*timestamp*/) {
-  logger.logInfo("User {} is asked about '{}'", userID_, network ? displayName(network->ssidData) : "");
+  logger.logInfo("User {} is asked about '{}'", client_.userID, network ? displayName(network->ssidData) : "");
 }
 
 void ClientSession::didEndJoin() { daemon_.autoJoin.userJoinEnded(); }
 
-void ClientSession::canShowDialogs() { daemon_.autoJoin.userCanBeAsked(userID_); }
+void ClientSession::canShowDialogs() { daemon_.autoJoin.userCanBeAsked(client_.userID); }
 
 void ClientSession::foundTetherDevices(std::vector<RdTetherDevice> devices) {
-  daemon_.offers.foundPhones(userID_, devices);
+  daemon_.offers.foundPhones(client_.userID, devices);
 }
 
 void ClientSession::receivedAutoHotspotResponse(AutoHotspotResponse response, Reply<> reply) {
   const auto failure = refusalToAssociate();
-  if (!failure) daemon_.offers.respond(userID_, response);
+  if (!failure) daemon_.offers.respond(client_.userID, response);
   reply(failure);
 }
 

@@ -29,7 +29,7 @@ class ClientSession final : public DaemonRequests, public AgentReports {
 
   bool seesBSSIDs() const { return seesBSSIDs_; }
 
-  /// The client has gone, and its association goes with it unless that has succeeded.
+  /// The client has gone. Its scans go with it, and its association unless that has succeeded.
   void end() const;
 
   void scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) override;
@@ -57,10 +57,12 @@ class ClientSession final : public DaemonRequests, public AgentReports {
   Outcome refusalToAssociate(const SSID& ssid = {}) const;
   Outcome refusalToEdit() const;
   Outcome refusal(bool needsAdministrator) const;
+  /// Tells whether the daemon has asked this user for the network, and they are certainly the one at the machine.
+  /// Anybody could otherwise set up a false access point and then answer.
+  bool isInvitedTo(const SSID& ssid) const;
 
   const DaemonMembers daemon_;
-  const std::uint64_t number_;
-  const std::uint32_t userID_;
+  const Client client_;
   const bool seesBSSIDs_;
 };
 

@@ -299,6 +299,32 @@ TEST_F(Radiantd, ScansForHiddenAndColocatedNetworksAndCountsMisses) {
   }
 }
 
+TEST_F(Radiantd, TakesTurnsBetweenUsersScansAndMakesNoneForAClientThatHasGone) {
+  auto hidden = attic;
+  hidden.isClosed = true;
+  radio.putNetwork(hidden);
+  ASSERT_EQ(join("Attic"), 0);
+  radio.leave();
+  simulation.runFor(2s);
+  std::vector<std::unique_ptr<Program>> crowd;
+  for (int client = 0; client < 2; ++client) {
+    crowd.push_back(std::make_unique<Program>(machine, guest));
+    for (int number = 0; number < 40; ++number) {
+      const auto name = nameOf(fmt::format("{} {}", client, number));
+      crowd.back()->ask(&RdWiFiClient::scan, ScanRequest{.ssids = {name}}, RdWiFiClient::ScanCompletion{});
+    }
+  }
+  simulation.settle();
+  user.ask(&RdWiFiClient::performAutoJoin, 1);
+  EXPECT_EQ(joinedAfter(20s), "Attic");
+
+  crowd.clear();
+  simulation.runFor(10s);  // The scan that was under way may end.
+  radio.recordRequests();
+  simulation.runFor(1min);
+  EXPECT_EQ(std::ranges::count(radio.requests(), drvbus::Request::scanRequest, &radio::ReceivedRequest::number), 0);
+}
+
 TEST_F(Radiantd, LearnsAnOperatorAlsoWhileAnotherProgramAsksForOne) {
   auto cafe = accessPoint("Cafe", Kind::wpa2Enterprise);
   cafe.passpoint = {{.domainNames = {"cafe.example"}}};
@@ -952,6 +978,9 @@ TEST_F(Radiantd, AsksForAPasswordUntilTheUserHasDeclined) {
 TEST_F(Radiantd, AsksTheNextUserAtTheMachineWhateverTheOneBeforeHasDone) {
   ASSERT_EQ(join("Attic"), 0);
   auto changed = attic;
+    configure({{"RequireAdministratorForAssociation", true}});
+    EXPECT_EQ(join("Attic", withPassword("a guess"), &visitor) == authorization::denied, !isReplaced);
+    configure({});
   changed.password = "a new password";
   radio.putNetwork(changed);
   for (const bool isDismissed : {false, true}) {

@@ -4,9 +4,17 @@
 
 namespace standins::radiantd {
 
+/// Whoever has asked for a join or a scan. The default value stands for the daemon itself.
+struct Client {
+  std::uint64_t number = 0;  ///< Each connection has its own.
+  std::uint32_t userID = 0;
+
+  bool operator==(const Client&) const = default;
+};
+
 /// Names an association.
 struct JoinTicket {
-  std::uint64_t client = 0;  ///< It is 0 if the daemon joins by itself.
+  Client client;
   AssociationID association{};
 
   bool operator==(const JoinTicket&) const = default;
@@ -20,9 +28,7 @@ struct Join {
   JoinTicket ticket;
   std::optional<std::uint32_t> userID;  ///< The user whose agent helps with it.
   bool isByAdministrator = false;
-  /// The daemon has asked this user for the network, because its own password has failed, and the user is certainly the
-  /// one at the machine. Anybody could otherwise set up a false access point and then answer.
-  bool isInvited = false;
+  bool isInvited = false;  ///< The daemon has asked the user at the machine for it, as its own password has failed.
   AssociationRequest request;
   std::optional<RdTetherDevice> phone;  ///< With a phone, the network and its password come from the user's agent.
   /// The known network that is joined automatically. If the machine has no 802.1X account for it, the agent is asked.

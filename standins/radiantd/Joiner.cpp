@@ -60,11 +60,12 @@ void Joiner::enableHotspot() {
 void Joiner::findAccessPoint() {
   const auto& wanted = current_->request.network;
   if (const auto* cached = daemon_.scanner.cache().find(wanted)) return fetchSecret(*cached);
-  daemon_.scanner.scan({.ssids = {wanted.ssidData}}, whileCurrent([this](const Outcome& failure, const auto&) {
-                         if (failure) return end(failure);
-                         const auto* found = daemon_.scanner.cache().find(current_->request.network);
-                         found != nullptr ? fetchSecret(*found) : fail(errors::networkUnreachable);
-                       }));
+  const auto scanned = [this](const Outcome& failure, const auto&) {
+    if (failure) return end(failure);
+    const auto* found = daemon_.scanner.cache().find(current_->request.network);
+    found != nullptr ? fetchSecret(*found) : fail(errors::networkUnreachable);
+  };
+  daemon_.scanner.scan({.ssids = {wanted.ssidData}}, whileCurrent(scanned), current_->ticket.client);
 }
 
 void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
@@ -175,7 +176,7 @@ void Joiner::askForAccount() {
 }
 
 void Joiner::authenticate(std::uint32_t userID, AssociationID association, Credentials account, Completion done) {
-  const bool isAwaited = current_ && current_->awaitsAccount && current_->ticket == JoinTicket{0, association};
+  const bool isAwaited = current_ && current_->awaitsAccount && current_->ticket == JoinTicket{{}, association};
   if (!isAwaited || current_->userID != userID) return done(outcomeOf(errors::notConnected));
   associator_.authenticate(current_->attempt, std::move(account),
                            [this, run = current_, done = std::move(done)](std::int32_t status) {

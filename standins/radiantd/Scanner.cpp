@@ -9,7 +9,6 @@
 namespace standins::radiantd {
 namespace {
 
-constexpr std::size_t mostPendingScans = 64;
 constexpr std::size_t namesInOnePass = 9;
 constexpr std::size_t mostNames = 4 * namesInOnePass;
 constexpr TimeInterval scanReuseTime = 1s;
@@ -22,17 +21,23 @@ bool covers(const ScanRequest& made, const ScanRequest& wanted) {
 
 }  // namespace
 
-void Scanner::scan(ScanRequest request, Done done) {
+void Scanner::scan(ScanRequest request, Done done, Client client) {
   std::erase_if(request.ssids, std::not_fn(isValidSSID));
   request.ssids.resize(std::min(request.ssids.size(), mostNames));
-  Pending pending{std::move(request), std::move(done)};
+  Pending pending{std::move(request), std::move(done), client};
   if (wasJustMade(pending.request)) return answer(pending, 0);
-  if (pending_.size() >= mostPendingScans) return answer(pending, errors::busy);
   pending_.push_back(std::move(pending));
-  if (pending_.size() == 1) startNext();
+  if (!scanningUser_) startNext();
+}
+
+void Scanner::clientHasGone(const Client& client) {
+  std::erase_if(pending_, [&](const Pending& pending) { return pending.client == client; });
 }
 
 void Scanner::startNext() {
+  scanningUser_.reset();
+  if (pending_.empty()) return;
+  scanningUser_ = pending_.front().client.userID;
   auto request = pending_.front().request;
   // The library scans a chosen channel of 6 GHz only under a feature flag.
   if (request.channel && request.channel->band == Band::ghz6) request.channel.reset();
@@ -53,7 +58,8 @@ void Scanner::finish(const ScanRequest& made, Result result) {
   for (auto& pending : std::exchange(pending_, {})) {
     (covers(made, pending.request) ? served : pending_).push_back(std::move(pending));
   }
-  if (!pending_.empty()) startNext();
+  std::ranges::stable_partition(pending_, [&](const auto& one) { return one.client.userID != scanningUser_; });
+  startNext();
   for (const auto& pending : served) answer(pending, result.status);
 }
 

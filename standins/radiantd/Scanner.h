@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "standins/radiantd/Join.h"
 #include "standins/radiantd/PublishedState.h"
 #include "standins/radiantd/RadioHandle.h"
 #include "standins/radiantd/ScanCache.h"
@@ -9,14 +10,16 @@
 
 namespace standins::radiantd {
 
-/// Makes the scans that clients and the daemon ask for, one at a time, and publishes what they have heard.
+/// Makes the scans that clients and the daemon ask for, one at a time, and publishes what they have heard. Users take
+/// turns, and the daemon is one of them.
 class Scanner {
  public:
   using Done = UniqueFunction<void(Outcome, std::vector<RdNetwork>)>;
 
   Scanner(const SerialQueue& queue, PublishedState& published) : published_{published}, worker_{"scan", queue} {}
 
-  void scan(ScanRequest request, Done done);
+  void scan(ScanRequest request, Done done, Client client = {});
+  void clientHasGone(const Client& client);
   const ScanCache& cache() const { return cache_; }
 
   void radioWentOff();
@@ -26,6 +29,7 @@ class Scanner {
   struct Pending {
     ScanRequest request;
     Done done;
+    Client client;
   };
   struct Result {
     std::int32_t status = 0;
@@ -44,7 +48,8 @@ class Scanner {
 
   PublishedState& published_;
   ScanCache cache_;
-  std::deque<Pending> pending_;  ///< The first one is being made.
+  std::deque<Pending> pending_;
+  std::optional<std::uint32_t> scanningUser_;  ///< Absent while no scan is under way.
   std::optional<ScanRequest> lastScan_;
   TimePoint lastScanEnd_;
   Worker worker_;

@@ -350,6 +350,7 @@ struct RestrictedDaemonJoins : DaemonJoins {
 };
 
 TEST_F(RestrictedDaemonJoins, AUserWhoIsNoAdministratorJoinsOnlyWhatTheDaemonAsksFor) {
+  node.desktop().activeUser = agentUser;
   know("Elsewhere");
   startAutoJoin();
   presenter.awaitDialog<RdManualJoinDialog>();
