@@ -28,6 +28,7 @@ struct RdNetworkProfile {
   std::vector<std::string> roamingConsortia;
 
   AddedBy addedBy = AddedBy::user;
+  std::optional<std::uint32_t> userID;  ///< The user whose join has made the network known with its present security.
   std::optional<double> addedAt;
   std::optional<double> joinedByUserAt;
   std::optional<double> joinedBySystemAt;
@@ -43,8 +44,8 @@ struct RdNetworkProfile {
 BOOST_DESCRIBE_STRUCT(RdNetworkProfile, (),
                       (ssidData, security, isSystemMode, isHidden, isPossiblyHidden, isDisabled, captiveStatus,
                        wasCaptive, isStandalone6G, isPocketshare, isPasspoint, domainName, naiRealms, roamingConsortia,
-                       addedBy, addedAt, joinedByUserAt, joinedBySystemAt, preferredAt, isPrivacyProxyEnabled, moving,
-                       isPublic, payloadIdentifier))
+                       addedBy, userID, addedAt, joinedByUserAt, joinedBySystemAt, preferredAt, isPrivacyProxyEnabled,
+                       moving, isPublic, payloadIdentifier))
 
 // Both return null if no profile fits.
 const RdNetworkProfile* RdFindNetworkProfile(std::span<const RdNetworkProfile> profiles, const SSID& ssid);

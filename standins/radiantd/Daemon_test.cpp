@@ -590,6 +590,28 @@ TEST_F(Radiantd, RemembersAndFindsTheLatestNetworkHoweverManyItKnows) {
   EXPECT_EQ(joinedAfter(5s), "Attic");
 }
 
+TEST_F(Radiantd, ForgetsNoNetworkOfAUserForThoseOfWhoeverJoinsMore) {
+  Array profiles{Dictionary{{"ssidData", "Attic"}, {"security", 4}, {"userID", administrator}}};
+  while (profiles.size() < 500) {
+    profiles.emplace_back(Dictionary{{"ssidData", fmt::format("Trap {}", profiles.size())},
+                                     {"security", 4},
+                                     {"joinedByUserAt", profiles.size()},
+                                     {"userID", guest}});
+  }
+  administer([&] {
+    const auto list = jsonText(Dictionary{{"profiles", std::move(profiles)}});
+    Files::current().replace(stateDirectory() / "radiantd.known-networks.json", asBytes(list));
+  });
+  startDaemon();
+  Program visitor{machine, guest};
+  radio.putNetwork(accessPoint("Last trap"));
+  ASSERT_EQ(join("Last trap", withPassword(), &visitor), 0);
+  const auto& known = user.wifi.allNetworkProfiles();
+  EXPECT_EQ(RdFindNetworkProfile(known, nameOf("Trap 1")), nullptr);
+  EXPECT_NE(RdFindNetworkProfile(known, nameOf("Attic")), nullptr);
+  EXPECT_EQ(known.back().userID, guest);
+}
+
 TEST_F(Radiantd, FindsAHiddenAccessPointAlsoAfterAVisibleOneOfItsName) {
   auto hidden = attic;
   hidden.isClosed = true;
@@ -602,6 +624,10 @@ TEST_F(Radiantd, FindsAHiddenAccessPointAlsoAfterAVisibleOneOfItsName) {
     radio.putNetwork(present);
     EXPECT_EQ(joinedAfter(10min), "Attic");
   }
+  hidden.isClosed = false;
+  radio.putNetwork(hidden);
+  ASSERT_EQ(join("Attic"), 0);
+  EXPECT_FALSE(user.wifi.allNetworkProfiles().at(0).mayBeHidden());
 }
 
 TEST_F(Radiantd, BacksOffFromAnAccessPointThatKeepsDroppingTheLink) {
@@ -952,6 +978,9 @@ TEST_F(Radiantd, ReplacesAPasswordOnlyByThatOfTheUserAtTheMachineOrOfAnAdministr
     radio.putNetwork(evilTwin);
     simulation.runFor(10min);
     EXPECT_EQ(visitor.agent->notes == std::vector<std::string>{"join Attic"}, isGuestAsked);
+    configure({{"RequireAdministratorForAssociation", true}});
+    EXPECT_EQ(join("Attic", withPassword("a guess"), &visitor) == authorization::denied, !isReplaced);
+    configure({});
     EXPECT_EQ(join("Attic", withPassword("another password"), &visitor), 0);
     radio.putNetwork(attic);
     EXPECT_EQ(join("Attic", authentication::System{}) != 0, isReplaced);
@@ -978,9 +1007,6 @@ TEST_F(Radiantd, AsksForAPasswordUntilTheUserHasDeclined) {
 TEST_F(Radiantd, AsksTheNextUserAtTheMachineWhateverTheOneBeforeHasDone) {
   ASSERT_EQ(join("Attic"), 0);
   auto changed = attic;
-    configure({{"RequireAdministratorForAssociation", true}});
-    EXPECT_EQ(join("Attic", withPassword("a guess"), &visitor) == authorization::denied, !isReplaced);
-    configure({});
   changed.password = "a new password";
   radio.putNetwork(changed);
   for (const bool isDismissed : {false, true}) {

@@ -2,40 +2,60 @@
 
 namespace standins::radiantd {
 
+namespace {
+
+/// What a successful join changes in the record of its network.
+enum class Change {
+  none,
+  visit,       ///< The dates, and what the link has shown.
+  definition,  ///< Also the security and the password.
+};
+
+/// With an access point of the same name, any user could otherwise replace a known network's security and password.
+Change changeBy(const Join& join, const RdNetwork& joined, const RdNetworkProfile* known) {
+  const bool isAsKnown = known != nullptr && joined.matchesKnownNetworkSecurity(known->security);
+  const bool mayDefine = known == nullptr || join.isByAdministrator || (join.isInvited && isAsKnown);
+  if (join.request.remember && mayDefine) return Change::definition;
+  return isAsKnown ? Change::visit : Change::none;
+}
+
+/// An access point with WPA3 on its 6 GHz band may take WPA2 on the others. Anybody could forge such a band later, so a
+/// network that is known for WPA3 keeps it.
+Security securityToRemember(Security joined, const RdNetworkProfile* known, bool takesWPA2OnOtherBand) {
+  const bool isNewToWPA3 =
+      joined == Security::wpa3Personal && (known == nullptr || known->security != Security::wpa3Personal);
+  return isNewToWPA3 && takesWPA2OnOtherBand ? Security::wpa3Transition : joined;
+}
+
+}  // namespace
+
 bool JoinRecorder::record(const Join& join, const Link& link, const std::optional<Password>& password) {
-  const auto& request = join.request;
   const auto& network = *link.network;
   const auto& ssid = network.ssidData;
-  const auto* passpoint = std::get_if<authentication::Passpoint>(&request.authentication);
+  const auto* passpoint = std::get_if<authentication::Passpoint>(&join.request.authentication);
   if (join.origin == Join::Origin::client) known_.noteChoiceOfManaged(ssid, passpoint ? passpoint->domainName : "");
+  if (network.isIBSS || passpoint != nullptr || known_.isManaged(ssid)) return false;
   const auto* known = known_.find(ssid);
   const bool isNew = known == nullptr;
-  const bool isAsKnown = !isNew && network.matchesKnownNetworkSecurity(known->security);
-  if (network.isIBSS || passpoint != nullptr) return false;
-  // With an access point of the same name, any user could otherwise replace a known network's security and password.
-  const bool remembers = request.remember && (isNew || join.isByAdministrator || (join.isInvited && isAsKnown));
-  if (known_.isManaged(ssid) || (!remembers && !isAsKnown)) return false;
+  const auto change = changeBy(join, network, known);
+  if (change == Change::none) return false;
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   (join.origin == Join::Origin::autoJoin ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
-  // The radio knows whether this access point hides the name, so the client's guess is not needed. Others may hide it.
-  profile.isHidden |= link.details.isHidden;
+  // The radio knows whether this access point hides the name, so the client's guess is not needed.
+  profile.isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
   profile.isPossiblyHidden = false;
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;
   profile.isStandalone6G = network.channel.band == Band::ghz6 && cache_.isOnlyOn6GHz(ssid);
-  if (remembers) {
+  if (change == Change::definition) {
+    profile.userID = join.userID;
     profile.isPocketshare |= join.phone.has_value();
-    profile.security = link.security();
-    // The access point has WPA3 on its 6 GHz band, but may take WPA2 on the others. Anybody could forge such a
-    // band later, so a network that is known for WPA3 keeps it.
-    const bool isNewToWPA3 =
-        profile.security == Security::wpa3Personal && (isNew || known->security != Security::wpa3Personal);
-    if (isNewToWPA3 && cache_.hasBandWithWPA2(network)) profile.security = Security::wpa3Transition;
+    profile.security = securityToRemember(link.security(), known, cache_.hasBandWithWPA2(network));
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
   if (!known_.remember(profile)) return false;
-  if (remembers && password) known_.setPassword(ssid, password);
+  if (change == Change::definition && password) known_.setPassword(ssid, password);
 
   // The user may have removed the network on another machine meanwhile, and only their own join takes that back.
   if (join.origin == Join::Origin::autoJoin) return false;

@@ -1,5 +1,7 @@
 #include "standins/radiantd/KnownNetworks.h"
 
+#include <map>
+
 #include "platform/msgport/Codec.h"
 
 namespace standins::radiantd {
@@ -79,7 +81,7 @@ bool KnownNetworks::remember(const RdNetworkProfile& profile, Completion done) {
   if (known != profiles.end()) {
     *known = profile;
   } else {
-    if (profiles.size() == mostProfiles) forgetLongestUnused();
+    if (profiles.size() == mostProfiles) makeRoom();
     profiles.push_back(profile);
   }
   save(std::move(done));
@@ -87,11 +89,15 @@ bool KnownNetworks::remember(const RdNetworkProfile& profile, Completion done) {
   return true;
 }
 
-void KnownNetworks::forgetLongestUnused() {
-  const auto lastUse = [today = referenceTime()](const RdNetworkProfile& profile) {
-    return std::max(lastChosenAt(profile, today), profile.joinedBySystemAt);
+/// A user who joins many networks must not push out those of others. A network that is forgotten becomes known again
+/// with the security and password of whichever namesake is joined next.
+void KnownNetworks::makeRoom() {
+  std::map<std::optional<std::uint32_t>, int> counts;
+  for (const auto& profile : stored_.profiles) ++counts[profile.userID];
+  const auto worth = [&, today = referenceTime()](const RdNetworkProfile& profile) {
+    return std::pair{-counts[profile.userID], std::max(lastChosenAt(profile, today), profile.joinedBySystemAt)};
   };
-  forget(SSID{std::ranges::min_element(stored_.profiles, {}, lastUse)->ssidData});
+  forget(SSID{std::ranges::min_element(stored_.profiles, {}, worth)->ssidData});
 }
 
 void KnownNetworks::forget(const SSID& ssid, Completion done) {

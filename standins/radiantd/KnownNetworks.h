@@ -24,7 +24,8 @@ class KnownNetworks {
   /// Notes when a user has joined a network of the settings. The domain is that of a Passpoint join.
   void noteChoiceOfManaged(const SSID& ssid, const std::string& domainName);
 
-  /// Returns false if the profile is invalid. If there is no room for a new one, the longest unused one is forgotten.
+  /// Returns false if the profile is invalid. If there is no room for a new one, the user with the most networks loses
+  /// the longest unused one of theirs.
   bool remember(const RdNetworkProfile& profile, Completion done = {});
   /// The network's password goes with it.
   void forget(const SSID& ssid, Completion done = {});
@@ -39,7 +40,7 @@ class KnownNetworks {
   bool isSwamped() const { return worker_.isSwamped(); }
 
  private:
-  void forgetLongestUnused();
+  void makeRoom();
   void save(Completion done);
   void merge();
   void write(UniqueFunction<Outcome()> job, Completion done);

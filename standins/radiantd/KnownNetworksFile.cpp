@@ -52,6 +52,8 @@ void restore(T& item, const Setting& stored) {
     item = *stored.value().number<double>();
   } else if constexpr (std::same_as<T, bool>) {
     item = *stored.boolean();
+  } else if constexpr (std::integral<T>) {
+    item = *stored.integer<T>();
   } else {
     item = *stored.text();
   }

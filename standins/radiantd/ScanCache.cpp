@@ -57,6 +57,13 @@ const ScanCache::Entry* ScanCache::find(const RdNetwork& wanted) const {
   return best;
 }
 
+bool ScanCache::hasOtherHiddenAccessPoint(const RdNetwork& accessPoint) const {
+  return std::ranges::any_of(entries_, [&](const auto& entry) {
+    const auto& other = entry.second.network;
+    return entry.second.isHidden && other.ssidData == accessPoint.ssidData && other.bssid != accessPoint.bssid;
+  });
+}
+
 bool ScanCache::isOnlyOn6GHz(const SSID& ssid) const {
   return std::ranges::none_of(entries_, [&](const auto& entry) {
     return entry.second.network.ssidData == ssid && entry.second.network.channel.band != Band::ghz6;

@@ -24,6 +24,8 @@ class ScanCache {
   /// Returns the access point that `wanted` names or, if that has not been heard of late, the strongest one of the same
   /// network. It has no weaker security. Returns null if there is none.
   const Entry* find(const RdNetwork& wanted) const;
+  /// Tells whether another access point of the same network hides its name.
+  bool hasOtherHiddenAccessPoint(const RdNetwork& accessPoint) const;
   bool isOnlyOn6GHz(const SSID& ssid) const;
   /// Tells whether the access point also runs the network on a band that takes WPA2.
   bool hasBandWithWPA2(const RdNetwork& accessPoint) const;
