@@ -89,7 +89,13 @@ bool Daemon::acceptCommands(const std::shared_ptr<Connection>& connection) {
 }
 
 void Daemon::readSettings() {
-  if (auto settings = Settings::read()) settings_ = *std::move(settings);
+  if (auto settings = Settings::read()) {
+    settings_ = *std::move(settings);
+  } else {
+    logger.logError("Until {} is mended, {} may choose the machine's network, and all else stays as it was",
+                    Settings::path().string(),
+                    settings_.configuration.requireAdministratorForAssociation ? "only an administrator" : "any user");
+  }
   published_.changeInterface([this](RdInterface& interface) { describeLink(interface, monitor_.link()); });
   known_.setManaged(settings_.accounts);
 }
