@@ -1,5 +1,6 @@
 #include "zevovaze/Joining/JoinAttempts.h"
 
+#include "platform/desktop/Workspace.h"
 #include "zevovaze/Joining/Join.h"
 
 namespace zevovaze {
@@ -42,6 +43,13 @@ bool lacksCredentials(const ErrorObject& error) {
 
 void JoinAttempts::withoutPassword(Join& join, Completion done) {
   associateWith(join, authentication::Personal{}, std::move(done));
+}
+
+void JoinAttempts::withSetupUtility(Join& join, Completion done) {
+  const auto& bssid = join.network().bssid;
+  const bool isOpened = bssid && workspace::openURL("radiantconfig://assist?macaddr=" + colonHexString(*bssid),
+                                                    "morvanesys.radiant.radiantutility");
+  done(isOpened ? std::nullopt : Outcome{credentialError()});
 }
 
 void JoinAttempts::withGivenPassword(Join& join, Completion done) {

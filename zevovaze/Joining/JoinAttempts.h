@@ -13,6 +13,8 @@ class JoinAttempts {
   explicit JoinAttempts(const Context& context) : context_{context} {}
 
   void withoutPassword(Join& join, Completion done);
+  /// Leaves a device that nobody has set up to the program that does so, if there is one.
+  void withSetupUtility(Join& join, Completion done);
   /// If the join is to be remembered, a password that has worked goes into the user's store.
   void withGivenPassword(Join& join, Completion done);
   void withUserPassword(Join& join, Completion done);

@@ -2,7 +2,6 @@
 
 #include "WlanCtl/Morvane80211Status.h"
 #include "frameworks/wavekit/Functions.h"
-#include "platform/desktop/Workspace.h"
 #include "platform/text/Displayable.h"
 #include "zevovaze/Joining/Dialogs.h"
 #include "zevovaze/Joining/Join.h"
@@ -34,16 +33,16 @@ bool mayBeWrongPassword(const ErrorObject& error) {
 /// An attempt that had nothing to try tells least, and one whose password was rejected tells the user what to do.
 int weightOf(const ErrorObject& error) { return lacksCredentials(error) ? 0 : mayBeWrongPassword(error) ? 2 : 1; }
 
-bool openSetupUtility(const RdNetwork& network) {
-  return network.bssid && workspace::openURL("radiantconfig://assist?macaddr=" + colonHexString(*network.bssid),
-                                             "morvanesys.radiant.radiantutility");
-}
-
 }  // namespace
 
 const JoinPaths::Path JoinPaths::openPath{
     .attempts = {&JoinAttempts::withoutPassword},
     .failureUI = &JoinPaths::failWithErrorDialog,
+};
+const JoinPaths::Path JoinPaths::unconfiguredPath{
+    .attempts = {&JoinAttempts::withSetupUtility, &JoinAttempts::withoutPassword},
+    .failureUI = &JoinPaths::failWithErrorDialog,
+    .remember = false,
 };
 const JoinPaths::Path JoinPaths::passwordPath{
     .attempts = {&JoinAttempts::withGivenPassword, &JoinAttempts::withUserPassword,
@@ -70,6 +69,7 @@ const JoinPaths::Path JoinPaths::passpointPath{
     .attempts = {&JoinAttempts::withPasspointProfile, &JoinAttempts::withUserAccount,
                  &JoinAttempts::withSystemCredentials},
     .failureUI = &JoinPaths::askForAccount,
+    .remember = true,
 };
 const JoinPaths::Path JoinPaths::tetherPath{
     .attempts = {&JoinAttempts::withTetherDevice},
@@ -155,15 +155,8 @@ void JoinPaths::confirmSecurity(Join& join) {
 }
 
 void JoinPaths::joinFoundNetwork(Join& join) {
-  auto& details = join.details;
-  const auto& path = pathFor(details);
-  if (&path == &passpointPath) {
-    details.remember = true;
-  } else if (&path == &openPath &&
-             (join.network().isUnconfiguredBaseStation || join.network().isUnconfiguredAccessory)) {
-    if (openSetupUtility(join.network())) return join.finish({});
-    details.remember = details.isPossiblyHidden = false;
-  }
+  const auto& path = pathFor(join.details);
+  join.details.remember = path.remember.value_or(join.details.remember);
   tryAttempts(join, path, 0, std::nullopt);
 }
 
@@ -178,7 +171,8 @@ const JoinPaths::Path& JoinPaths::pathFor(const JoinDetails& details) const {
   const bool mayUseWPS =
       network.requiresWPSPin || !RdFindNetworkProfile(context_.wifi.allNetworkProfiles(), network.ssidData);
   if (network.supportsWPS && mayUseWPS && !given.password) return wpsPath;
-  return needsPassword(network) ? passwordPath : openPath;
+  if (needsPassword(network)) return passwordPath;
+  return network.isUnconfiguredBaseStation || network.isUnconfiguredAccessory ? unconfiguredPath : openPath;
 }
 
 void JoinPaths::tryAttempts(Join& join, const Path& path, std::size_t index, Outcome error) {

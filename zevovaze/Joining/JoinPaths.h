@@ -35,9 +35,10 @@ class JoinPaths {
   struct Path {
     std::vector<Attempt> attempts;
     void (JoinPaths::*failureUI)(Join&, const ErrorObject&);
+    std::optional<bool> remember;  ///< Without it, the join says whether the network is to be remembered.
   };
-  static const Path openPath, passwordPath, wpsPath, givenAccountPath, askedAccountPath, enterprisePath, passpointPath,
-      tetherPath;
+  static const Path openPath, unconfiguredPath, passwordPath, wpsPath, givenAccountPath, askedAccountPath,
+      enterprisePath, passpointPath, tetherPath;
 
   void findProfileNetwork(const Join& join, NetworkHandler done) const;
   /// Returns a handler that gives the join its network and goes on with `next`, or ends the join if there is none.
