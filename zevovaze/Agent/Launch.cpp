@@ -23,19 +23,19 @@ const char* environmentName(bool isRescueimage) { return isRescueimage ? "Rescue
 class Program {
  public:
   Program(const SerialQueue& queue, bool isRescueimage)
-      : subjects_{queue, isRescueimage},
+      : agent_{queue, isRescueimage},
         terminateSignal_{Signal::terminate, queue, [this] { end(); }},
         interruptSignal_{Signal::interrupt, queue, [this] { end(); }} {
     logger.log("Preparing to run zevovaze...");
-    subjects_.activate();
+    agent_.activate();
   }
 
  private:
   void end() {
-    if (!std::exchange(isEnding_, true)) subjects_.invalidate([] { exitWith(EXIT_SUCCESS); });
+    if (!std::exchange(isEnding_, true)) agent_.invalidate([] { exitWith(EXIT_SUCCESS); });
   }
 
-  RdZevovaze subjects_;
+  RdZevovaze agent_;
   const SignalSource terminateSignal_;
   const SignalSource interruptSignal_;
   bool isEnding_ = false;

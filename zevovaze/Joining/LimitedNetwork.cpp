@@ -33,7 +33,7 @@ void LimitedNetwork::joinDidComplete(bool isAutoJoin) {
     return pendingJoin_.afterSuccess([this] { joinDidComplete(/*isAutoJoin=*/false); });
   }
   const bool isStandalone = currentNetworkIsStandalone();
-  const bool isFirst = isFirstJoin(current ? current->ssid() : std::nullopt);
+  const bool isFirst = recordJoin(current ? current->ssid() : std::nullopt);
   if (!current) return;
   if (isFirstRunSetupInProgress()) {
     if (isStandalone) setupMetrics::submitSetupEvent(current->channel.band);
@@ -60,7 +60,7 @@ bool LimitedNetwork::currentNetworkIsStandalone() const {
   return last.channel.band == Band::ghz6;
 }
 
-bool LimitedNetwork::isFirstJoin(const std::optional<std::string>& name) {
+bool LimitedNetwork::recordJoin(const std::optional<std::string>& name) {
   if (!name) {
     logger.log("__isFirstJoinToSSID Exiting due to not having a valid SSID string");
     return false;

@@ -20,8 +20,8 @@ class LimitedNetwork {
 
  private:
   bool currentNetworkIsStandalone() const;
-  /// Also records the name as joined.
-  bool isFirstJoin(const std::optional<std::string>& name);
+  /// Returns true if this is the first join to the network.
+  bool recordJoin(const std::optional<std::string>& name);
   void offerOption(const RdNetwork& joined);
   /// Tries the candidates one after another, with the password of `joined`, until one is joined or the user cancels.
   void joinCandidates(const SSID& joined, DisplayedScanResults candidates);
