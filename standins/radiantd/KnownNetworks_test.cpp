@@ -1,0 +1,85 @@
+#include "platform/queue/EdgeFaults.h"
+#include "platform/system/Directories.h"
+#include "testing/RadiantdTest.h"
+
+namespace standins::radiantd {
+namespace {
+
+TEST_F(Radiantd, ForgetsNoNetworkOfAUserForThoseOfWhoeverJoinsMore) {
+  Array profiles{Dictionary{{"ssidData", "Attic"}, {"security", 4}, {"userID", administrator}}};
+  while (profiles.size() < 500) {
+    profiles.emplace_back(Dictionary{{"ssidData", fmt::format("Trap {}", profiles.size())},
+                                     {"security", 4},
+                                     {"joinedByUserAt", profiles.size()},
+                                     {"userID", guest}});
+  }
+  administer([&] {
+    const auto list = jsonText(Dictionary{{"profiles", std::move(profiles)}});
+    Files::current().replace(stateDirectory() / "radiantd.known-networks.json", asBytes(list));
+  });
+  startDaemon();
+  Program visitor{machine, guest};
+  radio.putNetwork(accessPoint("Last trap"));
+  ASSERT_EQ(join("Last trap", withPassword(), &visitor), 0);
+  const auto& known = user.wifi.allNetworkProfiles();
+  EXPECT_EQ(RdFindNetworkProfile(known, nameOf("Trap 1")), nullptr);
+  EXPECT_NE(RdFindNetworkProfile(known, nameOf("Attic")), nullptr);
+  EXPECT_EQ(known.back().userID, guest);
+}
+
+TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
+  ASSERT_EQ(join("Attic"), 0);
+  const auto profiles = user.wifi.allNetworkProfiles();
+  daemon.reset();
+  EXPECT_EQ(join("Attic"), errors::notConnected);
+  EXPECT_EQ(interface(), RdInterface{});
+  EXPECT_EQ(std::ranges::count(user.events, EventType::connectionLost), 1);
+  startDaemon();
+  EXPECT_EQ(joinedAfter(0s), "Attic");
+  EXPECT_EQ(user.wifi.allNetworkProfiles(), profiles);
+
+  EXPECT_EQ(perform(user, &RdWiFiClient::forgetWiFiProfile, nameOf("Attic"), ProfileEvent::user), 0);
+  EXPECT_EQ(perform(user, &RdWiFiClient::rememberWiFiProfile, profiles.at(0), ProfileEvent::addedInCloud), 0);
+  EXPECT_EQ(join("Attic", authentication::System{}), rawValue(CredentialStatus::itemNotFound));
+  EXPECT_THAT(notesAfter(2s), IsEmpty());
+
+  const RdNetworkProfile odd{.ssidData = {0xFF, 0}, .naiRealms = {"realm"}, .addedAt = 0.1, .payloadIdentifier = "id"};
+  EXPECT_EQ(perform(user, &RdWiFiClient::rememberWiFiProfile, odd, ProfileEvent::addedInCloud), 0);
+  startDaemon();
+  EXPECT_EQ(user.wifi.allNetworkProfiles().at(1), odd);
+
+  const auto restartWith = [&](std::string_view text) {
+    administer([&] { Files::current().replace(stateDirectory() / "radiantd.known-networks.json", asBytes(text)); });
+    startDaemon();
+  };
+  restartWith(R"({"profiles": [{"ssidData": "Old", "security": 4, "retired": true}, {"ssidData": "No security"}]})");
+  EXPECT_THAT(user.wifi.allNetworkProfiles(), ElementsAre(RdNetworkProfile{nameOf("Old"), Security::wpa2Personal}));
+  restartWith("damaged");
+  EXPECT_THAT(user.wifi.allNetworkProfiles(), IsEmpty());
+  EXPECT_EQ(join("Attic"), 0);
+}
+
+TEST_F(Radiantd, RunsWithAListThatItCanNeitherReadNorSetAsideAndNeverReplacesIt) {
+  administer([&] {
+    const auto list = stateDirectory() / "radiantd.known-networks.json";
+    Files::current().replace(list, asBytes("damaged"));
+    EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
+    startDaemon();
+    EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0);
+    EXPECT_EQ(join("Attic"), 0);
+    EXPECT_EQ(join("Attic", authentication::System{}), 0);
+    EXPECT_EQ(Files::current().read(list), copyOf(asBytes("damaged")));
+  });
+}
+
+TEST_F(Radiantd, AsksForAPasswordWhoseKeyIsLostAndStoresItAgain) {
+  ASSERT_EQ(join("Attic"), 0);
+  administer([] { Files::current().remove(stateDirectory() / "keys/0/credentials"); });
+  radio.setPower(false), radio.setPower(true);
+  EXPECT_THAT(notesAfter(5s), Contains("join Attic"));
+  EXPECT_EQ(join("Attic"), 0);
+  EXPECT_EQ(join("Attic", authentication::System{}), 0);
+}
+
+}  // namespace
+}  // namespace standins::radiantd
