@@ -36,6 +36,8 @@ bool wouldWeaken(Security known, Security proposed) {
   if (proposed == Security::none) return known != Security::none;
   // With a shared password in place of 802.1X, anybody who knows that password could pose as the network.
   if (familyOf(known) == SecurityFamily::enterprise && familyOf(proposed) != SecurityFamily::enterprise) return true;
+  // A network known for WPA3 with 802.1X is also joined by WPA2, one known for WPA3 with a password never.
+  if (known == Security::wpa3Personal && proposed == Security::wpa3Enterprise) return true;
   return std::is_lt(compareSecurity(proposed, known));
 }
 

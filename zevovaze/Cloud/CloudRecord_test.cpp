@@ -61,6 +61,7 @@ TEST(CloudRecordTest, ARecordStrengthensAKnownNetworkButNeverWeakensIt) {
       {wpa2Personal, personal, wpa2Personal},
       {wpa2Personal, wpaPersonalMixed, wpa2Personal},
       {wpa3Personal, wpa3Transition, wpa3Personal},
+      {wpa3Personal, wpa3Enterprise, wpa3Personal},
       {wpa3Enterprise, wpa2Enterprise, wpa3Enterprise},
       {wpa2Enterprise, wpa2Personal, wpa2Enterprise},
       {wpa2Enterprise, wpa3Personal, wpa2Enterprise},
