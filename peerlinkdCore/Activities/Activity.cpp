@@ -55,11 +55,12 @@ void Activity::apply(P2PActivityState::Effects effects) {
   using Action = P2PActivityState::ActionRequired;
   p2pMain().assertCurrent();
   const auto self = shared_from_this();  // The table lets go of an activity that is off.
-  if (effects.action != Action::none) switchOnLinks(effects.action == Action::activate);
-  for (const auto& [completion, outcome] : effects.answers) {
-    if (completion) completion(outcome);
+  for (std::optional next{std::move(effects)}; next; next = takeRequest(state_)) {
+    if (next->action != Action::none) switchOnLinks(next->action == Action::activate);
+    for (const auto& [completion, outcome] : next->answers) {
+      if (completion) completion(outcome);
+    }
   }
-  answersWereGiven();
   context_.changed(*this);
 }
 

@@ -51,7 +51,7 @@ class P2PActivityCoordinator final : public ActivityCoordinatorControls {
   }
 
  private:
-  /// Fails the request and gives null if the table is full.
+  /// Fails the request and gives null if the service's name is too long or the table is full.
   template <class Type>
   std::shared_ptr<Type> findOrAdd(const ActivityKey& key, const ActivityCompletion& completion);
   void release(const ActivityKey& key, ActivityRequest request);

@@ -167,6 +167,20 @@ TEST_F(Coordinator, OptionsThatComeDuringTheActivationAreSentAfterIt) {
               ElementsAre("set 1", "update 2", "clear 2"));
 }
 
+TEST_F(Coordinator, AClearThatWaitsForARefusedStartSucceeds) {
+  refuse("set 1");
+  together([&] { set(a, tandem(1)), clear(a); });
+  EXPECT_THAT(answers, ElementsAre("a1=16", "a-=0"));
+}
+
+TEST_F(Coordinator, AnyNumberOfRequestsMayWaitForOneSwitch) {
+  constexpr std::size_t count = 50'000;
+  together([&] {
+    for (std::size_t request = 0; request < count; ++request) set(a, tandem());
+  });
+  EXPECT_EQ(std::ranges::count(answers, "a0=0"), count);
+}
+
 TEST_F(Coordinator, WhatAnotherClientAsksForDoesNotMakeAChangeOfOptionsASecondHold) {
   together([&] { set(a, tandem(1)), set(b, tandem(2)), set(a, tandem(2)); });
   EXPECT_THAT(together([&] { clear(a), clear(b); }), ElementsAre("clear 2"));

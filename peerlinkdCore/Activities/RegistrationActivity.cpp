@@ -56,19 +56,22 @@ LinkOperation<FennelActivityControls> RegistrationActivity::fennelOperation(bool
           .attempt = (isOn ? "set " : "clear ") + description()};
 }
 
-void RegistrationActivity::takeRequests() {
-  while (!requests_.empty() && !update_ && !state().isInProgress()) {
-    auto request = std::move(requests_.front());
-    requests_.pop_front();
-    if (!request.wanted) {
-      Activity::deactivate(std::move(request));
-    } else if (state().isOn() && !request.wanted->hasSimilarOptionsTo(given_)) {
-      update(std::move(request));
-    } else {
-      if (!state().isOn()) given_ = *request.wanted;
-      Activity::activate(std::move(request));
-    }
+auto RegistrationActivity::takeRequest(P2PActivityState& state) -> std::optional<P2PActivityState::Effects> {
+  if (requests_.empty() || update_ || state.isInProgress()) return std::nullopt;
+  auto request = std::move(requests_.front());
+  requests_.pop_front();
+  if (!request.wanted) {
+    if (state.isOn()) return state.deactivate(std::move(request));
+    request.completion(std::nullopt);  // The registration has been refused or switched off since the client asked.
+    return P2PActivityState::Effects{};
   }
+  if (!state.isOn()) {
+    given_ = *request.wanted;
+  } else if (!request.wanted->hasSimilarOptionsTo(given_)) {
+    update(std::move(request));
+    return std::nullopt;
+  }
+  return state.activate(std::move(request));
 }
 
 void RegistrationActivity::update(Request request) {
@@ -84,7 +87,7 @@ void RegistrationActivity::update(Request request) {
 void RegistrationActivity::finishUpdate(const ActivityOutcome& outcome) {
   auto request = *std::exchange(update_, std::nullopt);
   if (!outcome) given_ = *request.wanted;
-  if (request.client) outcome ? request.completion(outcome) : Activity::activate(std::move(request));
+  if (request.client) outcome ? request.completion(outcome) : requests_.push_front(std::move(request));
   takeRequests();
 }
 

@@ -34,9 +34,8 @@ class RegistrationActivity final : public Activity {
   };
 
   LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
-  void answersWereGiven() override { takeRequests(); }
+  std::optional<P2PActivityState::Effects> takeRequest(P2PActivityState& state) override;
 
-  void takeRequests();
   void update(Request request);
   void finishUpdate(const ActivityOutcome& outcome);
   void abandonRequests();
