@@ -51,16 +51,17 @@ bool FennelNetworkAgent::assertAgent(const UUID& clientID) {
     return true;
   }
   unserved_.erase(clientID);
+  const auto known = clients_.find(clientID);
+  if (known != clients_.end() && known->second.state == Client::State::asking) return true;
 
   // An earlier registration that differs goes first, because it may conflict with the new one. An equal one goes last,
   // so that the traffic is not interrupted.
   const auto earlier = clients_.extract(clientID);
-  const bool isRepeated = earlier && earlier.mapped().registration == *registration;
-  if (earlier && !isRepeated) giveBack(clientID, earlier.mapped());
-  const Hold hold{*registration, MsgportSession::internal("Fennel Network Agent", p2pMain())};
-  clients_.emplace(clientID, hold);
-  take(clientID, hold);
-  if (isRepeated) giveBack(clientID, earlier.mapped());
+  const bool isRepeated = earlier && earlier.mapped().hold.registration == *registration;
+  if (earlier && !isRepeated) giveBack(clientID, earlier.mapped().hold);
+  clients_[clientID].hold = {*registration, MsgportSession::internal("Fennel Network Agent", p2pMain())};
+  take(clientID);
+  if (isRepeated) giveBack(clientID, earlier.mapped().hold);
   return true;
 }
 
@@ -69,20 +70,23 @@ void FennelNetworkAgent::unassertAgent(const UUID& clientID) {
   unserved_.erase(clientID);
   const auto entry = clients_.extract(clientID);
   if (!entry) return agentLogger.logInfo("No client previously asserted for {}", clientID);
-  giveBack(clientID, entry.mapped());
+  giveBack(clientID, entry.mapped().hold);
 }
 
 void FennelNetworkAgent::peersUpdated() {
   auto waiting = unserved_;
-  for (const auto& [clientID, hold] : clients_) {
-    if (!link_.peers().find(WiFiAddress::fromMacAddress(hold.registration.peerAddress))) waiting.insert(clientID);
+  for (const auto& [clientID, client] : clients_) {
+    const auto peer = WiFiAddress::fromMacAddress(client.hold.registration.peerAddress);
+    if (!link_.peers().find(peer)) waiting.insert(clientID);
   }
-  for (const auto& clientID : waiting) {
-    const auto registration = registrationFor(clientID);
-    const auto client = clients_.find(clientID);
-    const bool isNews = client == clients_.end() || client->second.registration != registration;
-    if (registration && isNews) assertAgent(clientID);
-  }
+  for (const auto& clientID : waiting) followPath(clientID);
+}
+
+void FennelNetworkAgent::followPath(const UUID& clientID) {
+  const auto registration = registrationFor(clientID);
+  const auto client = clients_.find(clientID);
+  const bool isNews = client == clients_.end() || client->second.hold.registration != registration;
+  if (registration && isNews) assertAgent(clientID);
 }
 
 auto FennelNetworkAgent::registrationFor(const UUID& clientID) const -> std::optional<Registration> {
@@ -131,24 +135,29 @@ std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEnd
   return std::nullopt;
 }
 
-void FennelNetworkAgent::take(const UUID& clientID, const Hold& hold) {
+void FennelNetworkAgent::take(const UUID& clientID) {
+  auto& client = clients_.at(clientID);
+  client.state = Client::State::asking;
+  const auto& hold = client.hold;
   agentLogger.logInfo("{} starting traffic registration for {} to {}", clientID, hold.registration.uniqueIdentifier,
                       hold.registration.peerAddress);
-  const auto answered = [clientID, hold, self = weak_from_this()](const std::optional<platform::ErrorObject>& error) {
-    if (!error) return;
-    logFailure("start", clientID, hold.registration, *error);
-    if (error->domain == hopkit::conflictErrorDomain) return;
-    P2PTimer::scheduleOneShot(busyDriverRetryDelay, fennelMain(),
-                              weakly(self, [=](auto& agent) { agent.takeAgain(clientID, hold); }));
+  const auto answer = [=, self = weak_from_this()](const std::optional<platform::ErrorObject>& error) {
+    fennelMain().async(weakly(self, [=](auto& agent) { agent.answered(clientID, hold, error); }));
   };
-  p2pMain().async([coordinator = link_.components->activityCoordinator, hold, answered] {
-    coordinator->joinTrafficRegistration(hold.registration, hold.session, answered);
+  p2pMain().async([coordinator = link_.components->activityCoordinator, hold, answer] {
+    coordinator->joinTrafficRegistration(hold.registration, hold.session, answer);
   });
 }
 
-void FennelNetworkAgent::takeAgain(const UUID& clientID, const Hold& hold) {
+void FennelNetworkAgent::answered(const UUID& clientID, const Hold& hold,
+                                  const std::optional<platform::ErrorObject>& error) {
+  if (error) logFailure("start", clientID, hold.registration, *error);
   const auto client = clients_.find(clientID);
-  if (client != clients_.end() && client->second.session == hold.session) take(clientID, hold);
+  if (client == clients_.end()) return;
+  client->second.state = Client::State::answered;
+  if (error && error->domain != hopkit::conflictErrorDomain)
+    client->second.retryTimer = {busyDriverRetryDelay, fennelMain(), [this, clientID] { take(clientID); }};
+  followPath(clientID);
 }
 
 void FennelNetworkAgent::giveBack(const UUID& clientID, const Hold& hold) const {

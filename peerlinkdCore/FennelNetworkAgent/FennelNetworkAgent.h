@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "PeerFabric/Queues/MainQueues.h"
 #include "frameworks/hopkit/FennelTrafficRegistrationConfiguration.h"
 #include "platform/agents/NetworkAgentRegistration.h"
 
@@ -37,6 +38,17 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
     std::shared_ptr<MsgportSession> session;
   };
 
+  struct Client {
+    enum class State {
+      asking,    ///< The coordinator is about to take the hold. A new path of the client waits for that.
+      answered,  ///< It has taken or refused the hold.
+    };
+
+    Hold hold;
+    State state = State::asking;
+    P2PTimer retryTimer{};  ///< It runs after a refusal that may not last.
+  };
+
   explicit FennelNetworkAgent(const FennelLink& link);
 
   bool assertAgent(const platform::UUID& clientID) override;
@@ -46,13 +58,15 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
   std::optional<Registration> registrationFor(const platform::UUID& clientID) const;
   std::optional<hopkit::WiFiMACAddress> peerAt(const platform::HostEndpoint& endpoint) const;
 
-  void take(const platform::UUID& clientID, const Hold& hold);
-  void takeAgain(const platform::UUID& clientID, const Hold& hold);
+  /// Asserts the agent again if the client's newest path leads elsewhere than the hold that it has.
+  void followPath(const platform::UUID& clientID);
+  void take(const platform::UUID& clientID);
+  void answered(const platform::UUID& clientID, const Hold& hold, const std::optional<platform::ErrorObject>& error);
   void giveBack(const platform::UUID& clientID, const Hold& hold) const;
 
   const FennelLink& link_;
   platform::NetworkAgentRegistration agentRegistration_;
-  std::map<platform::UUID, Hold> clients_;
+  std::map<platform::UUID, Client> clients_;
   std::set<platform::UUID> unserved_;  ///< The latest path of these clients names no known peer.
 };
 

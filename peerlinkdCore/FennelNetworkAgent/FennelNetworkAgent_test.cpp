@@ -5,6 +5,7 @@
 #include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 #include "platform/agents/NetworkAgentClient.h"
+#include "platform/queue/Condition.h"
 #include "testing/SonarService.h"
 
 namespace peerlink {
@@ -94,6 +95,18 @@ TEST_F(FennelAgent, HoldsARegistrationForExactlyAsLongAsSomeClientWantsIt) {
   EXPECT_THAT(registered(), ElementsAre("Deskspan"));
   second.reset();
   EXPECT_THAT(registered(), IsEmpty());
+}
+
+TEST_F(FennelAgent, TurnsToTheNewestPathOfAClientWhenTheRequestForItsFirstIsAnswered) {
+  bob.radio().recordRequests();
+  bob.daemon().run([] { p2pMain().async([] { platform::sleepFor(500ms); }); });
+  const auto client = connect(toAttic("Vidcast"));
+  for (const auto* service : {"Deskspan", "Tandem", "Meetwire"}) client->assertPath(toAttic(service));
+  EXPECT_THAT(registered(), ElementsAre("Meetwire"));
+  const auto isRegistration = [](const auto& request) {
+    return request.number == platform::drvbus::Request::fennelPeerTrafficRegistration;
+  };
+  EXPECT_EQ(std::ranges::count_if(bob.radio().requests(), isRegistration), 3);  // "Vidcast" has come and gone.
 }
 
 TEST_F(FennelAgent, LeavesAStreamOnTheChannelThatItsProgramHasChosen) {
