@@ -64,10 +64,6 @@ void SubscriberClient::reportDiscoveredEndpoints() const {
 
 // Connecting
 
-void DataSessionClient::terminate() {
-  if (const auto running = datapath.lock()) running->stop();
-}
-
 void DataSessionClient::datapathStarted(std::uint8_t, const hopkit::WiFiMACAddress&,
                                         std::uint32_t localInterfaceIndex) {
   responderInterface_ = driver_.interfaceNameForIndex(localInterfaceIndex);

@@ -27,9 +27,11 @@ class Client {
       : registration_{registration}, clientID_{clientID}, transaction_{clientID.description()} {}
   virtual ~Client() = default;
 
-  virtual void terminate() = 0;
+  /// Ends the client's publish or subscribe.
+  virtual void terminate() {}
 
-  std::weak_ptr<NANServiceInstance> datapath;  ///< Clients that connect to the same service share it.
+  /// Clients that connect to the same service share their datapath, so the agent ends it with the last of them.
+  std::weak_ptr<NANServiceInstance> datapath;
 
  protected:
   void logAssignment(bool isAssigned, std::string_view endpoints) const;
@@ -93,8 +95,6 @@ class DataSessionClient final : public Client, public hopkit::WiFiAwareDatapathM
   DataSessionClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
                     const WiFiDriver& driver)
       : Client{registration, clientID}, driver_{driver} {}
-
-  void terminate() override;
 
   void datapathStarted(std::uint8_t, const hopkit::WiFiMACAddress&, std::uint32_t localInterfaceIndex) override;
   void datapathConfirmed(const hopkit::WiFiMACAddress& peerDataAddress,

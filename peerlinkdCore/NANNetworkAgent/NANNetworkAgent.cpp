@@ -39,13 +39,14 @@ bool NANNetworkAgent::assertAgent(const UUID& clientID) {
   nanMain().assertCurrent();
   const auto path = agentRegistration_.pathForClient(clientID);
   if (!path) return false;
-  // The service of an earlier path ends first. A new datapath would otherwise join the old one and end with it.
-  terminateClient(clientID);
   try {
     const auto client = path->browseDescriptor      ? browse(clientID, *path)
                         : path->advertiseDescriptor ? advertise(clientID, *path)
                                                     : connect(clientID, *path);
-    return client && clients_.emplace(clientID, client).second;
+    if (!client) return false;
+    // The service of an earlier path ends only now, because the new one may be a connection to what it has found.
+    if (auto earlier = std::exchange(clients_[clientID], client)) terminate(std::move(earlier));
+    return true;
   } catch (const WiFiError&) {
     return false;  // The engine has logged the cause.
   }
@@ -54,16 +55,16 @@ bool NANNetworkAgent::assertAgent(const UUID& clientID) {
 void NANNetworkAgent::unassertAgent(const UUID& clientID) {
   nanMain().assertCurrent();
   agentLogger.log("Terminating client {}", clientID);
-  terminateClient(clientID);
+  if (auto entry = clients_.extract(clientID)) terminate(std::move(entry.mapped()));
 }
 
 /// Clients that connect to the same service share a datapath, which ends with the last of them.
-void NANNetworkAgent::terminateClient(const UUID& clientID) {
-  const auto entry = clients_.extract(clientID);
-  if (!entry) return;
-  const auto datapath = entry.mapped()->datapath.lock();
-  const auto sharesIt = [&](const auto& other) { return datapath && other.second->datapath.lock() == datapath; };
-  if (std::ranges::none_of(clients_, sharesIt)) entry.mapped()->terminate();
+void NANNetworkAgent::terminate(std::shared_ptr<NANAgent::Client> client) const {
+  client->terminate();
+  const auto datapath = client->datapath.lock();
+  client.reset();  // The network client may have a new datapath by now, and is not to hear of the end of this one.
+  const auto sharesIt = [&](const auto& other) { return other.second->datapath.lock() == datapath; };
+  if (datapath && std::ranges::none_of(clients_, sharesIt)) datapath->stop();
 }
 
 std::shared_ptr<NANAgent::Client> NANNetworkAgent::browse(const UUID& clientID, const AgentPath& path) {

@@ -27,7 +27,7 @@ class NANNetworkAgent final : private platform::NetworkAgent {
 
   bool assertAgent(const platform::UUID& clientID) override;
   void unassertAgent(const platform::UUID& clientID) override;
-  void terminateClient(const platform::UUID& clientID);
+  void terminate(std::shared_ptr<NANAgent::Client> client) const;
 
   // Each gives null for a path that is malformed, and throws what the engine throws.
   std::shared_ptr<NANAgent::Client> browse(const platform::UUID& clientID, const platform::AgentPath& path);

@@ -100,14 +100,23 @@ TEST_F(NetworkAgents, RefuseMalformedPaths) {
   EXPECT_EQ(bob.census().instanceIDs, 1U);
 }
 
-TEST_F(NetworkAgents, ASecondPathOfAClientEndsTheServiceOfItsFirst) {
+TEST_F(NetworkAgents, ReplaceAServiceOfAClientOnlyWhenItsNextPathIsServed) {
   const auto printer = ask(alice, advertising("631"));
   const auto client = ask(bob, browsing("printer"));
   const auto found = client->discovered.at(0);
-  client->client->assertPath(advertising("80"));
-  simulation.runFor(2s);
+  const auto assertPath = [&](const AgentPath& path) {
+    client->client->assertPath(path);
+    simulation.runFor(2s);
+  };
+  assertPath(advertising(""));
+  EXPECT_THAT(client->discovered, ElementsAre(found));
+  assertPath({.endpoint = found});
+  EXPECT_THAT(client->resolved, SizeIs(1));
   EXPECT_THAT(client->discovered, IsEmpty());
   EXPECT_EQ(bob.census().subscribes, 0U);
+
+  assertPath(advertising("80"));
+  EXPECT_EQ(bob.census().datapaths, 0U);
   EXPECT_EQ(bob.census().publishes, 1U);
   EXPECT_EQ(ask(bob, {.endpoint = found})->failure, "pathRefused");
 }
