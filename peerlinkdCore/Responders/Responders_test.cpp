@@ -215,10 +215,13 @@ TEST_F(Responders, StoppingVidcastOverInfrastructureClearsAllPeersThatAreOnOrSta
 
   holdUpFennel();
   client.set(traffic("Vidcast", 2));
-  client.clear(traffic("Vidcast", 0, Option::overInfrastructure));
+  std::vector<int> endedBeforeTheAnswer;
+  client.manager->clearTrafficRegistration(traffic("Vidcast", 0, Option::overInfrastructure),
+                                           [&](const auto&) { endedBeforeTheAnswer = client.invalidatedPeers; });
   simulation.runFor(2s);
   EXPECT_THAT(registered(), ElementsAre("+2", "-0", "-1", "-2"));
   EXPECT_THAT(client.invalidatedPeers, UnorderedElementsAre(0, 0, 1, 2));
+  EXPECT_EQ(endedBeforeTheAnswer, client.invalidatedPeers);
   EXPECT_THAT(client.codes, Each(0));
   EXPECT_EQ(activityCount(), 0);
 }

@@ -61,7 +61,6 @@ void VidcastActivityTranslator::forward(const Call& call) {
   };
   if (call.wantsItOn()) return coordinator_.updateTrafficRegistration(call.registration, client_, answered);
 
-  if (!call.completion) notifyInvalidatedTrafficRegistration(call.registration, *client_);
   coordinator_.clearTrafficRegistration(call.registration, client_, answered);
   if (targetOf(call.registration) == infrastructureTarget && !call.isActive) clearAllPeers();
 }
@@ -77,11 +76,14 @@ void VidcastActivityTranslator::finish(const std::optional<platform::ErrorObject
   advance();
 }
 
-/// The peers are cleared before the client's next call, which may start one of them anew.
+/// The client hears that its peers have ended before it gets the answer to its call. They are cleared before its next
+/// call, which may start one of them anew.
 void VidcastActivityTranslator::clearAllPeers() {
   std::list<Call> clears;
   for (const auto& [target, settings] : registered_) {
-    if (target != infrastructureTarget) clears.push_back({.registration = registrationFor(target)});
+    if (target == infrastructureTarget) continue;
+    clears.push_back({.registration = registrationFor(target)});
+    notifyInvalidatedTrafficRegistration(clears.back().registration, *client_);
   }
   activityLogger.log("{} cleared {} with empty peer address, will clear all ({}) registrations", *client_,
                      std::string_view{hopkit::services::vidcast}, clears.size());
