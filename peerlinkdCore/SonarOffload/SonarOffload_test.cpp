@@ -226,27 +226,20 @@ TEST_P(Offload, TellsAServiceFromAFormerOneWithItsInstanceID) {
   EXPECT_THAT(news(), testing::Contains(added(inkjet.srv)));
 }
 
-TEST_P(Offload, ResolvesThoughServicesThatHaveGoneFillEitherMachine) {
-  const auto restart = [](Node& node, std::uint8_t mostDatapaths) {
-    node.radio().configure([=](auto& radio) { radio.mostDatapaths = mostDatapaths; });
-    node.startDaemon();
-  };
-  for (const auto& [roomOfAlice, roomOfBob] : {std::pair{64, 2}, {2, 64}}) {
-    restart(alice, roomOfAlice);
-    restart(bob, roomOfBob);
-    advertiser.emplace(alice, GetParam());
-    browser.emplace(bob, GetParam());
-    browser->start(printer.ptr.identifier);
-    for (const auto* name : {"Laser", "Inkjet", "Plotter", "Copier"}) {
-      const SonarInstance next{name};
-      advertiser->advertise(next);
-      news();
-      browser->resolve(next.ptr);
-      simulation.runFor(1s);
-      EXPECT_THAT(browser->takeEvents(), testing::Contains(added(next.srv))) << roomOfAlice << " and " << roomOfBob;
-      browser->stopResolve(next.ptr);
-      advertiser->stop(next.ptr);
-    }
+TEST_P(Offload, ResolvesThoughServicesThatHaveGoneFillTheLink) {
+  bob.radio().configure([](auto& radio) { radio.mostDatapaths = 2; });
+  bob.startDaemon();
+  browser.emplace(bob, GetParam());
+  browser->start(printer.ptr.identifier);
+  for (const auto* name : {"Laser", "Inkjet", "Plotter", "Copier"}) {
+    const SonarInstance next{name};
+    advertiser->advertise(next);
+    news();
+    browser->resolve(next.ptr);
+    simulation.runFor(1s);
+    EXPECT_THAT(browser->takeEvents(), testing::Contains(added(next.srv)));
+    browser->stopResolve(next.ptr);
+    advertiser->stop(next.ptr);
   }
 }
 
@@ -256,7 +249,7 @@ TEST_P(Offload, KeepsAConnectionWhileItsMachineHasNoRoomForAnother) {
   const DNSRecords::PTR scanner{"Scanner", {"_scan"}};
   browser->start(scanner.identifier);
   browser->stopResolve(printer.ptr);
-  browser->stop(printer.ptr.identifier);
+  advertiser->stop(printer.ptr);  // The service takes no further connections.
   advertiser->start(scanner);
   advertiser->start(DNSRecords::TXT{scanner, {0}});
   advertiser->start(DNSRecords::SRV{scanner, 9100, "attic"});

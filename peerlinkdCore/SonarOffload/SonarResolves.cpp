@@ -105,8 +105,7 @@ void SonarResolves::hasEnded(const PTR& instance, bool isLinkFull) {
   if (!ended) return;  // It has been stopped on purpose.
   const auto& publisher = ended.mapped().discoveryResult->publisherAddress;
   if (auto* browser = owner_.browserOf(instance)) browser->preferOthers(instance, publisher);
-  // A publisher may also have refused for want of room.
-  const bool hasMadeRoom = !ended.mapped().adapter->wasConfirmed() && makeRoom(isLinkFull ? nullptr : &publisher);
+  const bool hasMadeRoom = isLinkFull && makeRoom();
   if (!questions_.contains(instance) || (retryTimer_ && !hasMadeRoom)) return;
   resolveLater(hasMadeRoom ? roomDelay : retryDelay);
 }
@@ -118,16 +117,14 @@ void SonarResolves::resolveLater(TimeInterval delay) {
                  }};
 }
 
-/// Ends the oldest datapath to a service that has gone, of one publisher or of any, and tells whether there was one.
-/// The client never says when it no longer needs a datapath, and each machine has room for a few dozen. Only a browse
-/// can tell that a service has gone.
-bool SonarResolves::makeRoom(const hopkit::WiFiMACAddress* publisher) {
+/// Ends the oldest datapath to a service that has gone, and tells whether there was one. The client never says when it
+/// no longer needs a datapath, and the link has room for a few dozen. Only a browse can tell that a service has gone.
+bool SonarResolves::makeRoom() {
   auto oldest = resolvers_.end();
   for (auto entry = resolvers_.begin(); entry != resolvers_.end(); ++entry) {
     const auto& instance = entry->first;
     const auto* browser = owner_.browserOf(instance);
     if (questions_.contains(instance) || browser == nullptr || browser->hasFound(instance)) continue;
-    if (publisher != nullptr && entry->second.discoveryResult->publisherAddress != *publisher) continue;
     if (oldest == resolvers_.end() || entry->second.createdAt < oldest->second.createdAt) oldest = entry;
   }
   if (oldest == resolvers_.end()) return false;

@@ -69,7 +69,7 @@ class SonarResolves {
   void end(Table::iterator entry);
   void hasEnded(const PTR& instance, bool isLinkFull);
   void resolveLater(TimeInterval delay);
-  bool makeRoom(const hopkit::WiFiMACAddress* publisher);
+  bool makeRoom();
 
   const Owner& owner_;
   SonarOffloadDiscoveryEngine& engine_;
