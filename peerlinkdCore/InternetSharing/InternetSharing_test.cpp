@@ -281,12 +281,18 @@ TEST_F(SharedInternet, AMachineWithoutANetworkHasInternetSoonAfterItsProviderCan
   Node::Setup singleBand;
   std::erase(singleBand.radio.capabilities, platform::drvbus::Capability::simultaneousDualBand);
   Node carol{simulation, "carol", singleBand};
+  std::optional<Publication> game{
+      std::in_place, hopkit::WiFiAwarePublishConfiguration{.serviceName = "game", .datapathConfiguration = {{}}},
+      carol.client.queue};
+  auto player = connect(alice, "game", {});  // Carol now has peers on two channels.
   bob.radio().configure([](auto& radio) { radio.offersLeases = false; });
   openParent(carol, bob);
   simulation.runFor(2000s);
   bob.radio().configure([](auto& radio) { radio.offersLeases = true; });
   simulation.runFor(60s);
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
+  player.reset();
+  game.reset();
   expectNothingLeft({&carol, &bob});
 }
 

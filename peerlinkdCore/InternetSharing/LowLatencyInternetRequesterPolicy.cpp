@@ -174,7 +174,6 @@ void LowLatencyInternetRequesterPolicy::subscribeTerminated() {
 /// When sharing ends the machine rejoins its own network, and that change makes this policy ask again. Without a pause,
 /// a provider that accepts each datapath and then fails would take the machine off its network many times a second.
 void LowLatencyInternetRequesterPolicy::datapathTerminated(const WiFiAddress& provider, TimeInterval lifetime) {
-  const bool hasNetwork = policy_ != InternetSharingPolicyChannelState::noInfrastructure;
   const auto asked = providers_.find(provider);
   if (subscriber_ && asked != providers_.end()) ++asked->second.keyNumber;  // The datapath was never confirmed.
   datapath_.reset();
@@ -183,8 +182,8 @@ void LowLatencyInternetRequesterPolicy::datapathTerminated(const WiFiAddress& pr
   const auto pause = nextPause_ + 1ms * (platform::randomInFullRange<std::uint16_t>() % mostExtraMilliseconds);
   earliestRequest_ = now() + pause;
   reevaluateAfter(pause);
-  nextPause_ =
-      std::clamp(nextPause_ + nextPause_, shortestPause, hasNetwork ? longestPause : longestPauseWithoutNetwork);
+  const auto longest = infraInterface_.homeNetwork() ? longestPause : longestPauseWithoutNetwork;
+  nextPause_ = std::clamp(nextPause_ + nextPause_, shortestPause, longest);
 }
 
 /// Asks the provider that was asked longest ago, so that one that cannot share is no obstacle to the others.
