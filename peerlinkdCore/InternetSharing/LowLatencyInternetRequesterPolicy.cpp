@@ -1,5 +1,7 @@
 #include "peerlinkdCore/InternetSharing/LowLatencyInternetRequesterPolicy.h"
 
+#include <ranges>
+
 #include "frameworks/hopkit/WiFiAwareConfiguration.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
@@ -72,9 +74,7 @@ struct LowLatencyInternetRequesterPolicy::DatapathClient final : hopkit::WiFiAwa
 void LowLatencyInternetRequesterPolicy::addProvider(const WiFiAddress& provider, const std::optional<NANPMK>& pmk,
                                                     const NANPeerServiceIdentifier& parentDatapath) {
   sharingLogger.log("Added provider {}", provider);
-  const auto [entry, isNew] = providers_.try_emplace(provider);
-  entry->second.addParent(engine_, parentDatapath, pmk);
-  if (isNew) forgetFailures();  // They were the other providers'.
+  providers_[provider].addParent(engine_, parentDatapath, pmk);
   reevaluatePolicy();
 }
 
@@ -90,7 +90,6 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
   reevaluationTimer_ = {};
   if (providers_.empty()) {
     infraInterface_.removeNetworkMonitor(std::exchange(networkMonitoringToken_, std::nullopt));
-    forgetFailures();
     return stopRequesting();
   }
   if (!networkMonitoringToken_) {
@@ -99,13 +98,10 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
     });
   }
   if (policy_) return openDatapath();
-  if (now() < earliestRequest_) return reevaluateAfter(earliestRequest_ - now());
+  const auto nextAttempt =
+      std::ranges::min(providers_ | std::views::values | std::views::transform(&Provider::nextAttempt));
+  if (now() < nextAttempt) return reevaluateAfter(nextAttempt - now());
   if (const auto reason = reasonToRequest()) startRequesting(*reason);
-}
-
-void LowLatencyInternetRequesterPolicy::forgetFailures() {
-  earliestRequest_ = {};
-  nextPause_ = {};
 }
 
 void LowLatencyInternetRequesterPolicy::reevaluateAfter(TimeInterval delay) {
@@ -174,19 +170,21 @@ void LowLatencyInternetRequesterPolicy::subscribeTerminated() {
 /// When sharing ends the machine rejoins its own network, and that change makes this policy ask again. Without a pause,
 /// a provider that accepts each datapath and then fails would take the machine off its network many times a second.
 void LowLatencyInternetRequesterPolicy::datapathTerminated(const WiFiAddress& provider, TimeInterval lifetime) {
-  const auto asked = providers_.find(provider);
-  if (subscriber_ && asked != providers_.end()) ++asked->second.keyNumber;  // The datapath was never confirmed.
+  if (const auto entry = providers_.find(provider); entry != providers_.end()) {
+    auto& asked = entry->second;
+    if (subscriber_) ++asked.keyNumber;  // The datapath was never confirmed.
+    if (lifetime >= shortLifetime) asked.pause = {};
+    const auto extra = 1ms * (platform::randomInFullRange<std::uint16_t>() % mostExtraMilliseconds);
+    asked.nextAttempt = now() + asked.pause + extra;
+    const auto longest = infraInterface_.homeNetwork() ? longestPause : longestPauseWithoutNetwork;
+    asked.pause = std::clamp(asked.pause + asked.pause, shortestPause, longest);
+  }
   datapath_.reset();
   stopRequesting();
-  if (lifetime >= shortLifetime) nextPause_ = {};
-  const auto pause = nextPause_ + 1ms * (platform::randomInFullRange<std::uint16_t>() % mostExtraMilliseconds);
-  earliestRequest_ = now() + pause;
-  reevaluateAfter(pause);
-  const auto longest = infraInterface_.homeNetwork() ? longestPause : longestPauseWithoutNetwork;
-  nextPause_ = std::clamp(nextPause_ + nextPause_, shortestPause, longest);
+  reevaluateAfter(0s);
 }
 
-/// Asks the provider that was asked longest ago, so that one that cannot share is no obstacle to the others.
+/// Asks the provider that has been left alone for longest, so that one that cannot share is no obstacle to the others.
 void LowLatencyInternetRequesterPolicy::openDatapath() {
   if (datapath_ || !subscriber_) return;
   Provider* provider = nullptr;
@@ -194,12 +192,13 @@ void LowLatencyInternetRequesterPolicy::openDatapath() {
       .internetSharingConfiguration = hopkit::WiFiAwareInternetSharingConfiguration::requestInternetFromResponder()};
   for (const auto& [publish, result] : subscriber_->found) {
     const auto known = providers_.find(publish.peerAddress);
-    if (known == providers_.end() || (provider && provider->lastAskedAt <= known->second.lastAskedAt)) continue;
+    if (known == providers_.end() || (provider && provider->nextAttempt <= known->second.nextAttempt)) continue;
     provider = &known->second;
     request.discoveryResult = result;
   }
   if (!provider) return;
-  provider->lastAskedAt = now();
+  if (now() < provider->nextAttempt) return reevaluateAfter(provider->nextAttempt - now());
+  provider->nextAttempt = now();
   if (const auto pmk = provider->pmk(provider->keyNumber)) request.pmk.emplace(pmk->data.bytes());
   const auto client =
       std::make_shared<DatapathClient>(*this, WiFiAddress::fromMacAddress(request.discoveryResult.publisherAddress));

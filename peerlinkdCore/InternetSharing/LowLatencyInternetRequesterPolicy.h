@@ -31,7 +31,8 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
   struct DatapathClient;
 
   struct Provider : SharingPeer {
-    TimePoint lastAskedAt;
+    TimePoint nextAttempt;  ///< Until then this provider is left alone.
+    TimeInterval pause;     ///< It grows while datapaths to this provider keep ending at once.
     /// A provider knows only the parents whose clients share its internet, and we cannot tell which these are. An
     /// attempt that it has not accepted is therefore followed by one with the key of another parent.
     std::size_t keyNumber = 0;
@@ -39,7 +40,6 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
 
   std::optional<InternetSharingPolicyChannelState> reasonToRequest() const;
   void reevaluateAfter(TimeInterval delay);
-  void forgetFailures();
   void startRequesting(InternetSharingPolicyChannelState reason);
   void stopRequesting();
   void stopSubscribing();
@@ -54,8 +54,6 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
   std::map<WiFiAddress, Provider> providers_;
   std::optional<std::uint64_t> networkMonitoringToken_;  // It is held while there are providers.
   P2PTimer reevaluationTimer_;
-  TimePoint earliestRequest_;
-  TimeInterval nextPause_;  // It grows while datapaths keep ending at once.
 
   /// The reason of the running request. There is none while no internet is requested.
   std::optional<InternetSharingPolicyChannelState> policy_;
