@@ -153,7 +153,7 @@ void FennelNetworkAgent::answered(const UUID& clientID, const Hold& hold,
                                   const std::optional<platform::ErrorObject>& error) {
   if (error) logFailure("start", clientID, hold.registration, *error);
   const auto client = clients_.find(clientID);
-  if (client == clients_.end()) return;
+  if (client == clients_.end() || client->second.hold.session != hold.session) return;
   client->second.state = Client::State::answered;
   if (error && error->domain != hopkit::conflictErrorDomain)
     client->second.retryTimer = {busyDriverRetryDelay, fennelMain(), [this, clientID] { take(clientID); }};

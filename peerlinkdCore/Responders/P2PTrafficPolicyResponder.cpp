@@ -14,39 +14,29 @@ void P2PTrafficPolicyResponder::reserveTrafficRegistrations(Configuration config
   }
   activityLogger.logInfo("{} {} traffic registrations for {}", *session(), isEnabled ? "reserving" : "unreserving",
                          configuration.uniqueIdentifier);
-  auto completion = admit(std::move(reply));
-  if (!completion) return;
   if (isEnabled) {
-    coordinator_.reserveTrafficRegistrations(configuration, session(), std::move(completion));
+    coordinator_.reserveTrafficRegistrations(configuration, session(), std::move(reply));
   } else {
-    coordinator_.unreserveTrafficRegistrations(configuration, session(), std::move(completion));
+    coordinator_.unreserveTrafficRegistrations(configuration, session(), std::move(reply));
   }
 }
 
 void P2PTrafficPolicyResponder::trafficRegistration(Configuration configuration, bool isEnabled, Reply<Outcome> reply) {
   activityLogger.logInfo("{} {} traffic registration for {} to {}", *session(), isEnabled ? "starting" : "stopping",
                          configuration.uniqueIdentifier, configuration.peerAddress);
-  auto completion = admit(std::move(reply));
-  if (!completion) return;
   if (configuration.uniqueIdentifier == hopkit::services::vidcast) {
     if (!vidcastTranslator_) vidcastTranslator_ = std::make_shared<VidcastActivityTranslator>(coordinator_, session());
-    vidcastTranslator_->trafficRegistration(std::move(configuration), isEnabled, std::move(completion));
+    vidcastTranslator_->trafficRegistration(std::move(configuration), isEnabled, std::move(reply));
   } else if (isEnabled) {
-    coordinator_.updateTrafficRegistration(configuration, session(), std::move(completion));
+    coordinator_.updateTrafficRegistration(configuration, session(), std::move(reply));
   } else {
-    coordinator_.clearTrafficRegistration(configuration, session(), std::move(completion));
+    coordinator_.clearTrafficRegistration(configuration, session(), std::move(reply));
   }
 }
 
 void P2PTrafficPolicyResponder::setFennelSuspendedState(bool isSuspended, Reply<Outcome> reply) {
   activityLogger.logInfo("{} {} Fennel", *session(), isSuspended ? "suspending" : "resuming");
-  if (auto completion = admit(std::move(reply)))
-    coordinator_.setFennelSuspendedState(isSuspended, session(), std::move(completion));
-}
-
-P2PActivityCoordinator::Completion P2PTrafficPolicyResponder::admit(Reply<Outcome> reply) {
-  return ActivityResponder::admit<const Outcome&>(std::move(reply),
-                                                  ActivityError{PeerlinkError::insufficientResources}.object);
+  coordinator_.setFennelSuspendedState(isSuspended, session(), std::move(reply));
 }
 
 void P2PTrafficPolicyResponder::clientHasGone() {

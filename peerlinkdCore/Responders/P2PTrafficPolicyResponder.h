@@ -19,7 +19,6 @@ class P2PTrafficPolicyResponder final : public ActivityResponder, public hopkit:
   void setFennelSuspendedState(bool isSuspended, Reply<Outcome> reply) override;
 
  private:
-  P2PActivityCoordinator::Completion admit(Reply<Outcome> reply);
   void clientHasGone() override;
 
   std::shared_ptr<VidcastActivityTranslator> vidcastTranslator_;  // The client's first Vidcast call makes it.

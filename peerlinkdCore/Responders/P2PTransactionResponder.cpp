@@ -6,14 +6,12 @@ namespace peerlink {
 
 void P2PTransactionResponder::beginTransaction(hopkit::PeerlinkSPITransactionType type, Reply<PeerlinkError> reply) {
   activityLogger.logInfo("{} is starting transaction: {}", *session(), hopkit::description(type));
-  if (auto completion = admit<PeerlinkError>(std::move(reply), PeerlinkError::insufficientResources))
-    coordinator_.beginTransaction(type, session(), std::move(completion));
+  coordinator_.beginTransaction(type, session(), std::move(reply));
 }
 
 void P2PTransactionResponder::endTransaction(hopkit::PeerlinkSPITransactionType type, Reply<PeerlinkError> reply) {
   activityLogger.logInfo("{} is ending transaction: {}", *session(), hopkit::description(type));
-  if (auto completion = admit<PeerlinkError>(std::move(reply), PeerlinkError::insufficientResources))
-    coordinator_.endTransaction(type, session(), std::move(completion));
+  coordinator_.endTransaction(type, session(), std::move(reply));
 }
 
 }  // namespace peerlink

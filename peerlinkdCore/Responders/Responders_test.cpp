@@ -180,15 +180,12 @@ TEST_F(Responders, AClientIsToldOfALostDaemonAndGoesOnWithTheNext) {
   EXPECT_EQ(client.losses, 1);
 }
 
-TEST_F(Responders, OneClientCannotPileUpRequests) {
+TEST_F(Responders, AClientThatPilesUpRequestsGetsAllOfThemAnswered) {
+  constexpr std::size_t moreThanTheDaemonTakesAtOnce = 1000;
   holdUpFennel();
-  for (std::size_t count = 0; count <= ActivityResponder::mostOpenRequests; ++count) client.set(traffic("Tandem", 1));
-  simulation.settle();
-  EXPECT_THAT(client.codes, ElementsAre(rawValue(PeerlinkError::insufficientResources)));
+  for (std::size_t count = 0; count < moreThanTheDaemonTakesAtOnce; ++count) client.set(traffic("Tandem", 1));
   simulation.runFor(2s);
-  client.set(traffic("Tandem", 1));
-  simulation.settle();
-  EXPECT_EQ(std::ranges::count(client.codes, 0), ActivityResponder::mostOpenRequests + 1);
+  EXPECT_EQ(client.codes, std::vector<std::int64_t>(moreThanTheDaemonTakesAtOnce, 0));
 }
 
 // Vidcast
