@@ -212,6 +212,19 @@ TEST_F(Fennel, TakesANewAddressWhenItGoesOffUnlessTheOldOneIsInUse) {
   }
   EXPECT_EQ(call(&FennelInterface::beginTransaction, Transaction::fennelMACAddressInUse), "");
   EXPECT_FALSE(onAndOff());
+  call(&FennelInterface::endTransaction, Transaction::fennelMACAddressInUse);
+
+  // A peer that has walked off in mid-stream may return to the old address for three minutes.
+  for (const TimeInterval silence : {0s, 180s}) {
+    switchOn();
+    hear(carol, Indication::realtimeVidcastStart);
+    lose(carol);
+    simulation.runFor(silence);
+    const auto before = alice.fennelAddress();
+    call(&FennelInterface::endTransaction, Transaction::meetwire);
+    simulation.runFor(6s);
+    EXPECT_EQ(alice.fennelAddress() != before, silence > 0s);
+  }
   EXPECT_THAT(call(&FennelInterface::beginTransaction, Transaction::infraRelayMACAddressInUse),
               HasSubstr("Invalid Request"));
 }

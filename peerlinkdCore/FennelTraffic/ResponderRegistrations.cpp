@@ -12,6 +12,10 @@ constexpr TimeInterval expiryCheckInterval = 10s;
 /// A request for recovery may be lost on the air, or meet a busy driver at the peer.
 constexpr TimeInterval recoveryRequestInterval = 10s;
 
+bool isExpired(const RegistrationTable::Entry& entry) {
+  return entry.isParked() && entry.timeParked() >= responderExpiry;
+}
+
 }  // namespace
 
 ResponderRegistrations::ResponderRegistrations(FennelLink& link, LowLatencySession& session,
@@ -22,6 +26,10 @@ ResponderRegistrations::ResponderRegistrations(FennelLink& link, LowLatencySessi
                    clear(key, "the infrastructure network can wait no longer");
                    timedOut();
                  }} {}
+
+bool ResponderRegistrations::hasSessions() const {
+  return std::ranges::any_of(table_.entries(), [](const auto& entry) { return !isExpired(entry.second); });
+}
 
 void ResponderRegistrations::start(const hopkit::FennelTrafficRegistrationConfiguration& configuration,
                                    const FennelPeer& peer) {
@@ -102,7 +110,7 @@ void ResponderRegistrations::expireParked(const WiFiAddress& spared) {
   expiryLastChecked_ = now();
   for (const auto& entry : table_.parked()) {
     const auto key = entry.key();
-    if (key.peer == spared || entry.timeParked() < responderExpiry) continue;
+    if (key.peer == spared || !isExpired(entry)) continue;
     interfaceLogger.logError("Cleared responder traffic registration for {} from {} (expired while in recovery for {})",
                              key.service, key.peer, entry.timeParked());
     end(key);

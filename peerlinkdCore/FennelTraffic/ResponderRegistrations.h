@@ -16,6 +16,8 @@ class ResponderRegistrations {
   ResponderRegistrations(FennelLink& link, LowLatencySession& session, std::function<void()> timedOut);
 
   const RegistrationTable& table() const { return table_; }
+  /// Tells whether a peer has a registration that is active, or has not been parked for too long yet.
+  bool hasSessions() const;
 
   void start(const hopkit::FennelTrafficRegistrationConfiguration& configuration, const FennelPeer& peer);
   void stop(const RegistrationKey& key);

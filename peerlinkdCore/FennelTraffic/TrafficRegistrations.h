@@ -57,7 +57,7 @@ class TrafficRegistrations final : private InitiatorRegistrations::Owner {
 
   /// Tells whether this machine must keep its address. A parked registration of a peer needs it too, because the peer
   /// looks for the machine under that address when it returns.
-  bool needAddress() const { return initiator_.table().hasActive() || !responder_.table().entries().empty(); }
+  bool needAddress() const { return initiator_.table().hasActive() || responder_.hasSessions(); }
   bool hasTrafficWith(const WiFiAddress& peer) const;
   std::vector<WiFiAddress> assistedDiscoveryPeers() const;
   /// Counts the reservations and the registrations of both sides, parked ones included.
