@@ -71,7 +71,7 @@ class FennelPeer {
   // Only the Fennel interface reads and writes these.
   bool peerPresencePosted = false;
   bool needsToRecoverTrafficRegistrations = false;
-  std::optional<TimePoint> responderRecoveryRequestedAt;
+  TimePoint nextResponderRecovery;  ///< The peer is not asked for its registrations before this time.
 
  private:
   using Attributes = std::span<const FennelActionFrame::FennelAttribute>;

@@ -672,6 +672,17 @@ TEST_F(Fennel, ABusyDriverDoesNotKeepAPeerFromHearingThatThisMachineHasLeftItsNe
   EXPECT_EQ(Indication{told[1].umiOption}, Indication::disconnectedInfrastructureForRetroMode);
 }
 
+TEST_F(Fennel, ABusyDriverIsNotAskedWithEachFrameToHaveARegistrationAnnouncedAgain) {
+  switchOn();
+  alice.radio().refuse({.number = Request::fennelUMITransmitPeer});
+  for (int frame = 0; frame < 100; ++frame) hear(bob);
+  EXPECT_EQ(sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer).size(), 1);
+  alice.radio().stopRefusing();
+  simulation.runFor(2s);
+  hear(bob);
+  EXPECT_EQ(sent<drvbus::morvane80211_fennel_UMI_data>(Request::fennelUMITransmitPeer).size(), 1);
+}
+
 TEST_F(Fennel, ANewDaemonLearnsOfTheSessionsThatPeersHadWithAKilledOne) {
   FennelNode dave{simulation, "dave", 149};
   switchOn();

@@ -101,9 +101,7 @@ std::size_t ResponderRegistrations::park(const WiFiAddress& peer) {
 
 void ResponderRegistrations::peerHeard(FennelPeer& peer) {
   if (now() - expiryLastChecked_ >= expiryCheckInterval) expireParked(peer.macAddress);
-  auto& requestedAt = peer.responderRecoveryRequestedAt;
-  if ((requestedAt && now() - *requestedAt < recoveryRequestInterval) || link_.isRecoveringFromWatchdogReset()) return;
-  if (requestRecovery(peer.macAddress)) requestedAt = now();
+  if (now() >= peer.nextResponderRecovery && !link_.isRecoveringFromWatchdogReset()) requestRecovery(peer);
 }
 
 void ResponderRegistrations::expireParked(const WiFiAddress& spared) {
@@ -117,23 +115,24 @@ void ResponderRegistrations::expireParked(const WiFiAddress& spared) {
   }
 }
 
-/// One indication stands for all registrations of the peer. Gives false if none is needed or could be sent.
-bool ResponderRegistrations::requestRecovery(const WiFiAddress& peer) {
+/// One indication stands for all registrations of the peer.
+void ResponderRegistrations::requestRecovery(FennelPeer& peer) {
   bool isNeeded = now() < mayLackSomeUntil_;
-  for (const auto& entry : table_.withPeer(peer)) {
+  for (const auto& entry : table_.withPeer(peer.macAddress)) {
     if (!entry.isParked()) continue;
     interfaceLogger.log("Attempting to recover responder traffic registration for {} from {} (in recovery for {})",
-                        entry.configuration.uniqueIdentifier, peer, entry.timeParked());
+                        entry.configuration.uniqueIdentifier, peer.macAddress, entry.timeParked());
     isNeeded = true;
   }
-  if (!isNeeded) return false;
+  if (!isNeeded) return;
   try {
-    interfaceLogger.logInfo("Attempting to send responder traffic registration recovery frame to {}", peer);
-    link_.driver().setUMITransmitPeer(FennelActionFrame::UnicastMasterIndicationOptions::recovery, peer);
-    return true;
+    interfaceLogger.logInfo("Attempting to send responder traffic registration recovery frame to {}", peer.macAddress);
+    link_.driver().setUMITransmitPeer(FennelActionFrame::UnicastMasterIndicationOptions::recovery, peer.macAddress);
+    peer.nextResponderRecovery = now() + recoveryRequestInterval;
   } catch (const WiFiError& error) {
-    interfaceLogger.logError("Failed to send responder traffic registration recovery frame to {}: {}", peer, error);
-    return false;
+    interfaceLogger.logError("Failed to send responder traffic registration recovery frame to {}: {}", peer.macAddress,
+                             error);
+    peer.nextResponderRecovery = now() + busyDriverRetryDelay;
   }
 }
 

@@ -39,7 +39,7 @@ class ResponderRegistrations {
   bool makeRoom();
   void clearParkedOnesOfService(const RegistrationKey& successor);
   void expireParked(const WiFiAddress& spared);
-  bool requestRecovery(const WiFiAddress& peer);
+  void requestRecovery(FennelPeer& peer);
   void end(const RegistrationKey& key);
 
   FennelLink& link_;
