@@ -752,12 +752,32 @@ TEST_F(Fennel, WaitsForSteeringWhenThePeerIsOnTheSameNetwork) {
 }
 
 TEST_F(Fennel, JudgesATandemAgainThatStartsWhileTheMachineChangesItsNetwork) {
+  const auto isOnNetworkAfter = [&](TimeInterval time) {
+    simulation.runFor(time);
+    return alice.isOnNetwork();
+  };
+  switchOn();
+  for (const bool isSameNetwork : {false, true}) {
+    SCOPED_TRACE(isSameNetwork);
+    alice.radio().leave();
+    hear(bob, Indication::tandemStart,
+         isSameNetwork ? std::optional{ssidHash(alice.ssid, bob, alice.fennelAddress())} : std::nullopt);
+    simulation.runFor(4s);
+    alice.radio().join(alice.ssid);
+    EXPECT_EQ(isOnNetworkAfter(5s), isSameNetwork);  // Both then have another five seconds to be steered.
+    EXPECT_FALSE(isOnNetworkAfter(2s));
+    hear(bob, Indication::tandemStop);
+    simulation.runFor(1s);
+  }
+}
+
+TEST_F(Fennel, AnalyticsCountATandemOfAMachineWithoutANetworkOnce) {
+  collectAnalytics();
   switchOn();
   alice.radio().leave();
   hear(bob, Indication::tandemStart);
-  alice.radio().join(alice.ssid);
-  simulation.runFor(5s);
-  EXPECT_FALSE(alice.isOnNetwork());
+  simulation.runFor(20s);
+  EXPECT_EQ(analytics("TrafficRegistrationStart").size(), 1);
 }
 
 TEST_F(Fennel, JudgesATandemAgainThatStartsWhileThePeerChangesItsNetwork) {

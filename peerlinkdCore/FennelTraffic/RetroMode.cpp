@@ -11,8 +11,7 @@
 namespace peerlink {
 namespace {
 
-/// Two devices on the same network get this long to be steered to channels that go together.
-constexpr TimeInterval steeringTime = 5s;
+constexpr TimeInterval reevaluationDelay = 5s;
 constexpr TimeInterval longestWaitForPeer = 180s;
 /// Leaving and joining are work for other queues, which a peer must not be able to order with every frame.
 constexpr TimeInterval shortestTimeOnNetwork = 1s;
@@ -31,7 +30,7 @@ ChannelInformation infraChannelOf(const std::optional<WiFiNetwork>& network) {
 void RetroMode::started(const RegistrationKey& key, const FennelPeer& peer) {
   Decision decision;
   if (key.service == hopkit::services::tandem) {
-    decision = evaluate(key, peer, /*isFinal=*/false);
+    decision = evaluate(key, peer, Patience::network);
     session_.sameSSID = decision.sameSSID;
   }
   reportStart(key, sideOf(peer), decision);
@@ -47,7 +46,7 @@ void RetroMode::parked(const RegistrationKey& key) {
 
 void RetroMode::recovered(const RegistrationKey& key, const FennelPeer& peer) {
   if (holders_.contains(key)) return watchPeer(key);
-  if (key.service == hopkit::services::tandem) evaluate(key, peer, /*isFinal=*/false);
+  if (key.service == hopkit::services::tandem) evaluate(key, peer, Patience::network);
 }
 
 void RetroMode::ended(const RegistrationKey& key) {
@@ -64,7 +63,7 @@ void RetroMode::linkDisabled() {
   while (!holders_.empty()) ended(RegistrationKey{holders_.begin()->first});
 }
 
-auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, bool isFinal) -> Decision {
+auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, Patience patience) -> Decision {
   const auto network = homeNetwork();
   const auto own = ownSide(infraChannelOf(network));
   const auto other = sideOf(peer);
@@ -76,9 +75,8 @@ auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, boo
   interfaceLogger.log("Evaluating retro mode for {} with my infra: {}, peer {} infra: {}", key.service,
                       own.infra.number(), key.peer, other.infra.number());
   if (!wouldRunRetro(own, other)) {
-    // A machine without a network may be changing between two.
     const bool isSettled = network && other.infra != ChannelInformation::none;
-    if (!isFinal && !isSettled) reevaluateLater(key, other);
+    if (patience == Patience::network && !isSettled) reevaluateLater(key, other, Patience::steering);
     return {.sameSSID = sameSSID, .infraDisconnected = false};
   }
   interfaceLogger.log("Comparing peer SSID hash {} with my SSID hash {} [ssid: {}]",
@@ -86,21 +84,25 @@ auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, boo
                       network ? network->ssid : "");
 
   const bool hasJustEnded = lastEndedAt_ && now() - *lastEndedAt_ < shortestTimeOnNetwork;
-  if (!isFinal && (sameSSID || hasJustEnded)) {
+  if (patience != Patience::none && (sameSSID || hasJustEnded)) {
     interfaceLogger.log("Not entering retro mode on responder for {} from {} because {}", key.service, key.peer,
                         sameSSID ? "expecting to steer infra" : "it has only just ended");
-    reevaluateLater(key, other);
+    reevaluateLater(key, other, Patience::none);
     return {.sameSSID = sameSSID, .infraDisconnected = false};
   }
   disconnectInfra(key);
   return {.sameSSID = sameSSID, .infraDisconnected = true};
 }
 
-void RetroMode::reevaluateLater(const RegistrationKey& key, const RetroModeSide& peer) {
-  nextSteps_[key] = {steeringTime, fennelMain(), [this, key, peer] {
+/// Analytics hear of the session again once there was time for steering, or if this machine leaves its network.
+void RetroMode::reevaluateLater(const RegistrationKey& key, const RetroModeSide& peer, Patience patience) {
+  nextSteps_[key] = {reevaluationDelay, fennelMain(), [this, key, peer, patience] {
                        const auto timer = nextSteps_.extract(key);
                        // The peer of an active registration is in the table.
-                       reportStart(key, peer, evaluate(key, *link_.peers().find(key.peer), /*isFinal=*/true));
+                       const auto decision = evaluate(key, *link_.peers().find(key.peer), patience);
+                       if (patience == Patience::none || decision.infraDisconnected == true) {
+                         reportStart(key, peer, decision);
+                       }
                      }};
 }
 

@@ -38,8 +38,15 @@ class RetroMode {
     std::optional<bool> infraDisconnected;
   };
 
-  Decision evaluate(const RegistrationKey& key, const FennelPeer& peer, bool isFinal);
-  void reevaluateLater(const RegistrationKey& key, const RetroModeSide& peer);
+  /// What a decision against the network may still wait for.
+  enum class Patience {
+    network,   ///< One of the two devices may just be changing its network, and both may be steered afterwards.
+    steering,  ///< Two devices on the same network may be steered to channels that go together.
+    none,
+  };
+
+  Decision evaluate(const RegistrationKey& key, const FennelPeer& peer, Patience patience);
+  void reevaluateLater(const RegistrationKey& key, const RetroModeSide& peer, Patience patience);
   void disconnectInfra(const RegistrationKey& key);
   void tellPeer(const RegistrationKey& key);
   void watchPeer(const RegistrationKey& key);
