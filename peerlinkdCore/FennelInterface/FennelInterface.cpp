@@ -140,7 +140,6 @@ void FennelInterface::handle(const DriverEvent& event) {
 }
 
 void FennelInterface::received(const FennelActionFrameEvent& event) {
-  followFrame();
   if (state() != NANState::enabled) return traffic_.frameIgnored();
   // Registrations for no particular peer have the zero address. The loss of a peer with that address would park them.
   if (event.header.macAddress == WiFiAddress::zero) return;

@@ -133,12 +133,17 @@ TEST_F(Fennel, AnUnansweredQuestionDoesNotCountAsOff) {
   EXPECT_TRUE(alice.isFennelEnabled());
 }
 
-TEST_F(Fennel, HearsPeersWhileTheDriverIsTooBusyToSayThatTheLinkIsOn) {
+TEST_F(Fennel, LearnsOfARegistrationThatCameWhileTheDriverWasTooBusyToSayThatTheLinkIsOn) {
+  FennelNode dave{simulation, "dave"};
   ASSERT_FALSE(alice.isFennelEnabled());
+  simulation.runFor(30s);  // A new daemon asks every peer.
   alice.radio().refuse({.number = Request::fennelSyncEnabled});
   switchOn();
-  hear(bob, Indication::deskspanStart);
-  EXPECT_TRUE(alice.isFennelEnabled());
+  dave.withFennel([&](auto& fennel) { fennel.setTrafficRegistration(traffic("Deskspan", alice.fennelAddress())); });
+  simulation.runFor(2s);
+  EXPECT_EQ(alice.registrationCount(), 0);
+  alice.radio().stopRefusing();
+  simulation.runFor(10s);
   EXPECT_EQ(alice.registrationCount(), 1);
 }
 

@@ -123,13 +123,6 @@ void FennelLink::followDriver(int retriesLeft) {
   followedDriver();
 }
 
-void FennelLink::followFrame() {
-  if (!followRetryTimer_) return;
-  followRetryTimer_ = {};
-  setState(NANState::enabled);
-  followedDriver();
-}
-
 void FennelLink::followPower(bool isOn) {
   interfaceLogger.log("WiFi powered {}, setting link {} on {}", isOn ? "on" : "off", isOn ? "up" : "down", *this);
   if (!isOn) setState(NANState::disabled);  // This comes first, because a new address raises the link.

@@ -54,9 +54,6 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   /// Adopts the driver's state after its event, or when one may have been missed. This changes nothing while the link
   /// is suspended. A driver that does not answer is asked again, and counts as off if the last retry fails too.
   void followDriver(int retriesLeft = 5);
-  /// A frame shows that the link is on, even if the driver has been too busy to say so. Frames must not be lost
-  /// meanwhile: a peer announces a registration only once.
-  void followFrame();
   void followPower(bool isOn);
   void handle(WatchdogResetStatus status);
   void handleMACAddressChanged() { addresses_.handleMACAddressChanged(); }
