@@ -15,9 +15,9 @@ enum class WatchdogResetStatus;
 struct Components;
 
 /// The radio's Fennel interface as the services that run on it see it. The driver switches the link on while it has a
-/// service or a traffic registration, and this class follows. It owns the addresses, the peers, the transactions and
-/// the suspension, and restores them when the driver makes the interface anew. It knows no service and no traffic
-/// registration: `FennelInterface` adds those. It belongs to the Fennel queue.
+/// service or a traffic registration, and this class follows. It owns the addresses, the peers and the activities, and
+/// restores them when the driver makes the interface anew. `FennelInterface` adds the services and decides which
+/// traffic is registered. It belongs to the Fennel queue.
 class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
  public:
   FennelWiFiDriver& driver() const { return driver_; }
