@@ -21,16 +21,18 @@ enum class HoldState {
 /// each key. Several holders may want a key: the latest one's value counts, and the last one to leave takes it away. A
 /// request that a busy driver refuses is repeated for as long as it is needed.
 ///
-/// Each change throws the driver's first refusal, whether or not the request will be repeated. All calls belong to one
-/// queue.
+/// `take`, `want` and `release` throw the driver's first refusal, whether or not the request will be repeated. All
+/// calls belong to one queue.
 template <class Key, class Holder = std::monostate, std::equality_comparable Value = std::monostate>
 class DriverHeld {
  public:
   /// Gives the driver a value, or withdraws it. Throws `WiFiError`.
   using Request = std::function<void(const Key& key, const Value& value, bool isWanted)>;
+  /// Hears of each holder whose value the driver has refused for good at a time when no client waited for the answer.
+  /// It may release any holder.
   using RefusalHandler = std::function<void(const Key& key, const Holder& holder, const WiFiError& error)>;
 
-  explicit DriverHeld(Request request) : request_{std::move(request)} {}
+  DriverHeld(Request request, RefusalHandler refused) : request_{std::move(request)}, refused_{std::move(refused)} {}
   DriverHeld(const DriverHeld&) = delete;
 
   HoldState state(const Key& key) const {
@@ -63,7 +65,7 @@ class DriverHeld {
       send(key, entry);
     } else if (const auto& next = entry.holders.back().second; entry.value != next) {
       entry.value = next;
-      sendForNobody(key, entry);
+      sendForNobody(key);
     }
   }
 
@@ -75,19 +77,14 @@ class DriverHeld {
     }
   }
 
-  /// Asks the driver for all that is wanted and absent. `refused` is called for each holder of what it refuses. What
-  /// was given up while the interface was missing is withdrawn, because the new one may have got that before this call.
-  void restore(const RefusalHandler& refused) {
-    for (auto next = entries_.begin(); next != entries_.end();) {
-      auto& [key, entry] = *next++;
-      if (entry.state != HoldState::absent) continue;
-      const auto holders = entry.holders;  // The entry itself is erased if there are none.
-      try {
-        send(key, entry);
-      } catch (const WiFiError& error) {
-        for (const auto& [holder, value] : holders) refused(key, holder, error);
-      }
+  /// Asks the driver for all that is wanted and absent. What was given up while the interface was missing is withdrawn,
+  /// because the new one may have got that before this call.
+  void restore() {
+    std::vector<Key> absent;
+    for (const auto& [key, entry] : entries_) {
+      if (entry.state == HoldState::absent) absent.push_back(key);
     }
+    for (const auto& key : absent) sendForNobody(key);
   }
 
  private:
@@ -108,14 +105,14 @@ class DriverHeld {
   };
 
   void send(const Key& key, Entry& entry) {
-    const bool isWanted = !entry.holders.empty();
+    const bool isWanted = !entry.holders.empty(), wasAbsent = entry.state == HoldState::absent;
     enter(isWanted ? HoldState::held : HoldState::absent, key, entry);  // What the request sets off must find it so.
     try {
       request_(key, entry.value, isWanted);
     } catch (const WiFiError& error) {
       if (isTransient(error)) {
         enter(isWanted ? HoldState::requested : HoldState::withdrawing, key, entry);
-      } else if (isWanted || isInterfaceMissing(error)) {
+      } else if (isWanted || (isInterfaceMissing(error) && !wasAbsent)) {
         enter(HoldState::absent, key, entry);
       } else {
         entries_.erase(key);
@@ -126,11 +123,16 @@ class DriverHeld {
   }
 
   /// Sends a change for whose answer no client waits.
-  void sendForNobody(const Key& key, Entry& entry) {
+  void sendForNobody(const Key& key) {
+    const auto found = entries_.find(key);
+    if (found == entries_.end()) return;  // The refusal of another key has released this one.
+    const auto holders = found->second.holders;
     try {
-      send(key, entry);
+      send(key, found->second);
     } catch (const WiFiError& error) {
       interfaceLogger.logError("Failed to change what the driver holds for {}: {}", textOf(key), error);
+      if (isTransient(error) || isInterfaceMissing(error)) return;
+      for (const auto& [holder, value] : holders) refused_(key, holder, error);
     }
   }
 
@@ -138,11 +140,11 @@ class DriverHeld {
     entry.state = next;
     entry.repetition = {};
     if (next != HoldState::requested && next != HoldState::withdrawing) return;
-    entry.repetition = {busyDriverRetryDelay, currentMainQueue(),
-                        [this, key] { sendForNobody(key, entries_.at(key)); }};
+    entry.repetition = {busyDriverRetryDelay, currentMainQueue(), [this, key] { sendForNobody(key); }};
   }
 
   const Request request_;
+  const RefusalHandler refused_;
   std::map<Key, Entry> entries_;
 };
 

@@ -27,7 +27,10 @@ struct DriverHeldTest : testing::Test {
   std::map<int, std::string> driver;
   int requests = 0, refusals = 0;
   Morvane80211Status status{};
-  DriverHeld<int, std::string, std::string> held{std::bind_front(&DriverHeldTest::change, this)};
+  std::vector<std::string> refused;
+  DriverHeld<int, std::string, std::string> held{
+      std::bind_front(&DriverHeldTest::change, this),
+      [this](int key, const auto& holder, const auto&) { refused.push_back(fmt::format("{} {}", key, holder)); }};
 };
 
 TEST_F(DriverHeldTest, AKeyHasTheLatestHoldersValueAndStaysForTheLastOne) {
@@ -92,11 +95,6 @@ TEST_F(DriverHeldTest, AClientThatIsRefusedLeavesNothingBehind) {
 }
 
 TEST_F(DriverHeldTest, ADriverThatHasForgottenGetsWhatIsStillWanted) {
-  std::vector<std::string> refused;
-  const auto restore = [&] {
-    held.restore(
-        [&](int key, const auto& holder, const auto&) { refused.push_back(fmt::format("{} {}", key, holder)); });
-  };
   call([&] {
     for (const auto key : {1, 2, 3}) held.take(key, "alice", "tea");
     refuse(1, busy);
@@ -104,13 +102,13 @@ TEST_F(DriverHeldTest, ADriverThatHasForgottenGetsWhatIsStillWanted) {
     driver = {{3, "tea"}};  // The driver had forgotten the others before it got this one.
     held.driverForgot();
     refuse(1, unsupported);
-    restore();
+    held.restore();
   });
   simulation.runFor(30s);
   EXPECT_THAT(driver, ElementsAre(Pair(2, "tea")));
   EXPECT_THAT(refused, ElementsAre("1 alice"));
   requests = 0;
-  call(restore);
+  call([&] { held.restore(); });
   EXPECT_THAT(driver, ElementsAre(Pair(1, "tea"), Pair(2, "tea")));
   EXPECT_EQ(requests, 1);
 }
@@ -121,9 +119,30 @@ TEST_F(DriverHeldTest, ANewInterfaceLosesWhatWasGivenUpWhileItWasMissing) {
     refuse(1, Morvane80211Status{platform::kernel::noDevice});
     EXPECT_ANY_THROW(held.release(1, "alice", "tea"));
     held.driverForgot();  // By now the new interface has got both.
-    held.restore({});
+    held.restore();
   });
   EXPECT_THAT(driver, ElementsAre(Pair(2, "tea")));
+}
+
+TEST_F(DriverHeldTest, NothingIsLeftOfWhatWasGivenUpBeforeAnyInterfaceHadIt) {
+  call([&] {
+    refuse(2, Morvane80211Status{platform::kernel::noDevice});
+    EXPECT_ANY_THROW(held.want(1, "alice", "tea"));
+    EXPECT_ANY_THROW(held.release(1, "alice", "tea"));
+    requests = 0;
+    held.restore();
+  });
+  EXPECT_EQ(requests, 0);
+}
+
+TEST_F(DriverHeldTest, AHolderHearsOfARefusalThatComesAfterItsClientHasStoppedWaiting) {
+  call([&] {
+    refuse(1, busy);
+    EXPECT_ANY_THROW(held.want(1, "alice", "tea"));
+    refuse(1, unsupported);
+  });
+  simulation.runFor(30s);
+  EXPECT_THAT(refused, ElementsAre("1 alice"));
 }
 
 }  // namespace

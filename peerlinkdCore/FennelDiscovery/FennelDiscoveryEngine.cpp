@@ -31,22 +31,10 @@ void eraseService(auto& table, const auto& key, const auto* service) {
   table.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second.get() == service; }));
 }
 
-/// Gives the keys of the refused services in a table, and adds those services to `ending`.
-template <class Table>
-auto keysOfRefused(const Table& table, const std::vector<FennelDriverRecords::Service>& refused,
-                   std::vector<std::shared_ptr<FennelService>>& ending) {
-  std::vector<typename Table::key_type> keys;
-  for (const auto& [key, service] : table) {
-    if (std::ranges::find(refused, service.get()) == refused.end()) continue;
-    keys.push_back(key);
-    ending.push_back(service);
-  }
-  return keys;
-}
-
 }  // namespace
 
-FennelDiscoveryEngine::FennelDiscoveryEngine(FennelLink& link) : link_{link}, driverRecords_{link.driver()} {}
+FennelDiscoveryEngine::FennelDiscoveryEngine(FennelLink& link)
+    : link_{link}, driverRecords_{link.driver(), std::bind_front(&FennelDiscoveryEngine::endRefused, this)} {}
 
 // The clients' services
 
@@ -169,17 +157,18 @@ void FennelDiscoveryEngine::notifyAssistedDiscoveryStarted() {
 
 // Recovery and shutdown
 
-void FennelDiscoveryEngine::reregisterAllServices() {
-  const auto refused = driverRecords_.restore();
-  std::vector<std::shared_ptr<FennelService>> ending;
-  const auto browses = keysOfRefused(browses_, refused, ending);
-  const auto advertises = keysOfRefused(advertises_, refused, ending);
-  if (ending.empty()) return;
-  discoveryLogger.logError("Failed to recover browses: {}, advertises: {}", textOf(browses), textOf(advertises));
-  for (const auto& service : ending) {
-    service->stop();
-    const auto advertise = std::dynamic_pointer_cast<AdvertiseHandle>(service);
-    if (advertise && advertise->refusedHandler) advertise->refusedHandler();
+/// A host name stays, in case the next interface takes it.
+void FennelDiscoveryEngine::endRefused(FennelDriverRecords::Service refused) {
+  const auto isRefused = [&](const auto& entry) { return entry.second.get() == refused; };
+  if (const auto found = std::ranges::find_if(browses_, isRefused); found != browses_.end()) {
+    discoveryLogger.logError("Failed to recover browses: [{}], advertises: []", found->first);
+    const auto browse = found->second;
+    browse->stop();
+  } else if (const auto found = std::ranges::find_if(advertises_, isRefused); found != advertises_.end()) {
+    discoveryLogger.logError("Failed to recover browses: [], advertises: [{}]", found->first);
+    const auto advertise = found->second;
+    advertise->stop();
+    if (advertise->refusedHandler) advertise->refusedHandler();
   }
 }
 

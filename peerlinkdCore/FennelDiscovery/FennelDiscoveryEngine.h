@@ -39,8 +39,8 @@ class FennelDiscoveryEngine final : public SonarOffloadDiscoveryEngine {
   void peerServicesUpdated(const FennelPeer& peer, const FennelPeer::Services& former);
   void stopDatapathsToPeer(const FennelPeer& peer);
   void notifyAssistedDiscoveryStarted();
-  /// Gives all records to a re-created interface, and stops each browse and advertise that it refuses.
-  void reregisterAllServices();
+  /// Gives all records to a re-created interface.
+  void reregisterAllServices() { driverRecords_.restore(); }
   void stopAllSessions();
 
   FennelLink& fennelInterface() const { return link_; }
@@ -56,6 +56,7 @@ class FennelDiscoveryEngine final : public SonarOffloadDiscoveryEngine {
   template <class Key, class Service>
   void start(Table<Key, Service>& table, const Key& key, const std::shared_ptr<Service>& service,
              std::string_view kind);
+  void endRefused(FennelDriverRecords::Service refused);
   void forceIPV6IfOnlyService();
   bool leavesPeerToNAN(const FennelPeer& peer) const;
 

@@ -118,6 +118,20 @@ TEST_F(FennelDiscovery, RepeatsARefusedRecordAndUndoesTheAdvertiseOnlyIfTheRefus
   EXPECT_FALSE(holdsRecordsOfAlice());
 }
 
+TEST_F(FennelDiscovery, TriesAgainWhenADriverThatWasBusyAtFirstHasNoRoom) {
+  const auto refuseWith = [&](std::int32_t status) {
+    alice.radio().stopRefusing();
+    alice.radio().refuse({.status = status, .number = Request::fennelPeerServiceRequest});
+  };
+  refuseWith(platform::errors::busy);
+  advertiser.advertise(printer);
+  simulation.runFor(1s);
+  refuseWith(platform::errors::noSpace);
+  simulation.runFor(4s);
+  alice.radio().stopRefusing();
+  EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
+}
+
 TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWhatItCan) {
   advertiser.advertise(printer);
   news();

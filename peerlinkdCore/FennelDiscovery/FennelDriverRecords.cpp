@@ -20,10 +20,11 @@ void toleratingDelay(const DNSRecords::DNSRecord& record, std::invocable auto ch
 
 }  // namespace
 
-FennelDriverRecords::FennelDriverRecords(FennelWiFiDriver& driver)
+FennelDriverRecords::FennelDriverRecords(FennelWiFiDriver& driver, std::function<void(Service)> refused)
     : held_{[&driver](const Slot&, const Record& record, bool isWanted) {
-        driver.sendServiceRequest(isWanted, keyData(record), valueData(record));
-      }} {}
+              driver.sendServiceRequest(isWanted, keyData(record), valueData(record));
+            },
+            [refused = std::move(refused)](const Slot&, Service service, const WiFiError&) { refused(service); }} {}
 
 void FennelDriverRecords::add(Service service, const Record& record) {
   toleratingDelay(record, [&] { held_.want(slotOf(record), service, record); });
@@ -49,15 +50,9 @@ void FennelDriverRecords::addAll(Service service, std::span<const Record> record
   }
 }
 
-auto FennelDriverRecords::restore() -> std::vector<Service> {
-  std::vector<Service> refused;
+void FennelDriverRecords::restore() {
   held_.driverForgot();
-  held_.restore([&](const Slot& slot, Service service, const WiFiError& error) {
-    if (isTransient(error) || isInterfaceMissing(error)) return;
-    recordLogger.logInfo("The record {} was not registered again because {}", textOf(slot), error);
-    refused.push_back(service);
-  });
-  return refused;
+  held_.restore();
 }
 
 auto FennelDriverRecords::slotOf(const Record& record) -> Slot {

@@ -16,15 +16,16 @@ class FennelDriverRecords {
   using Record = DNSRecords::DNSRecord;
   using Service = const SonarOffloadDiscoveryEngine::Handle*;
 
-  explicit FennelDriverRecords(FennelWiFiDriver& driver);
+  /// `refused` is told whose record the driver has refused for good while no client waited for the answer.
+  FennelDriverRecords(FennelWiFiDriver& driver, std::function<void(Service)> refused);
 
   /// The service counts as a user of the record even if the driver refuses.
   void add(Service service, const Record& record);
   void remove(Service service, const Record& record);
   /// Adds all of the records or none.
   void addAll(Service service, std::span<const Record> records);
-  /// Gives all records to a driver that has lost them. Gives the services of those that it refuses.
-  std::vector<Service> restore();
+  /// Gives all records to a driver that has lost them.
+  void restore();
 
  private:
   /// The driver tells records apart by their bytes: two spellings of one name are two records. The question and the PTR

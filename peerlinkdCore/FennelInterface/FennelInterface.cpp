@@ -196,7 +196,10 @@ void FennelInterface::interfaceRemoved() {
 
 void FennelInterface::restoreServices() { discoveryEngine_->reregisterAllServices(); }
 
-void FennelInterface::interfaceRestored() { traffic_.interfaceRestored(); }
+void FennelInterface::companionReplaced() {
+  traffic_.neighborsLost();
+  if (state() == NANState::enabled) traffic_.linkEnabled();
+}
 
 void FennelInterface::registrationsChanged() { monitors_->updateAvailability(); }
 

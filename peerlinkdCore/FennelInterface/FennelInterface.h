@@ -70,7 +70,7 @@ class FennelInterface final : public FennelLink,
   void followedDriver() override;
   void interfaceRemoved() override;
   void restoreServices() override;
-  void interfaceRestored() override;
+  void companionReplaced() override;
   void registrationsChanged() override;
   void assistedDiscoveryStarted() override;
 

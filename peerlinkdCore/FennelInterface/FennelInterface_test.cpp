@@ -368,16 +368,17 @@ TEST_F(Fennel, AStreamToAnAbsentPeerHasItsNeighborEntryWheneverTheLinkIsOn) {
   EXPECT_EQ(neighborsOn("lowlat0"), 1);
   clear(traffic("Vidcast", bob));
 
-  // A companion that could not be made at all comes with the next interface.
-  for (const std::size_t refusals : {2, 0}) {
+  // A companion that could not be made at all comes with the next interface. The driver is asked once for each.
+  for (const std::size_t refusals : {1, 0}) {
     alice.radio().removeInterface(Role::fennel);
     simulation.settle();
     alice.radio().refuse(
         {.status = platform::errors::operationNotSupported, .number = Request::companionInterface, .times = refusals});
     alice.radio().restoreInterface(Role::fennel);
     simulation.runFor(1s);
+    EXPECT_EQ(alice.withFennel([](auto& fennel) { return fennel.companionLowLatencyInterface() == nullptr; }),
+              refusals > 0);
   }
-  EXPECT_EQ(neighborsOn("lowlat0"), 0);
 }
 
 TEST_F(Fennel, ComesUpIfThePowerReturnsWhileTheInterfaceIsGone) {

@@ -6,13 +6,24 @@ namespace peerlink {
 
 FennelActivities::FennelActivities(FennelWiFiDriver& driver, std::function<void()> resumed)
     : modes_{[&driver, resumed = std::move(resumed)](Mode mode, std::monostate, bool isOn) {
-        if (mode == Mode::vidcastSolo) return driver.setSocialTimeSlotsEnabled(isOn);
-        driver.setOperatingMode(isOn ? FennelWiFiDriver::suspendedMode : FennelWiFiDriver::normalMode);
-        if (!isOn) resumed();
-      }},
+               if (mode == Mode::vidcastSolo) return driver.setSocialTimeSlotsEnabled(isOn);
+               driver.setOperatingMode(isOn ? FennelWiFiDriver::suspendedMode : FennelWiFiDriver::normalMode);
+               if (!isOn) resumed();
+             },
+             [](Mode mode, std::monostate, const WiFiError& error) {
+               if (mode == Mode::suspended) {
+                 interfaceLogger.logError("Failed to suspend Fennel after interface recovery: {}", error);
+               } else {
+                 interfaceLogger.logError("Failed to recover transaction {}: {}",
+                                          description(Transaction::vidcastSoloMode), error);
+               }
+             }},
       traffic_{[&driver](const FennelPeerTraffic::Record&, const FennelPeerTraffic& traffic, bool isActive) {
-        driver.registerPeerTraffic(traffic, isActive);
-      }} {}
+                 driver.registerPeerTraffic(traffic, isActive);
+               },
+               [](const FennelPeerTraffic::Record&, const std::string& holder, const WiFiError& error) {
+                 interfaceLogger.logError("Failed to recover {}: {}", holder, error);
+               }} {}
 
 void FennelActivities::change(Transaction transaction, bool isActive) {
   switch (transaction) {
@@ -56,18 +67,9 @@ void FennelActivities::endAbandonedActivities() {
 
 void FennelActivities::restore() {
   modes_.driverForgot();
-  modes_.restore([](Mode mode, std::monostate, const WiFiError& error) {
-    if (mode == Mode::suspended) {
-      interfaceLogger.logError("Failed to suspend Fennel after interface recovery: {}", error);
-    } else {
-      interfaceLogger.logError("Failed to recover transaction {}: {}", description(Transaction::vidcastSoloMode),
-                               error);
-    }
-  });
+  modes_.restore();
   traffic_.driverForgot();
-  traffic_.restore([](const FennelPeerTraffic::Record&, const std::string& holder, const WiFiError& error) {
-    interfaceLogger.logError("Failed to recover {}: {}", holder, error);
-  });
+  traffic_.restore();
 }
 
 }  // namespace peerlink

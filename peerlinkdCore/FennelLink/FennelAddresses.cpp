@@ -53,19 +53,12 @@ void FennelAddresses::handleMACAddressChanged() {
 }
 
 void FennelAddresses::restore() {
+  companion_ = nullptr;
   // The driver takes addresses only while the link is up.
   fennel_.linkState.updateCachedValue(WiFiInterfaceLinkState::linkUp);
   fennel_.linkState.reapply();
   fennel_.macAddress.reapply();
   fennel_.ipv6Addresses.reapply();
-
-  if (!companion_) return;
-  const auto name = std::exchange(companion_, nullptr)->interfaceName;
-  try {
-    createCompanionLowLatencyInterface();
-  } catch (const WiFiError& error) {
-    interfaceLogger.logError("Failed to recover the low latency interface {}: {}", name, error);
-  }
 }
 
 }  // namespace peerlink

@@ -26,13 +26,7 @@ void removeNeighbors(FennelLink& link) {
 }  // namespace
 
 FennelLink::FennelLink(const std::shared_ptr<FennelWiFiDriver>& driver, std::shared_ptr<Components> components)
-    : WiFiInterface{"FennelInterface", driver},
-      components{std::move(components)},
-      driver_{*driver},
-      abandonedServices_{[this](auto&&...) {
-        driver_.sendServiceRequest(/*isAdding=*/false, {}, std::nullopt);
-        restoreServices();  // A repeated attempt has taken away the services of this daemon's clients too.
-      }} {}
+    : WiFiInterface{"FennelInterface", driver}, components{std::move(components)}, driver_{*driver} {}
 
 void FennelLink::prepareDriver() {
   if (driver_.isSyncEnabled() != true) {
@@ -51,9 +45,9 @@ void FennelLink::createCompanion() {
     addresses_.createCompanionLowLatencyInterface();
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to create the companion low latency interface for Fennel: {}", error);
-    if (!isTransient(error)) return;
-    companionRetryTimer_ = {busyDriverRetryDelay, fennelMain(), [this] { createCompanion(); }};
+    if (isTransient(error)) companionRetryTimer_ = {busyDriverRetryDelay, fennelMain(), [this] { createCompanion(); }};
   }
+  companionReplaced();
 }
 
 void FennelLink::addMulticastAddress() {
@@ -66,10 +60,13 @@ void FennelLink::addMulticastAddress() {
 
 void FennelLink::clearServices() {
   try {
-    abandonedServices_.release("an earlier daemon's services");
+    driver_.sendServiceRequest(/*isAdding=*/false, {}, std::nullopt);
+    restoreServices();  // A repeated attempt has taken away the services of this daemon's clients too.
   } catch (const WiFiError& error) {
     if (isInterfaceMissing(error)) return;
     interfaceLogger.logError("Failed to clear all Fennel services because: {}", error);
+    if (isTransient(error))
+      clearServicesRetryTimer_ = {busyDriverRetryDelay, fennelMain(), [this] { clearServices(); }};
   }
 }
 
@@ -179,19 +176,18 @@ void FennelLink::handle(WatchdogResetStatus status) {
 void FennelLink::restoreInterface() {
   interfaceLogger.log("Driver interface was re-created");
   addresses_.restore();
-  if (companionLowLatencyInterface() == nullptr) createCompanion();  // The last attempt may have failed.
+  createCompanion();
   linkState.set(linkStateFor(isPoweredOn()));  // The power may have changed while the interface was gone.
   addMulticastAddress();
   restoreServices();
   activities_.restore();
   try {
-    removeNeighbors(*this);  // The end of a suspension may have switched the link on and brought some back.
+    neighborDiscoveryTable.removeAll();
     peers_.resetPeerPresencePosted();
   } catch (const WiFiError&) {
     interfaceLogger.logError("Failed to clear all previous peer presence after interface recovery");
   }
   peers_.ageOutAllPeers();
-  interfaceRestored();
   followRetryTimer_ = {longestRestoration, fennelMain(), [this] { followDriver(); }};
 }
 

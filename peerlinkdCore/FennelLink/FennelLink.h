@@ -25,8 +25,6 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   const FennelPeerTable& peers() const { return peers_; }
   /// Gives null when the driver could not make one.
   WiFiInterface* companionLowLatencyInterface() const { return addresses_.companion(); }
-  /// Tells whether the driver has been too busy to make one, and will be asked again.
-  bool isCompanionAwaited() const { return static_cast<bool>(companionRetryTimer_); }
   FennelActivities& activities() { return activities_; }
 
   NANState state() const { return state_; }
@@ -67,8 +65,8 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   virtual void interfaceRemoved() = 0;
   /// The driver has forgotten all services. A re-created interface has its addresses back by now.
   virtual void restoreServices() = 0;
-  /// This is the end of the restoration of a re-created interface.
-  virtual void interfaceRestored() = 0;
+  /// The companion interface is new, or missing.
+  virtual void companionReplaced() = 0;
 
   void enter(NANState state);
   void finishStateChange(int retries);
@@ -90,7 +88,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   P2PTimer cleanUpRetryTimer_;
   P2PTimer followRetryTimer_;
   P2PTimer companionRetryTimer_;
-  DriverHeld<std::string_view> abandonedServices_;
+  P2PTimer clearServicesRetryTimer_;
 };
 
 }  // namespace peerlink

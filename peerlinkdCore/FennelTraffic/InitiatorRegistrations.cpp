@@ -21,7 +21,26 @@ std::string holderOf(const RegistrationKey& key) {
 
 bool needsNeighbor(const RegistrationKey& key) { return key.isLowLatency() && key.peer != WiFiAddress::zero; }
 
+/// A companion interface that is missing gets all entries once it is made.
+void changeNeighbor(WiFiInterface* companion, const WiFiAddress& peer, bool isPresent) {
+  if (companion == nullptr) return;
+  const auto address = peer.ipv6LinkLocalAddress();
+  isPresent ? companion->neighborDiscoveryTable.add(peer, address)
+            : companion->neighborDiscoveryTable.remove(peer, address);
+}
+
 }  // namespace
+
+InitiatorRegistrations::InitiatorRegistrations(Owner& owner, FennelLink& link, LowLatencySession& session)
+    : owner_{owner},
+      link_{link},
+      session_{session},
+      neighbors_{[&link](const WiFiAddress& peer, std::monostate, bool isPresent) {
+                   changeNeighbor(link.companionLowLatencyInterface(), peer, isPresent);
+                 },
+                 [](const WiFiAddress& peer, const auto& service, const WiFiError& error) {
+                   interfaceLogger.logError("Failed to post the presence of {} for {} again: {}", peer, service, error);
+                 }} {}
 
 // The requests of clients
 
@@ -217,21 +236,6 @@ void InitiatorRegistrations::postAbsence(const RegistrationKey& key) {
     interfaceLogger.logError("Failed to clear peer {} on {}: {}", key.peer,
                              link_.companionLowLatencyInterface()->interfaceName, error);
   }
-}
-
-void InitiatorRegistrations::restoreNeighbors() {
-  neighbors_.restore([](const WiFiAddress& peer, const auto& service, const WiFiError& error) {
-    interfaceLogger.logError("Failed to post the presence of {} for {} again: {}", peer, service, error);
-  });
-}
-
-void InitiatorRegistrations::changeNeighbor(const WiFiAddress& peer, bool isPresent) {
-  if (isPresent && link_.isCompanionAwaited()) throw WiFiError{Morvane80211Status{platform::errors::busy}};
-  auto* companion = link_.companionLowLatencyInterface();
-  if (companion == nullptr) return;
-  const auto address = peer.ipv6LinkLocalAddress();
-  isPresent ? companion->neighborDiscoveryTable.add(peer, address)
-            : companion->neighborDiscoveryTable.remove(peer, address);
 }
 
 }  // namespace peerlink

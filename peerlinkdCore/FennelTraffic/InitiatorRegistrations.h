@@ -29,8 +29,7 @@ class InitiatorRegistrations {
     ~Owner() = default;
   };
 
-  InitiatorRegistrations(Owner& owner, FennelLink& link, LowLatencySession& session)
-      : owner_{owner}, link_{link}, session_{session} {}
+  InitiatorRegistrations(Owner& owner, FennelLink& link, LowLatencySession& session);
 
   const RegistrationTable& table() const { return table_; }
 
@@ -48,8 +47,7 @@ class InitiatorRegistrations {
   void peerLeftInfrastructure(const WiFiAddress& peer);
   /// The companion interface has lost its neighbour entries, and will get them back from `restoreNeighbors`.
   void neighborsLost() { neighbors_.driverForgot(); }
-  /// Failures are logged.
-  void restoreNeighbors();
+  void restoreNeighbors() { neighbors_.restore(); }
 
  private:
   void activate(const Registration& registration);
@@ -61,14 +59,12 @@ class InitiatorRegistrations {
 
   void postPresence(const Registration& registration);
   void postAbsence(const RegistrationKey& key);
-  void changeNeighbor(const WiFiAddress& peer, bool isPresent);
 
   Owner& owner_;
   FennelLink& link_;
   LowLatencySession& session_;
   RegistrationTable table_;
-  DriverHeld<WiFiAddress, hopkit::FennelTrafficRegistrationService> neighbors_{
-      [this](const WiFiAddress& peer, std::monostate, bool isPresent) { changeNeighbor(peer, isPresent); }};
+  DriverHeld<WiFiAddress, hopkit::FennelTrafficRegistrationService> neighbors_;
 };
 
 }  // namespace peerlink

@@ -171,11 +171,6 @@ void TrafficRegistrations::interfaceRemoved() {
   });
 }
 
-void TrafficRegistrations::interfaceRestored() {
-  initiator_.neighborsLost();
-  initiator_.restoreNeighbors();
-}
-
 // Queries
 
 bool TrafficRegistrations::hasTrafficWith(const WiFiAddress& peer) const {

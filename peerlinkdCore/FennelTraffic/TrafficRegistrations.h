@@ -52,8 +52,8 @@ class TrafficRegistrations final : private InitiatorRegistrations::Owner {
   void linkEnabled() { initiator_.restoreNeighbors(); }
   void linkDisabled();
   void frameIgnored() { responder_.frameIgnored(); }
+  void neighborsLost() { initiator_.neighborsLost(); }
   void interfaceRemoved();
-  void interfaceRestored();
 
   /// Tells whether this machine must keep its address. A parked registration of a peer needs it too, because the peer
   /// looks for the machine under that address when it returns.
