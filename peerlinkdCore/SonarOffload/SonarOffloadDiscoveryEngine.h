@@ -30,7 +30,7 @@ class SonarOffloadDiscoveryEngine {
     /// Throws `WiFiError` if the link refuses the new record. The old one then stays.
     virtual void update(const DNSRecords::TXT& advertisementInfo) = 0;
 
-    std::function<void()> refusedHandler;  ///< A re-created link has refused the advertise, which has ended.
+    std::function<void()> refusedHandler;  ///< The link has refused the advertise later on, which has ended.
   };
 
   using SubscriberDelegate = hopkit::WiFiAwareSubscriberMsgportDelegate;
