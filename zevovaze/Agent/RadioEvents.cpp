@@ -111,6 +111,7 @@ void RadioEvents::joinDidComplete(bool isAutoJoin) {
   subjects_.uiState.setJoinViaAutoHotspotInProgress(false);
   subjects_.colocatedBanner.checkForColocatedNetworks();
   subjects_.joining.joinDidComplete(isAutoJoin);
+  subjects_.userMode8021X.joinDidComplete();
 }
 
 void RadioEvents::realTimeModeDidChange(bool isInProgress) {

@@ -59,6 +59,12 @@ void UserMode8021X::startWithProfile(AssociationID association, ByteView profile
                 std::move(reply));
 }
 
+void UserMode8021X::joinDidComplete() {
+  const auto& interface = context_.wifi.interface();
+  const bool isJoined = interface.network && !interface.isAuthenticating8021X;
+  if (isJoined && familyOf(interface.security) == SecurityFamily::enterprise) rejectedAccounts_.clear();
+}
+
 void UserMode8021X::end(const Outcome& outcome) {
   const auto search = std::move(search_);
   search->reply(outcome);
@@ -66,7 +72,8 @@ void UserMode8021X::end(const Outcome& outcome) {
 
 void UserMode8021X::didReadStore(std::optional<Credentials> stored) {
   const auto& username = search_->request.credentials.username;
-  if (stored && (!username || username == stored->username)) return startEAPOL(*std::move(stored), /*isNew=*/false);
+  const bool isUsable = stored && (!username || username == stored->username) && !rejectedAccounts_.contains(*stored);
+  if (isUsable) return startEAPOL(*std::move(stored), /*isNew=*/false);
   askForAccount(statusError(static_cast<std::int32_t>(CredentialStatus::itemNotFound)));
 }
 
@@ -90,7 +97,10 @@ void UserMode8021X::startEAPOL(Credentials account, bool isNew) {
       eapolLogger.log("Failed to start EAPOL on interface {}, returned error {}", request.interfaceName,
                       outcome->description);
       // The stored password may have expired, and the user may have mistyped the new one.
-      if (outcome->code == errors::accessDenied) return askForAccount(*outcome);
+      if (outcome->code == errors::accessDenied) {
+        if (!isNew) rejectedAccounts_.add(account);
+        return askForAccount(*outcome);
+      }
     } else if (isNew && request.remember) {
       context_.blockingQueue.async([name = request.ssid, account] { wifiCredstore::setAccount(name, account); });
     }

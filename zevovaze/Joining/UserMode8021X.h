@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frameworks/wavekit/RejectedAccounts.h"
 #include "frameworks/wavekit/UserAgent.h"
 #include "zevovaze/Base/Base.h"
 
@@ -24,6 +25,8 @@ class UserMode8021X {
   void startWithProfile(AssociationID association, ByteView profile, const std::string& interfaceName, Reply<> reply);
   /// The association has ended, so its request goes unanswered.
   void stop() { search_.reset(); }
+  /// Call this when a join has ended. A link with 802.1X may have proved a rejected account right.
+  void joinDidComplete();
 
  private:
   /// The request under way. Its `ssid` is the name under which the account is stored.
@@ -45,6 +48,7 @@ class UserMode8021X {
   const UIState& uiState_;
   wavepanes::DialogWindow& window_;
   std::shared_ptr<Search> search_;
+  RejectedAccounts rejectedAccounts_;
 };
 
 }  // namespace zevovaze
