@@ -14,7 +14,6 @@ constexpr std::size_t mostAnswers = 64;
 constexpr std::size_t largestList = 1024;  ///< In bytes.
 constexpr std::size_t costOfEntry = 32;
 constexpr auto longestWaitForAnswer = 3s;
-constexpr auto busyWait = 50ms;
 
 // These are info IDs of IEEE 802.11.
 constexpr int roamingConsortiumID = 261;
@@ -80,17 +79,12 @@ Value ANQPCache::ask(const RdNetwork& network) {
   Value parameters = Dictionary{{"GAS_PROTOCOL", 0},
                                 {"GAS_QUERY", Array{roamingConsortiumID, naiRealmID, domainNameID}},
                                 {"GAS_NETWORKS", Array{Value{accessPoint}}}};
-  const auto deadline = now() + longestWaitForAnswer;
   const auto answers = waitForResult<Value>(longestWaitForAnswer, [&](auto done) {
     handle_.monitor(Morvane80211MonitorEventsWithBlock, eventQueue_, {drvbus::Event::gasDone},
                     [done](drvbus::Event, void* data) {
                       done(data != nullptr ? *valueOf(static_cast<MorvaneValueRef>(data)) : Value{});
                     });
-    const auto request = [&] { return Morvane80211GasRequest(handle_.get(), borrowedRef(parameters)); };
-    auto status = request();
-    // The driver is busy while it asks for another program.
-    for (; status == errors::busy && now() < deadline; status = request()) sleepFor(busyWait);
-    if (status != 0) done(Value{});
+    if (Morvane80211GasRequest(handle_.get(), borrowedRef(parameters)) != 0) done(Value{});
   });
   Morvane80211EventMonitoringHalt(handle_.get());
   return answers && !elementsOf(*answers).empty() ? elementsOf(*answers).front() : Value{};

@@ -138,9 +138,9 @@ void ClientSession::willShowJoinUI(std::optional<RdNetwork> network, double /*ti
   logger.logInfo("User {} is asked about '{}'", client_.userID, network ? displayName(network->ssidData) : "");
 }
 
-void ClientSession::didEndJoin() { daemon_.autoJoin.userJoinEnded(); }
+void ClientSession::didEndJoin() { daemon_.autoJoin.retry(); }
 
-void ClientSession::canShowDialogs() { daemon_.autoJoin.userCanBeAsked(client_.userID); }
+void ClientSession::canShowDialogs() { daemon_.autoJoin.userCame(client_.userID); }
 
 void ClientSession::foundTetherDevices(std::vector<RdTetherDevice> devices) {
   daemon_.offers.foundPhones(client_.userID, devices);

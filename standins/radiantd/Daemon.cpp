@@ -31,8 +31,11 @@ Daemon::Daemon(const SerialQueue& queue)
               {settings_, published_, monitor_, known_, scanner_, agents_, recorder_},
               {.willBegin = [this](Join& join) { autoJoin_.joinWillBegin(join); },
                .ended = [this](const Join& join, const Outcome& outcome) { autoJoin_.joinEnded(join, outcome); },
-               .revoked = [this](const Join& join) { autoJoin_.joinRevoked(join); },
-               .becameIdle = [this] { autoJoin_.beginRoundIfDue(); }}},
+               .revoked =
+                   [this](const Join& join) {
+                     if (join.isDetour) autoJoin_.start();
+                   },
+               .becameIdle = [this] { autoJoin_.proceed(); }}},
       powerEvents_{queue,
                    {.capabilitiesChanged = [this](PowerCapabilities capabilities,
                                                   const PowerEvents::Token&) { powerChanged(capabilities); }}},
@@ -78,7 +81,6 @@ bool Daemon::acceptAgent(const std::shared_ptr<Connection>& connection) {
   });
   connection->resume();
   offers_.update();
-  autoJoin_.userCanBeAsked(connection->peer().userID);
   return true;
 }
 

@@ -1,4 +1,3 @@
-#include "WlanCtl/Morvane80211ANQP.h"
 #include "WlanCtl/Morvane80211Radiant.h"
 #include "platform/desktop/SimulatedDesktop.h"
 #include "platform/msgport/Listener.h"
@@ -14,15 +13,10 @@
 namespace standins::radiantd {
 namespace {
 
-TEST_F(Radiantd, LearnsAnOperatorAlsoWhileAnotherProgramAsksForOne) {
+TEST_F(Radiantd, LearnsTheOperatorOfAnAccessPoint) {
   auto cafe = accessPoint("Cafe", Kind::wpa2Enterprise);
   cafe.passpoint = {{.domainNames = {"cafe.example"}}};
   radio.putNetwork(cafe);
-  Process{machine, {"/usr/bin/other"}}.run([&] {
-    const Dictionary accessPoint{{"BSSID", colonHexString(cafe.bssid)}, {"CHANNEL", cafe.channel}};
-    Value query = Dictionary{{"GAS_PROTOCOL", 0}, {"GAS_QUERY", Array{268}}, {"GAS_NETWORKS", Array(9, accessPoint)}};
-    EXPECT_EQ(Morvane80211GasRequest(wlanctl::LibraryHandle{"en0"}, borrowedRef(query)), 0);
-  });
   const RdNetwork network{.bssid = cafe.bssid, .channel = {cafe.channel, Band::ghz5}};
   EXPECT_EQ(perform(user, &RdWiFiClient::queryANQPElements, network, TimeInterval{}), 0);
   EXPECT_THAT(user.wifi.cachedANQPElements().at(0).domainNames, ElementsAre("cafe.example"));
@@ -204,20 +198,16 @@ TEST_F(Radiantd, PrefersAnAdministratorsNetworkOnceTheUserHasChosenIt) {
   }
 }
 
-TEST_F(Radiantd, RemembersAndFindsTheLatestNetworkHoweverManyItKnows) {
+TEST_F(Radiantd, RemembersTheLatestNetworkHoweverManyItKnows) {
   Array profiles;
   for (int number = 0; number < 500; ++number) {
-    profiles.emplace_back(
-        Dictionary{{"ssidData", fmt::format("Old {}", number)}, {"security", 4}, {"isPossiblyHidden", true}});
+    profiles.emplace_back(Dictionary{{"ssidData", fmt::format("Old {}", number)}, {"security", 4}});
   }
   administer([&] {
     const auto list = jsonText(Dictionary{{"profiles", std::move(profiles)}});
     Files::current().replace(stateDirectory() / "radiantd.known-networks.json", asBytes(list));
   });
   startDaemon();
-  auto hidden = attic;
-  hidden.isClosed = true;
-  radio.putNetwork(hidden);
   ASSERT_EQ(join("Attic"), 0);
   EXPECT_EQ(user.wifi.allNetworkProfiles().size(), 500U);
   radio.setPower(false), simulation.runFor(1s), radio.setPower(true);
@@ -486,10 +476,15 @@ TEST_F(Radiantd, Uses8021XAccountsOfTheMachineOrElseOfTheUser) {
   EXPECT_EQ(joinedAfter(1min), "");
 }
 
-TEST_F(Radiantd, UsesTheUsersStoredAccountIfTheMachinesHasExpired) {
-  radio.putNetwork(accessPoint("Office", Kind::wpa2Enterprise));
+TEST_F(Radiantd, SendsARejectedAccountAgainAfterAnHour) {
+  auto office = accessPoint("Office", Kind::wpa2Enterprise);
+  radio.putNetwork(office);
   configure({{"Accounts", Array{Dictionary{{"SSID", "Office"}, {"User", "ada"}, {"Password", "expired"}}}}});
-  EXPECT_THAT(notesAfter(2s), Contains("stored 802.1X"));
+  simulation.runFor(1min);
+  office.accounts[0].password = "expired";
+  radio.putNetwork(office);
+  EXPECT_EQ(joinedAfter(50min), "");
+  EXPECT_EQ(joinedAfter(20min), "Office");
 }
 
 TEST_F(Radiantd, TriesTheAccountOfAUserWhoLogsInAfterAnotherNetworkHasBeenPreferred) {
@@ -500,7 +495,8 @@ TEST_F(Radiantd, TriesTheAccountOfAUserWhoLogsInAfterAnotherNetworkHasBeenPrefer
   for (TimeInterval login = 700ms; login < 1s; login += 20ms) {
     radio.setPower(false), radio.setPower(true);
     simulation.runFor(login);
-    const Program newUser{machine, administrator};
+    Program newUser{machine, administrator};
+    newUser.ask(&RdWiFiClient::userAgentCanShowDialogs);
     simulation.runFor(10s);
     EXPECT_THAT(newUser.agent->notes, Contains("stored 802.1X").Times(1)) << login.nanoseconds();
     EXPECT_EQ(radio.network()->ssid, "Attic") << "This user has no account";

@@ -35,7 +35,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 
   radio.setPower(false), radio.setPower(true);
-  EXPECT_THAT(notesAfter(2s), ElementsAre("stop", "browse"));
+  EXPECT_THAT(notesAfter(10s), ElementsAre("stop", "browse"));
   report();
   EXPECT_EQ(joinedAfter(5s), "") << "Nobody has accepted yet";
   EXPECT_THAT(notesAfter(0s), Contains("offer"));

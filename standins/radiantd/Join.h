@@ -36,6 +36,8 @@ struct Join {
   bool usesStoredAccountOnly = false;  ///< The agent then asks its user nothing.
   /// The machine was online or on its way there, and goes back to a known network if this join comes to nothing.
   bool isDetour = false;
+
+  bool isAutomatic() const { return origin == Origin::autoJoin; }
 };
 
 }  // namespace standins::radiantd

@@ -115,6 +115,8 @@ void Joiner::useSystemSecret(const RdNetwork& network) {
 void Joiner::use8021X(const RdNetwork& network, std::optional<Credentials> account) {
   if (!network.matchesKnownNetworkSecurity(Security::enterprise)) return fail(kM11ParamErr);
   if (!account && !(current_->profile && daemon_.agents.of(current_->userID))) return fail(noSystemSecret);
+  // A user's own join may send a rejected account again.
+  if (current_->isAutomatic() && account && rejectedAccounts_.contains(*account)) return fail(errors::accessDenied);
   current_->attempt->uses8021X = true;
   current_->attempt->account = std::move(account);
   associate();
@@ -128,20 +130,13 @@ void Joiner::associate() {
 void Joiner::associated(std::int32_t status) {
   daemon_.monitor.refresh(whileCurrent([this, status] {
     const auto& link = daemon_.monitor.link();
-    if (status == errors::accessDenied && current_->profile && current_->attempt->account) return useUsersAccount();
+    const auto& account = current_->attempt->account;
+    if (status == errors::accessDenied && account && current_->isAutomatic()) rejectedAccounts_.add(*account);
     if (status != 0) return fail(status);
     const auto& wanted = current_->request.network.ssidData;
     if (!link.network || link.network->ssidData != wanted) return fail(errors::notConnected);
     link.isJoined() ? succeed() : askForAccount();
   }));
-}
-
-/// The machine's account may have expired. Its user is asked for none, because only an administrator can renew it.
-void Joiner::useUsersAccount() {
-  if (!daemon_.agents.of(current_->userID)) return fail(errors::accessDenied);
-  current_->attempt->account.reset();
-  current_->usesStoredAccountOnly = true;
-  associate();
 }
 
 void Joiner::askForAccount() {
@@ -187,6 +182,7 @@ void Joiner::authenticate(std::uint32_t userID, AssociationID association, Crede
 
 void Joiner::succeed() {
   auto& run = *current_;
+  if (run.attempt->uses8021X) rejectedAccounts_.clear();
   const auto& password = run.attempt->password;
   run.hasAddedProfile = daemon_.recorder.record(run, daemon_.monitor.link(), password);
   if (run.attempt->wps && password && run.request.remember) {
@@ -210,7 +206,7 @@ void Joiner::end(const Outcome& outcome) {
   if (outcome && run->awaitsAccount) daemon_.agents.of(run->userID).call<&UserAgent::stopUserMode8021X>();
   logger.log("The join of '{}' has ended: {}", displayName(run->request.network.ssidData),
              outcome ? outcome->description : "success");
-  daemon_.published.publish({.event = Event{EventType::joinDidComplete, run->origin == Join::Origin::autoJoin}});
+  daemon_.published.publish({.event = Event{EventType::joinDidComplete, run->isAutomatic()}});
   handlers_.ended(*run, outcome);
   std::exchange(run->done, {})(outcome);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frameworks/wavekit/RejectedAccounts.h"
 #include "standins/radiantd/Associator.h"
 #include "standins/radiantd/JoinRecorder.h"
 #include "standins/radiantd/Scanner.h"
@@ -70,7 +71,6 @@ class Joiner {
   void use8021X(const RdNetwork& network, std::optional<Credentials> account);
   void associate();
   void associated(std::int32_t status);
-  void useUsersAccount();
   void askForAccount();
   void succeed();
   void fail(std::int32_t status);
@@ -82,6 +82,7 @@ class Joiner {
   const DaemonMembers daemon_;
   const Handlers handlers_;
   Associator associator_;
+  RejectedAccounts rejectedAccounts_;
   std::shared_ptr<Run> current_;
   Timer timeLimit_;
   /// Counts the links that are being ended, or made without an access point, until `monitor` shows the change.

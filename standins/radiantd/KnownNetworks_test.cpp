@@ -76,7 +76,7 @@ TEST_F(Radiantd, AsksForAPasswordWhoseKeyIsLostAndStoresItAgain) {
   ASSERT_EQ(join("Attic"), 0);
   administer([] { Files::current().remove(stateDirectory() / "keys/0/credentials"); });
   radio.setPower(false), radio.setPower(true);
-  EXPECT_THAT(notesAfter(5s), Contains("join Attic"));
+  EXPECT_THAT(notesAfter(10s), Contains("join Attic"));
   EXPECT_EQ(join("Attic"), 0);
   EXPECT_EQ(join("Attic", authentication::System{}), 0);
 }

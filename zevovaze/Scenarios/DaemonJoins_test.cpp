@@ -345,6 +345,32 @@ TEST_P(UserMode8021XJoins, AnAccountThatTheUserHasGivenInAJoinIsNotAskedForAgain
   EXPECT_TRUE(comesOnto(second));
 }
 
+TEST_F(DaemonJoins, AnAccountThatTheNetworkHasRejectedIsSentAgainAfterAnHour) {
+  auto campus = put({.ssid = "Campus",
+                     .security = RadioSecurity::wpa2Enterprise,
+                     .accounts = {{.userName = "ada", .password = "lovelace"}}});
+  startAutoJoin();
+  ASSERT_EQ(node.client.await(node.client.join(rowOf(campus), {.credentials = accountOf("ada", "lovelace")})),
+            std::nullopt);
+  for (const bool canBeAsked : {true, false}) {
+    SCOPED_TRACE(canBeAsked);
+    if (!canBeAsked) presenter.disconnect();
+    const auto before = log.count("Failed to start EAPOL");
+    node.radio().removeNetwork(campus.bssid);
+    const auto accounts = std::exchange(campus.accounts, {});
+    simulation.runFor(1s);
+    node.radio().putNetwork(campus);
+    simulation.runFor(1min);
+    campus.accounts = accounts;
+    node.radio().putNetwork(campus);
+    simulation.runFor(50min);
+    EXPECT_EQ(log.count("Failed to start EAPOL"), before + 1);
+    EXPECT_EQ(node.joinedSSID(), "");
+    simulation.runFor(20min);
+    EXPECT_EQ(node.joinedSSID(), "Campus");
+  }
+}
+
 struct RestrictedDaemonJoins : DaemonJoins {
   RestrictedDaemonJoins() : DaemonJoins{{.isAdministrator = false}} {}
 };
