@@ -66,9 +66,9 @@ class VendorChip {
 constexpr auto gets = VendorChip::gets;
 constexpr auto sets = VendorChip::sets;
 
-class VendorDriver : public testing::Test {
+class VendorDriverTest : public testing::Test {
  protected:
-  explicit VendorDriver(bool prefersUserClient = true)
+  explicit VendorDriverTest(bool prefersUserClient = true)
       : radio{VirtualRadio::start({.prefersUserClient = prefersUserClient})} {}
 
   static constexpr WiFiAddress a{{0xA1, 0xA2, 0xA3, 0xA4, 0xA5, 0xA6}};
@@ -95,9 +95,9 @@ class VendorDriver : public testing::Test {
 };
 
 /// The parameter says whether requests go through the user client or by ioctl.
-class VendorBatch : public VendorDriver, public testing::WithParamInterface<bool> {
+class VendorBatch : public VendorDriverTest, public testing::WithParamInterface<bool> {
  protected:
-  VendorBatch() : VendorDriver{GetParam()} {}
+  VendorBatch() : VendorDriverTest{GetParam()} {}
 
   ByteString send(ByteView payload, VendorDriver::Direction direction = VendorDriver::Direction::set) {
     return copyOf(driver.sendNANIovar(vendor::Command{0x0102}, payload, direction).bytes());
@@ -131,7 +131,7 @@ TEST_P(VendorBatch, ReportsFailuresWithoutShowingThePayload) {
   EXPECT_FALSE(log.contains("5E5E"));
 }
 
-TEST_F(VendorDriver, SendsNothingThatDoesNotFitItsField) {
+TEST_F(VendorDriverTest, SendsNothingThatDoesNotFitItsField) {
   EXPECT_THAT([&] { driver.transmitFollowUp(ByteString(65'535), 1, a, 2); }, isInvalid());
   EXPECT_THAT([&] { driver.transmitFollowUp(ByteString(65'513), 1, a, 2); }, isInvalid());
   EXPECT_THAT([&] { driver.subscribe({.instanceID = 1, .serviceName = name, .queryPeriod = 256}); }, isInvalid());
@@ -144,7 +144,7 @@ TEST_F(VendorDriver, SendsNothingThatDoesNotFitItsField) {
   EXPECT_THAT(chip.buffers, IsEmpty());
 }
 
-TEST_F(VendorDriver, ReadsTheWordsOfItsCapabilities) {
+TEST_F(VendorDriverTest, ReadsTheWordsOfItsCapabilities) {
   using enum WiFiDriverCapability;
   const struct {
     std::string text;
@@ -172,7 +172,7 @@ TEST_F(VendorDriver, ReadsTheWordsOfItsCapabilities) {
   EXPECT_TRUE(driver.capabilities().isEmpty());
 }
 
-TEST_F(VendorDriver, SharesInterfacesRequestsAndEventsWithTheOtherBackEnd) {
+TEST_F(VendorDriverTest, SharesInterfacesRequestsAndEventsWithTheOtherBackEnd) {
   const auto infrastructure = makeInfrastructureDriver<VendorDriver>(device);
   infrastructure->setCountryCode({'D', 'E'});
   EXPECT_EQ(infrastructure->countryCode(), (CountryCode{'D', 'E'}));
@@ -188,7 +188,7 @@ TEST_F(VendorDriver, SharesInterfacesRequestsAndEventsWithTheOtherBackEnd) {
   EXPECT_EQ(events.at(0), DriverEvent{WatchdogResetStatus::inProgress});
 }
 
-TEST_F(VendorDriver, AddsItsFlagsAtTheStartAndThenFails) {
+TEST_F(VendorDriverTest, AddsItsFlagsAtTheStartAndThenFails) {
   chip.replies[277] = {"00010000"_hex};
   chip.replies[280] = {"02000080 11223344"_hex};
   EXPECT_THAT([&] { driver.nanCapabilities(); }, failsWith(Morvane80211Status::notSupported));
@@ -202,7 +202,7 @@ TEST_F(VendorDriver, AddsItsFlagsAtTheStartAndThenFails) {
   EXPECT_EQ(chip.takeCommands().size(), 4);
 }
 
-TEST_F(VendorDriver, WritesAndReadsSettings) {
+TEST_F(VendorDriverTest, WritesAndReadsSettings) {
   using enum NANAwakeDWInterval;
   EXPECT_EQ(driver.isNANEnabled(), std::nullopt);
   EXPECT_EQ(driver.clusterID(), std::nullopt);
@@ -231,7 +231,7 @@ TEST_F(VendorDriver, WritesAndReadsSettings) {
   EXPECT_EQ(driver.isNANEnabled(), false);
 }
 
-TEST_F(VendorDriver, Subscribes) {
+TEST_F(VendorDriverTest, Subscribes) {
   driver.subscribe({.instanceID = 7, .serviceName = name, .type = NANSubscribe::SubscribeType::passive});
   NANSubscribe::Configuration full{.instanceID = 7,
                                    .serviceName = name,
@@ -252,7 +252,7 @@ TEST_F(VendorDriver, Subscribes) {
                                                sets(775, "07"_hex)));
 }
 
-TEST_F(VendorDriver, Publishes) {
+TEST_F(VendorDriverTest, Publishes) {
   NANPublish::Configuration plain{
       {.instanceID = 12, .serviceName = name, .type = NANPublish::PublishType::unsolicitedAndSolicited}};
   plain.setServiceSpecificInfo(port);
@@ -283,7 +283,7 @@ TEST_F(VendorDriver, Publishes) {
                                            "1003 0c00 01 0900 506f9a02 000200901f"_hex))));
 }
 
-TEST_F(VendorDriver, SendsFollowUpsAndOutOfBandFrames) {
+TEST_F(VendorDriverTest, SendsFollowUpsAndOutOfBandFrames) {
   driver.transmitFollowUp("010203"_hex, 4, a, 5);
   driver.transmitFollowUp({}, 4, a, 5);
   EXPECT_THAT(chip.takeCommands(), ElementsAre(sets(779, "04 05 a1a2a3a4a5a6 0000 00 00 0800  0c03 0300 01020300"_hex),
@@ -308,7 +308,7 @@ TEST_F(VendorDriver, SendsFollowUpsAndOutOfBandFrames) {
   }
 }
 
-TEST_F(VendorDriver, RequestsConfirmsAndEndsADatapath) {
+TEST_F(VendorDriverTest, RequestsConfirmsAndEndsADatapath) {
   NANDatapath::Configuration request{5, a, 7, name, 12, b};
   const auto record = "b1b2b3b4b5b6 000000000000 a1a2a3a4a5a6 0000000000000000 0000ffff   0d01 0100 05000000"_hex;
   driver.requestDatapath(request);
@@ -328,7 +328,7 @@ TEST_F(VendorDriver, RequestsConfirmsAndEndsADatapath) {
                   sets(1294, "05 01 0000"_hex), sets(1294, "05 00 0000"_hex), sets(1286, "05 00 a1a2a3a4a5a6"_hex)));
 }
 
-TEST_F(VendorDriver, RespondsToADatapath) {
+TEST_F(VendorDriverTest, RespondsToADatapath) {
   NANDatapath::ResponseConfiguration response{.instanceID = 5,
                                               .initiatorManagementAddress = c,
                                               .initiatorDataAddress = a,
@@ -347,7 +347,7 @@ TEST_F(VendorDriver, RespondsToADatapath) {
                                             "0801 0100 04000000   0701 0600 ba7816bf8f01 0000   0901 2000"_hex, key))));
 }
 
-TEST_F(VendorDriver, WritesOneAvailabilityRecordForEachChannel) {
+TEST_F(VendorDriverTest, WritesOneAvailabilityRecordForEachChannel) {
   using Entry = NANAvailabilityEntry;
   using Entries = Entry::BandChannelEntries;
   using enum Entry::ControlFlag;
@@ -373,7 +373,7 @@ TEST_F(VendorDriver, WritesOneAvailabilityRecordForEachChannel) {
                                                sets(274, "1000 0820 01 000000000000000000 00 00"_hex)));
 }
 
-TEST_F(VendorDriver, ForcesDiscoveryBeaconsAndReleasesThem) {
+TEST_F(VendorDriverTest, ForcesDiscoveryBeaconsAndReleasesThem) {
   const auto readFlags = gets(277, "00000000"_hex);
   chip.replies[277] = {"01000000"_hex};
   driver.forceDiscoveryBeaconTransmission(
