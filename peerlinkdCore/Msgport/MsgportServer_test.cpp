@@ -95,19 +95,22 @@ TEST_F(FrontDoor, NonsenseEndsItsSenderSession) {
   EXPECT_TRUE(log.contains("MsgportSession[rogue] was destroyed"));
 }
 
-TEST_F(FrontDoor, AClientThatNeverReadsLosesItsService) {
-  const auto stream = connect(rogue, nanEndpoint());
+TEST_F(FrontDoor, AClientThatNeverReadsWaitsAndTakesItsServiceAlong) {
+  auto stream = connect(rogue, nanEndpoint());
   stream->write(*frame::make(frame::Call{"PeerlinkMsgportProtocol", "createSubscribe", 1},
                              encode(hopkit::WiFiAwareSubscribeConfiguration{"chat"})));
   ByteString unsent;
-  for (int round = 0; round < 100 && !log.contains("does not read its messages"); ++round) {
+  for (int round = 0; round < 100; ++round) {
     const auto call = *frame::make(frame::Call{"", "", 2});
     while (unsent.size() < 150'000) append(unsent, call);
     unsent.erase(unsent.begin(), unsent.begin() + stream->write(unsent));
     simulation.settle();
   }
+  EXPECT_EQ(stream->write(unsent), 0U) << "The daemon reads no more";
+  EXPECT_EQ(node.census().subscribes, 1U);
+  stream.reset();
   simulation.runFor(1s);
-  EXPECT_TRUE(log.contains("Closing the connection to process " + processID(rogue)));
+  EXPECT_EQ(node.census().subscribes, 0U);
   EXPECT_TRUE(log.contains("MsgportSession[rogue] was destroyed"));
 }
 

@@ -166,6 +166,7 @@ TEST_F(HotspotOffer, StandsWhileAKnownNetworkRejectsTheMachinesAccount) {
   simulation.runFor(1min);
   EXPECT_EQ(awaitBanner().number, number);
   node.desktop().loseBanners();
+  simulation.runFor(2min);  // Nobody answers the question for the user's account, which then ends.
   awaitBanner();
 }
 
