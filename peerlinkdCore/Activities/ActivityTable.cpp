@@ -1,5 +1,7 @@
 #include "peerlinkdCore/Activities/ActivityTable.h"
 
+#include "platform/system/Users.h"
+
 namespace peerlink {
 
 ActivityTable::ActivityTable(ActivityLinks links, std::function<void()> changed)
@@ -7,6 +9,11 @@ ActivityTable::ActivityTable(ActivityLinks links, std::function<void()> changed)
                  removeIfOff(activity);
                  changed();
                }} {}
+
+bool ActivityTable::mayStartMore(std::uint32_t userID) const {
+  const auto isTheirs = [=](const auto& entry) { return entry.second.userID == userID; };
+  return userID == platform::rootUserID || std::ranges::count_if(activities_, isTheirs) < mostOfOneUser;
+}
 
 void ActivityTable::removeIfOff(const Activity& activity) {
   // A completion may have put a new activity under the key by now.

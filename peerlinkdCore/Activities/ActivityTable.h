@@ -10,8 +10,9 @@ namespace peerlink {
 /// link that are still on their way to it are then dropped.
 class ActivityTable {
  public:
-  /// Clients choose the services and peers, so the table must have a limit.
-  static constexpr std::size_t capacity = 1024;
+  /// A user's clients may start so many activities, because the chip has room for few hundred of all users together.
+  /// Root's are not limited.
+  static constexpr std::ptrdiff_t mostOfOneUser = 64;
 
   /// `changed` is called after every transition of any activity.
   ActivityTable(ActivityLinks links, std::function<void()> changed);
@@ -21,14 +22,15 @@ class ActivityTable {
   template <std::derived_from<Activity> Type = Activity>
   std::shared_ptr<Type> find(const ActivityKey& key) const {
     const auto found = activities_.find(key);
-    return found != activities_.end() ? std::static_pointer_cast<Type>(found->second) : nullptr;
+    return found != activities_.end() ? std::static_pointer_cast<Type>(found->second.activity) : nullptr;
   }
 
-  /// The result is null if the table is full. The caller must activate a new activity at once.
+  /// The result is null if there is no such activity and the user may start no more. The caller must activate a new
+  /// activity at once.
   template <std::derived_from<Activity> Type>
-  std::shared_ptr<Type> findOrAdd(const ActivityKey& key) {
-    if (!activities_.contains(key) && activities_.size() < capacity)
-      activities_.emplace(key, std::make_shared<Type>(key, context_));
+  std::shared_ptr<Type> findOrAdd(const ActivityKey& key, std::uint32_t userID) {
+    if (!activities_.contains(key) && mayStartMore(userID))
+      activities_.emplace(key, Entry{std::make_shared<Type>(key, context_), userID});
     return find<Type>(key);
   }
 
@@ -36,8 +38,8 @@ class ActivityTable {
   template <std::derived_from<Activity> Type = Activity>
   std::vector<std::shared_ptr<Type>> all(ActivityKey::Kind kind) const {
     std::vector<std::shared_ptr<Type>> ofKind;
-    for (const auto& [key, activity] : activities_) {
-      if (key.kind == kind) ofKind.push_back(std::static_pointer_cast<Type>(activity));
+    for (const auto& [key, entry] : activities_) {
+      if (key.kind == kind) ofKind.push_back(std::static_pointer_cast<Type>(entry.activity));
     }
     return ofKind;
   }
@@ -46,10 +48,16 @@ class ActivityTable {
   std::size_t size() const { return activities_.size(); }
 
  private:
+  struct Entry {
+    std::shared_ptr<Activity> activity;
+    std::uint32_t userID = 0;  ///< The user whose client has started it.
+  };
+
+  bool mayStartMore(std::uint32_t userID) const;
   void removeIfOff(const Activity& activity);
 
   const Activity::Context context_;
-  std::map<ActivityKey, std::shared_ptr<Activity>> activities_;
+  std::map<ActivityKey, Entry> activities_;
 };
 
 }  // namespace peerlink

@@ -29,17 +29,16 @@ P2PActivityCoordinator::P2PActivityCoordinator(ActivityLinks links, std::functio
       vidcastingChanged_{std::move(vidcastingChanged)} {}
 
 template <class Type>
-std::shared_ptr<Type> P2PActivityCoordinator::findOrAdd(const ActivityKey& key, const ActivityCompletion& completion) {
-  // The names of all active services must fit into one answer to a client that asks for them.
-  constexpr std::size_t longestService = 255;
+std::shared_ptr<Type> P2PActivityCoordinator::findOrAdd(const ActivityKey& key, const ActivityClient& client,
+                                                        const ActivityCompletion& completion) {
   if (key.service.size() > longestService) {
     activityLogger.logError("Refusing an activity of a service whose name has {} bytes", key.service.size());
     completion(ActivityError{PeerlinkError::invalidRequest});
     return nullptr;
   }
-  auto activity = activities_.findOrAdd<Type>(key);
+  auto activity = activities_.findOrAdd<Type>(key, client->userID());
   if (!activity) {
-    activityLogger.logError("Refusing a new activity because clients hold {} already", activities_.size());
+    activityLogger.logError("Refusing a new activity of {} because their user has too many", *client);
     completion(ActivityError{PeerlinkError::insufficientResources});
   }
   return activity;
@@ -53,7 +52,8 @@ void P2PActivityCoordinator::release(const ActivityKey& key, ActivityRequest req
 void P2PActivityCoordinator::beginTransaction(TransactionType type, const ActivityClient& client,
                                               CodeCompletion completion) {
   auto answer = answeringWithCode(std::move(completion));
-  if (const auto activity = findOrAdd<TransactionActivity>({.kind = Kind::transaction, .transaction = type}, answer))
+  if (const auto activity =
+          findOrAdd<TransactionActivity>({.kind = Kind::transaction, .transaction = type}, client, answer))
     activity->activate({client, std::move(answer)});
 }
 
@@ -66,14 +66,15 @@ void P2PActivityCoordinator::setFennelSuspendedState(bool isSuspended, const Act
                                                      Completion completion) {
   auto answer = answeringWithObject(std::move(completion));
   if (!isSuspended) return release({Kind::suspension}, {client, std::move(answer)});
-  if (const auto activity = findOrAdd<SuspensionActivity>({Kind::suspension}, answer))
+  if (const auto activity = findOrAdd<SuspensionActivity>({Kind::suspension}, client, answer))
     activity->activate({client, std::move(answer)});
 }
 
 void P2PActivityCoordinator::reserveTrafficRegistrations(const Registration& reservation, const ActivityClient& client,
                                                          Completion completion) {
   auto answer = customizedCompletion(reservation, std::move(completion));
-  if (const auto activity = findOrAdd<ReservationActivity>(ActivityKey::of(Kind::reservation, reservation), answer)) {
+  if (const auto activity =
+          findOrAdd<ReservationActivity>(ActivityKey::of(Kind::reservation, reservation), client, answer)) {
     activity->configuration = reservation;
     activity->activate({client, std::move(answer)});
   }
@@ -89,7 +90,7 @@ void P2PActivityCoordinator::updateTrafficRegistration(const Registration& regis
   const auto key = ActivityKey::of(Kind::registration, registration);
   auto answer = customizedCompletion(registration, std::move(completion));
   if (key.service == hopkit::services::deskspan && !key.namesPeer()) return answer(std::nullopt);
-  if (const auto activity = findOrAdd<RegistrationActivity>(key, answer))
+  if (const auto activity = findOrAdd<RegistrationActivity>(key, client, answer))
     activity->activate(registration, client, std::move(answer));
 }
 

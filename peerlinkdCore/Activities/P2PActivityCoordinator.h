@@ -51,9 +51,10 @@ class P2PActivityCoordinator final : public ActivityCoordinatorControls {
   }
 
  private:
-  /// Fails the request and gives null if the service's name is too long or the table is full.
+  /// Fails the request and gives null if the service's name is too long or the client's user has too many activities.
   template <class Type>
-  std::shared_ptr<Type> findOrAdd(const ActivityKey& key, const ActivityCompletion& completion);
+  std::shared_ptr<Type> findOrAdd(const ActivityKey& key, const ActivityClient& client,
+                                  const ActivityCompletion& completion);
   void release(const ActivityKey& key, ActivityRequest request);
   void revokeAllRegistrations(std::string_view service, const MsgportSession& client);
   ActivityCompletion customizedCompletion(const Registration& registration, Completion completion);

@@ -248,14 +248,9 @@ TEST_F(Coordinator, TerminationSwitchesEveryKindOffAndAnswersNobody) {
   EXPECT_THAT(answers, IsEmpty());
 }
 
-TEST_F(Coordinator, TheTableAndTheNamesInItHaveALimit) {
+TEST_F(Coordinator, RefusesAServiceWithALongName) {
   EXPECT_THAT(together([&] { set(a, {std::string(256, 'x')}); }), IsEmpty());
-  EXPECT_THAT(std::exchange(answers, {}), ElementsAre("a0=2"));
-  together([&] {
-    for (std::size_t number = 0; number <= ActivityTable::capacity; ++number) set(a, {textOf(number)});
-  });
-  EXPECT_EQ(std::ranges::count(answers, "a0=5"), 1);
-  EXPECT_EQ(coordinator.activityCount(), ActivityTable::capacity);
+  EXPECT_THAT(answers, ElementsAre("a0=2"));
 }
 
 struct RandomActivities : Coordinator, testing::WithParamInterface<std::uint64_t> {

@@ -13,6 +13,9 @@ class MsgportSession;
 /// What the Fennel side asks of the activity coordinator, always on the peer-to-peer queue.
 class ActivityCoordinatorControls {
  public:
+  /// The names of all active services must fit into one answer to a client that asks for them.
+  static constexpr std::size_t longestService = 255;
+
   using Registration = hopkit::FennelTrafficRegistrationConfiguration;
   using Completion = platform::UniqueFunction<void(const std::optional<platform::ErrorObject>&)>;
 

@@ -95,8 +95,9 @@ auto FennelNetworkAgent::registrationFor(const UUID& clientID) const -> std::opt
     agentLogger.logError("Failed to assert because no UUID or path found");
     return std::nullopt;
   }
-  if (!path->account) {
-    agentLogger.logInfo("Ignoring assertion from {} because no account", clientID);
+  if (!path->account || path->account->size() > ActivityCoordinatorControls::longestService) {
+    agentLogger.logInfo("Ignoring assertion from {} because {}", clientID,
+                        path->account ? "long account" : "no account");
     return std::nullopt;
   }
 

@@ -29,7 +29,7 @@ Traffic traffic(const char* service, std::uint8_t peer, std::uint64_t options = 
 
 /// A client program with a manager, which notes what it is told.
 struct TrafficClient : Node::Client {
-  explicit TrafficClient(Node& node) : Client{node} {}
+  explicit TrafficClient(Node& node, std::uint32_t userID = 1000) : Client{node, entitledProgram, userID} {}
 
   auto noting() {
     return [this](const std::optional<ErrorObject>& error) {
@@ -186,6 +186,18 @@ TEST_F(Responders, AClientThatPilesUpRequestsGetsAllOfThemAnswered) {
   for (std::size_t count = 0; count < moreThanTheDaemonTakesAtOnce; ++count) client.set(traffic("Tandem", 1));
   simulation.runFor(2s);
   EXPECT_EQ(client.codes, std::vector<std::int64_t>(moreThanTheDaemonTakesAtOnce, 0));
+}
+
+TEST_F(Responders, NoUserCanTakeAllActivities) {
+  for (int number = 0; number <= ActivityTable::mostOfOneUser; ++number) client.set(traffic("Tandem", 1 + number));
+  simulation.runFor(2s);
+  EXPECT_EQ(std::ranges::count(client.codes, 0), ActivityTable::mostOfOneUser);
+  EXPECT_EQ(client.codes.back(), rawValue(PeerlinkError::insufficientResources));
+
+  TrafficClient other{node, 1001};
+  other.set(traffic("Tandem", 100));
+  simulation.runFor(2s);
+  EXPECT_THAT(other.codes, ElementsAre(0));
 }
 
 // Vidcast

@@ -11,8 +11,8 @@ namespace {
 constexpr LogHandle logger{"morvanesys.msgport", "connection"};
 constexpr std::chrono::seconds peerCheckInterval{5};
 
-/// How many bytes a client may cost its listener before its next call must wait. An unanswered call costs its own size
-/// and what a service usually keeps for it.
+/// How many bytes a client may cost its listener before its next call must wait. A call costs its own size, what a
+/// service usually keeps for it, and the size of its answer, until the client has taken that.
 constexpr std::size_t largestDebt = 256 << 10, costOfCall = 1 << 10;
 
 }  // namespace
@@ -46,14 +46,11 @@ Connection::Connection(std::unique_ptr<Stream> stream, SerialQueue queue)
     : queue_{std::move(queue)},
       peer_{stream ? stream->peer() : Peer{}},
       stream_{std::move(stream)},
+      outbox_{stream_ ? std::make_shared<Outbox>(stream_, queue_) : nullptr},
       registry_{Process::current().the<Registry>()} {}
 
 std::shared_ptr<Connection> Connection::make(std::unique_ptr<Stream> stream, SerialQueue queue) {
   std::shared_ptr<Connection> connection{new Connection{std::move(stream), std::move(queue)}};
-  if (connection->stream_) {
-    connection->outbox_ = std::make_shared<Outbox>(connection->stream_, connection->queue_,
-                                                   weakly(connection->weak_from_this(), &Connection::readOn));
-  }
   connection->registry_.add(connection);
   return connection;
 }
@@ -111,10 +108,13 @@ void Connection::sendCall(std::string_view protocol, std::string_view method, By
   if (!send(call, arguments) && call.replyID) fail(takeAwaiting(*call.replyID), Failure::tooLong);
 }
 
-void Connection::sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer) {
+void Connection::sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer, std::size_t cost) {
   const auto* result = std::get_if<Encoder>(&answer);
-  if (result != nullptr && send(frame::Return{replyID}, result->bytes())) return;
-  send(frame::Return{replyID, result != nullptr ? Failure::tooLong : Failure::unanswered});
+  const auto size = result != nullptr ? result->bytes().size() : 0;
+  debt_ += size;
+  const auto taken = weakly(weak_from_this(), [=](Connection& self) { self.pay(cost + size); });
+  if (result != nullptr && send(frame::Return{replyID}, result->bytes(), taken)) return;
+  send(frame::Return{replyID, result != nullptr ? Failure::tooLong : Failure::unanswered}, {}, taken);
 }
 
 /// No object takes a call without a protocol, so the other end of the connection answers it at once.
@@ -123,14 +123,15 @@ void Connection::ping() {
 }
 
 /// Returns false for a message that is too long. Any other failure ends the connection.
-bool Connection::send(const frame::Header& header, ByteView body) {
+bool Connection::send(const frame::Header& header, ByteView body, Task taken) {
   if (!outbox_ || ending_.load()) return true;
   auto frame = frame::make(header, body);
   if (!frame) {
     logger.logError("Not sending a message of {} bytes to {}: it is too long", body.size(), peer_);
     return false;
   }
-  if (!outbox_->send(crypto::SecretBytes::adopt(*std::move(frame)).bytes()) && end(Failure::overrun)) {
+  if (!outbox_->send(crypto::SecretBytes::adopt(*std::move(frame)).bytes(), std::move(taken)) &&
+      end(Failure::overrun)) {
     logger.logError("Closing the connection to {}: it does not read its messages", peer_);
   }
   return true;
@@ -166,11 +167,11 @@ void Connection::checkPeer() {
 
 // Receiving
 
-bool Connection::isInDebt() const { return !isClient_ && unansweredCost_ + outbox_->backlogSize() > largestDebt; }
+bool Connection::isInDebt() const { return !isClient_ && debt_ > largestDebt; }
 
 /// Any thread may call this.
-void Connection::settle(std::size_t cost) {
-  const auto before = unansweredCost_.fetch_sub(cost);
+void Connection::pay(std::size_t cost) {
+  const auto before = debt_.fetch_sub(cost);
   if (before > largestDebt && before - cost <= largestDebt) queue_.async(weakly(weak_from_this(), &Connection::readOn));
 }
 
@@ -262,15 +263,13 @@ void Connection::receive(const frame::Hello& hello, Decoder& body) {
 }
 
 void Connection::receive(const frame::Call& call, Decoder& body) {
-  Reply<Encoder> reply;
-  if (call.replyID) {
-    const auto cost = costOfCall + body.rest().size();
-    unansweredCost_ += cost;
-    reply = weakly(weak_from_this(), [replyID = *call.replyID, cost](Connection& self, const Answer<Encoder>& answer) {
-      self.sendReturn(replyID, answer);
-      self.settle(cost);
-    });
-  }
+  const auto cost = costOfCall + body.rest().size();
+  debt_ += cost;
+  // A call costs as much if nobody waits for its answer.
+  Reply<Encoder> reply =
+      weakly(weak_from_this(), [replyID = call.replyID, cost](Connection& self, const Answer<Encoder>& answer) {
+        replyID ? self.sendReturn(*replyID, answer, cost) : self.pay(cost);
+      });
   const auto object = exportedObject_;  // The call may replace the exported object.
   if (!object || call.protocol != object.protocolName()) return;
   try {

@@ -90,8 +90,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   }
 
   void sendCall(std::string_view protocol, std::string_view method, ByteView arguments, Awaiting awaiting);
-  void sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer);
-  bool send(const frame::Header& header, ByteView body = {});
+  void sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer, std::size_t cost);
+  bool send(const frame::Header& header, ByteView body = {}, Task taken = {});
   void fail(Awaiting awaiting, Failure failure) const;
   Awaiting takeAwaiting(std::uint64_t replyID);
   std::map<std::uint64_t, Awaiting> takeAllAwaiting();
@@ -99,7 +99,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void checkPeer();
 
   bool isInDebt() const;
-  void settle(std::size_t cost);
+  void pay(std::size_t cost);
   void holdOff();
   void readOn();
 
@@ -121,7 +121,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const SerialQueue queue_;
   const Peer peer_;
   std::shared_ptr<Stream> stream_;
-  std::shared_ptr<Outbox> outbox_;
+  const std::shared_ptr<Outbox> outbox_;
   Registry& registry_;
   std::uint64_t number_ = 0;  // This is the connection's key in the registry.
 
@@ -143,7 +143,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   InvalidationHandler invalidationHandler_;
   bool isReleased_ = false;
 
-  std::atomic<std::size_t> unansweredCost_ = 0;
+  std::atomic<std::size_t> debt_ = 0;  // It is the cost of the client's calls whose answers it has yet to take.
 
   std::mutex mutex_;
   std::atomic<std::optional<Failure>> ending_;  // It is only written with the lock held.

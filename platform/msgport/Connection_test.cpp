@@ -91,7 +91,8 @@ struct Clerk final : Desk {
   void ponder() override { sleepFor(1ms); }
 
   void takeTime(Reply<int> reply) override {
-    *mostAtOnce = std::max(mostAtOnce->load(), ++atOnce);
+    ++atOnce;
+    if (mostAtOnce != nullptr) *mostAtOnce = std::max(mostAtOnce->load(), atOnce);
     Timer::scheduleOneShot(10ms, connection->queue(), [this, keep = connection, reply = std::move(reply)]() mutable {
       --atOnce;
       reply(0);
@@ -354,9 +355,12 @@ TEST_P(Msgport, WhoeverFloodsAListenerWaitsAndLosesNothing) {
 
 TEST_P(Msgport, TheEndOfAClientIsSeenBehindItsUnreadCalls) {
   auto flood = *frame::make(frame::Hello{});
+  // The calls cost as much if nobody awaits their answers.
+  for (int call = 0; call < 1000; ++call) append(flood, *frame::make(frame::Call{"Desk", "takeTime"}));
   for (std::uint64_t id = 1; id < 1000; ++id) append(flood, *frame::make(frame::Call{"Desk", "holdOn", id}));
   sendRaw({flood});
   EXPECT_THAT(serverJournal.take(1), ElementsAre("peerGone"));
+  EXPECT_LT(mostAtOnce, 500);
 }
 
 TEST(Proxy, CallsAnObjectOfThisProcessWhileItLives) {
@@ -421,6 +425,39 @@ TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {
   EXPECT_THAT(eventsAfterBlocking({server}, 9s), ElementsAre());
   EXPECT_THAT(eventsAfterBlocking({server, client}, 10min), ElementsAre()) << "as if the machine had slept";
   EXPECT_THAT(eventsAfterBlocking({server}, 20s), ElementsAre("ended: unresponsive", "held: unresponsive"));
+}
+
+TEST(Connection, AClientWhoseCallsMustWaitStaysWhileOthersComeAndGo) {
+  const SerialQueue server{"server"}, busy{"busy"}, others{"others"};
+  const auto listener = openDesk(server);
+  Journal journal;
+  const auto connection = Connection::open(listener.endpoint(), busy);
+  connection->setInvalidationHandler(journal.noting("ended: "));
+  const std::function<void()> callAgain = [&] {
+    connection->call<&Desk::takeTime>([&](const Answer<int>& answer) {
+      if (std::holds_alternative<int>(answer)) callAgain();
+    });
+  };
+  for (int call = 0; call < 400; ++call) callAgain();
+  connection->resume();
+
+  for (const auto end = now() + 1s; now() < end;) {
+    constexpr int count = 20;
+    Journal sums;
+    for (int visitor = 0; visitor < count; ++visitor) {
+      const auto visit = Connection::open(listener.endpoint(), others);
+      visit->call<&Desk::add>(1, 2, [&, visit](const Answer<int>&) {
+        visit->invalidate();
+        sums.note("3");
+      });
+      visit->resume();
+    }
+    ASSERT_EQ(sums.take(count).size(), count);
+  }
+  EXPECT_THAT(journal.take(0), ElementsAre());
+  busy.runAndWait([&] { connection->setInvalidationHandler({}); });
+  connection->invalidate();
+  busy.runAndWait([] {});
 }
 
 TEST(Listener, TellsAClientWhoseProgramIsUnknownThatThisIsWhyItIsRefused) {

@@ -6,8 +6,8 @@
 
 namespace platform::msgport {
 
-bool Outbox::send(ByteView bytes) {
-  const std::lock_guard lock{mutex_};
+bool Outbox::send(ByteView bytes, Task taken) {
+  std::unique_lock lock{mutex_};
   if (isClosed_ || process_.hasEnded()) return true;
   isOverrun_ = isOverrun_ || backlog_.size() + bytes.size() > limit_;
   if (isOverrun_) return false;
@@ -16,6 +16,14 @@ bool Outbox::send(ByteView bytes) {
     if (!bytes.empty()) queue_.async(weakly(weak_from_this(), &Outbox::watchForRoom));
   }
   backlog_.append(bytes);
+  queuedCount_ += bytes.size();
+  if (!taken) return true;
+  if (!backlog_.empty()) {
+    awaitingRoom_.emplace_back(queuedCount_, std::move(taken));
+    return true;
+  }
+  lock.unlock();
+  taken();
   return true;
 }
 
@@ -45,14 +53,16 @@ void Outbox::watchForRoom() {
 }
 
 void Outbox::writeBacklog() {
-  std::unique_lock lock{mutex_};
+  const std::lock_guard lock{mutex_};
   backlog_.removePrefix(stream_->write(backlog_.bytes()));
+  while (!awaitingRoom_.empty() && awaitingRoom_.front().first <= queuedCount_ - backlog_.size()) {
+    queue_.async(std::move(awaitingRoom_.front().second));
+    awaitingRoom_.pop_front();
+  }
   if (!backlog_.empty()) return;
   backlog_ = {};
   room_.reset();
   if (isClosed_) stream_.reset();
-  lock.unlock();
-  drained_();
 }
 
 void Outbox::abandon() {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <deque>
 #include <mutex>
 
 #include "platform/crypto/SecretBytes.h"
+#include "platform/msgport/Frame.h"
 #include "platform/msgport/Transport.h"
 #include "platform/queue/Process.h"
 
@@ -12,18 +14,19 @@ namespace platform::msgport {
 /// to a limit, so that no sender ever waits.
 class Outbox : public std::enable_shared_from_this<Outbox> {
  public:
-  static constexpr std::size_t largestBacklog = 4 << 20, largestBacklogOfClient = 32 << 20;
+  /// A service may tell a client of a change and answer it at once, with the largest of messages.
+  static constexpr std::size_t largestBacklog = 2 * frame::largestSize;
+  static constexpr std::size_t largestBacklogOfClient = 32 << 20;
   static constexpr TimeInterval longestFarewell = 5s;
 
-  /// `drained` runs on the queue each time that a peer has taken its whole backlog.
-  Outbox(std::shared_ptr<Stream> stream, SerialQueue queue, Task drained)
-      : queue_{std::move(queue)}, drained_{std::move(drained)}, stream_{std::move(stream)} {}
+  Outbox(std::shared_ptr<Stream> stream, SerialQueue queue) : queue_{std::move(queue)}, stream_{std::move(stream)} {}
 
   /// A client may make many calls at once, which costs only its own memory. Call this before anything is sent.
   void serveClient() { limit_ = largestBacklogOfClient; }
 
-  /// Any thread may call this. It returns false once the backlog has overflowed, and from then on.
-  [[nodiscard]] bool send(ByteView bytes);
+  /// Any thread may call this. It returns false once the backlog has overflowed, and from then on. `taken` runs on any
+  /// thread once all of the bytes have left the backlog.
+  [[nodiscard]] bool send(ByteView bytes, Task taken = {});
   std::size_t backlogSize();
 
   /// Releases the stream once the backlog is sent, or after `longestFarewell` at the latest. Call it on the queue.
@@ -35,7 +38,6 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
   void abandon();
 
   const SerialQueue queue_;
-  const Task drained_;
   const Process& process_ = Process::current();
   std::size_t limit_ = largestBacklog;
   Watch room_;
@@ -43,6 +45,8 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
   std::mutex mutex_;
   std::shared_ptr<Stream> stream_;
   crypto::SecretBytes backlog_;
+  std::uint64_t queuedCount_ = 0;                            // It counts all bytes that have ever been in the backlog.
+  std::deque<std::pair<std::uint64_t, Task>> awaitingRoom_;  // Each task waits until so many bytes have left it.
   bool isOverrun_ = false;
   bool isClosed_ = false;
 };

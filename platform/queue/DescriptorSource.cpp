@@ -1,6 +1,7 @@
 #include "platform/queue/DescriptorSource.h"
 
 #include <fcntl.h>
+#include <poll.h>
 
 #include <system_error>
 
@@ -38,8 +39,14 @@ struct DescriptorSource::Watch : std::enable_shared_from_this<Watch> {
   }
 
   void fire() {
-    handler();
+    if (awaited != Descriptor::wait_error || hasHungUp()) handler();
     wait();
+  }
+
+  /// Asio may report an error that belonged to another descriptor, which had this one's number before it was closed.
+  bool hasHungUp() {
+    pollfd state{.fd = descriptor.native_handle()};
+    return poll(&state, 1, 0) > 0;
   }
 
   const SerialQueue queue;

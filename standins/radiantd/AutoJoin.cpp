@@ -28,7 +28,7 @@ void AutoJoin::carryOut(const Policy::Decision& decision) {
     case Policy::Action::join:
       return join(*decision.candidate, decision.mayAsk);
     case Policy::Action::ask:
-      return ask(decision.candidate->network);
+      return ask(decision.userID, decision.candidate->network);
     case Policy::Action::offer:
       return daemon_.offers.setStranded(true);
     case Policy::Action::withdraw:
@@ -39,8 +39,12 @@ void AutoJoin::carryOut(const Policy::Decision& decision) {
 }
 
 void AutoJoin::search() {
+  // There is a limit to the names that one scan looks for.
+  auto profiles = daemon_.known.all();
+  std::ranges::stable_sort(profiles, std::greater{},
+                           [today = referenceTime()](const auto& profile) { return lastChosenAt(profile, today); });
   ScanRequest request;
-  for (const auto& profile : daemon_.known.all()) {
+  for (const auto& profile : profiles) {
     if (!profile.isDisabled && profile.mayBeHidden()) request.ssids.push_back(profile.ssidData);
   }
   daemon_.scanner.scan(std::move(request), [this, search = ++stepCount_](const Outcome& failure, auto networks) {
@@ -87,8 +91,7 @@ void AutoJoin::join(const Policy::Candidate& candidate, bool mayAsk) {
   daemon_.joiner.begin(std::move(join), [](const Outcome&) {});
 }
 
-void AutoJoin::ask(const RdNetwork& network) {
-  const auto userID = daemon_.agents.consoleUser().value();
+void AutoJoin::ask(std::uint32_t userID, const RdNetwork& network) {
   const auto answered = [this, userID](const msgport::Answer<Outcome>& answer) {
     carryOut(policy_.userAnswered(userID, outcomeOf(answer), circumstances()));
   };

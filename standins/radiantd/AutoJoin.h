@@ -48,7 +48,7 @@ class AutoJoin {
   void queryOperators(std::vector<RdNetwork> networks, std::size_t from);
   std::vector<Policy::Candidate> knownAmong(const std::vector<RdNetwork>& networks) const;
   void join(const Policy::Candidate& candidate, bool mayAsk);
-  void ask(const RdNetwork& network);
+  void ask(std::uint32_t userID, const RdNetwork& network);
 
   const SerialQueue queue_;
   const DaemonMembers daemon_;

@@ -150,7 +150,7 @@ auto AutoJoinPolicy::endSearch(const Circumstances& now) -> Decision {
   wait(now.time + pauseAfter(fruitlessSearches_));
   if (locked != locked_.end()) {
     asked_[*now.userID] = locked->subject();
-    return {Action::ask, *locked};
+    return {.action = Action::ask, .candidate = *locked, .userID = *now.userID};
   }
   return {isSilent || asked_.contains(now.userID.value_or(0)) ? Action::none : Action::offer};
 }

@@ -51,7 +51,8 @@ class AutoJoinPolicy {
   struct Decision {
     Action action = Action::none;
     std::optional<Candidate> candidate;
-    bool mayAsk = false;  ///< The user may be asked if the 802.1X account for a join is missing or rejected.
+    bool mayAsk = false;       ///< The user may be asked if the 802.1X account for a join is missing or rejected.
+    std::uint32_t userID = 0;  ///< The user to ask for a password.
   };
 
   /// Somebody wants the machine online, or the machine or its radio has come back.

@@ -37,7 +37,7 @@ Outcome ClientSession::refusalToEdit() const { return refusal(true); }
 
 void ClientSession::end() const {
   daemon_.joiner.cancelIf([&](const Join& join) { return join.ticket.client == client_; });
-  daemon_.scanner.clientHasGone(client_);
+  daemon_.scanner.cancelIf([&](const JoinTicket& ticket) { return ticket.client == client_; });
 }
 
 void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) {
@@ -45,7 +45,7 @@ void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> repl
     if (!seesBSSIDs) std::ranges::for_each(networks, removeBSSIDs);
     reply({std::move(outcome), std::move(networks)});
   };
-  daemon_.scanner.scan(std::move(request), std::move(answer), client_);
+  daemon_.scanner.scan(std::move(request), std::move(answer), {client_});
 }
 
 void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) {

@@ -198,16 +198,20 @@ TEST_F(Radiantd, PrefersAnAdministratorsNetworkOnceTheUserHasChosenIt) {
   }
 }
 
-TEST_F(Radiantd, RemembersTheLatestNetworkHoweverManyItKnows) {
+TEST_F(Radiantd, RemembersAndFindsTheLatestNetworkHoweverManyItKnows) {
   Array profiles;
   for (int number = 0; number < 500; ++number) {
-    profiles.emplace_back(Dictionary{{"ssidData", fmt::format("Old {}", number)}, {"security", 4}});
+    profiles.emplace_back(
+        Dictionary{{"ssidData", fmt::format("Old {}", number)}, {"security", 4}, {"isPossiblyHidden", true}});
   }
   administer([&] {
     const auto list = jsonText(Dictionary{{"profiles", std::move(profiles)}});
     Files::current().replace(stateDirectory() / "radiantd.known-networks.json", asBytes(list));
   });
   startDaemon();
+  auto hidden = attic;
+  hidden.isClosed = true;
+  radio.putNetwork(hidden);
   ASSERT_EQ(join("Attic"), 0);
   EXPECT_EQ(user.wifi.allNetworkProfiles().size(), 500U);
   radio.setPower(false), simulation.runFor(1s), radio.setPower(true);

@@ -65,7 +65,7 @@ void Joiner::findAccessPoint() {
     const auto* found = daemon_.scanner.cache().find(current_->request.network);
     found != nullptr ? fetchSecret(*found) : fail(errors::networkUnreachable);
   };
-  daemon_.scanner.scan({.ssids = {wanted.ssidData}}, whileCurrent(scanned), current_->ticket.client);
+  daemon_.scanner.scan({.ssids = {wanted.ssidData}}, whileCurrent(scanned), current_->ticket);
 }
 
 void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
@@ -202,6 +202,7 @@ void Joiner::fail(std::int32_t status) {
 void Joiner::end(const Outcome& outcome) {
   const auto run = std::exchange(current_, nullptr);
   timeLimit_ = {};
+  daemon_.scanner.cancelIf([&](const JoinTicket& ticket) { return ticket == run->ticket; });
   if (outcome) associator_.withdraw(run->attempt, departure());
   if (outcome && run->awaitsAccount) daemon_.agents.of(run->userID).call<&UserAgent::stopUserMode8021X>();
   logger.log("The join of '{}' has ended: {}", displayName(run->request.network.ssidData),

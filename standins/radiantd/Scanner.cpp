@@ -21,23 +21,23 @@ bool covers(const ScanRequest& made, const ScanRequest& wanted) {
 
 }  // namespace
 
-void Scanner::scan(ScanRequest request, Done done, Client client) {
+void Scanner::scan(ScanRequest request, Done done, JoinTicket ticket) {
   std::erase_if(request.ssids, std::not_fn(isValidSSID));
   request.ssids.resize(std::min(request.ssids.size(), mostNames));
-  Pending pending{std::move(request), std::move(done), client};
+  Pending pending{std::move(request), std::move(done), ticket};
   if (wasJustMade(pending.request)) return answer(pending, 0);
   pending_.push_back(std::move(pending));
   if (!scanningUser_) startNext();
 }
 
-void Scanner::clientHasGone(const Client& client) {
-  std::erase_if(pending_, [&](const Pending& pending) { return pending.client == client; });
+void Scanner::cancelIf(const std::function<bool(const JoinTicket&)>& isMeant) {
+  std::erase_if(pending_, [&](const Pending& pending) { return isMeant(pending.ticket); });
 }
 
 void Scanner::startNext() {
   scanningUser_.reset();
   if (pending_.empty()) return;
-  scanningUser_ = pending_.front().client.userID;
+  scanningUser_ = pending_.front().ticket.client.userID;
   auto request = pending_.front().request;
   // The library scans a chosen channel of 6 GHz only under a feature flag.
   if (request.channel && request.channel->band == Band::ghz6) request.channel.reset();
@@ -58,7 +58,7 @@ void Scanner::finish(const ScanRequest& made, Result result) {
   for (auto& pending : std::exchange(pending_, {})) {
     (covers(made, pending.request) ? served : pending_).push_back(std::move(pending));
   }
-  std::ranges::stable_partition(pending_, [&](const auto& one) { return one.client.userID != scanningUser_; });
+  std::ranges::stable_partition(pending_, [&](const auto& one) { return one.ticket.client.userID != scanningUser_; });
   startNext();
   for (const auto& pending : served) answer(pending, result.status);
 }

@@ -18,8 +18,10 @@ class Scanner {
 
   Scanner(const SerialQueue& queue, PublishedState& published) : published_{published}, worker_{"scan", queue} {}
 
-  void scan(ScanRequest request, Done done, Client client = {});
-  void clientHasGone(const Client& client);
+  /// The ticket names the client, and the join if the scan is for one.
+  void scan(ScanRequest request, Done done, JoinTicket ticket = {});
+  /// Forgets the scans that are still to be made and that nobody waits for any more.
+  void cancelIf(const std::function<bool(const JoinTicket&)>& isMeant);
   const ScanCache& cache() const { return cache_; }
 
   void radioWentOff();
@@ -29,7 +31,7 @@ class Scanner {
   struct Pending {
     ScanRequest request;
     Done done;
-    Client client;
+    JoinTicket ticket;
   };
   struct Result {
     std::int32_t status = 0;
