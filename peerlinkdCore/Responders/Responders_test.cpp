@@ -189,13 +189,16 @@ TEST_F(Responders, AClientThatPilesUpRequestsGetsAllOfThemAnswered) {
 }
 
 TEST_F(Responders, NoUserCanTakeAllActivities) {
-  for (int number = 0; number <= ActivityTable::mostOfOneUser; ++number) client.set(traffic("Tandem", 1 + number));
+  const auto reserve = [&](TrafficClient& by, int number) {
+    by.manager->reserveTrafficRegistrations({std::to_string(number)}, by.noting());
+  };
+  for (int number = 0; number <= ActivityTable::mostOfOneUser; ++number) reserve(client, number);
   simulation.runFor(2s);
   EXPECT_EQ(std::ranges::count(client.codes, 0), ActivityTable::mostOfOneUser);
-  EXPECT_EQ(client.codes.back(), rawValue(PeerlinkError::insufficientResources));
+  EXPECT_EQ(std::ranges::count(client.codes, rawValue(PeerlinkError::insufficientResources)), 1);
 
   TrafficClient other{node, 1001};
-  other.set(traffic("Tandem", 100));
+  reserve(other, ActivityTable::mostOfOneUser);
   simulation.runFor(2s);
   EXPECT_THAT(other.codes, ElementsAre(0));
 }
