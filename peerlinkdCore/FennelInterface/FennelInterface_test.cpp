@@ -140,7 +140,7 @@ TEST_F(Fennel, LearnsOfARegistrationThatCameWhileTheDriverWasTooBusyToSayThatThe
   alice.radio().refuse({.number = Request::fennelSyncEnabled});
   switchOn();
   dave.withFennel([&](auto& fennel) { fennel.setTrafficRegistration(traffic("Deskspan", alice.fennelAddress())); });
-  simulation.runFor(2s);
+  simulation.runFor(10s);
   EXPECT_EQ(alice.registrationCount(), 0);
   alice.radio().stopRefusing();
   simulation.runFor(10s);

@@ -112,10 +112,11 @@ void FennelLink::followDriver(int retriesLeft) {
   followRetryTimer_ = {};
   if (activities_.isSuspended()) return;
   const auto isOn = driver_.isSyncEnabled();
-  if (!isOn && retriesLeft > 0) {
-    followRetryTimer_ = {followRetryDelay, fennelMain(), [this, retriesLeft] { followDriver(retriesLeft - 1); }};
-    return;
+  if (!isOn && (retriesLeft > 0 || isPoweredOn())) {
+    followRetryTimer_ = {retriesLeft > 0 ? followRetryDelay : busyDriverRetryDelay, fennelMain(),
+                         [this, retriesLeft] { followDriver(retriesLeft - 1); }};
   }
+  if (!isOn && retriesLeft != 0) return;
   setState(isOn == true ? NANState::enabled : NANState::disabled);
   followedDriver();
 }

@@ -277,6 +277,21 @@ TEST_F(SharedInternet, AProviderThatKeepsFailingIsAskedLessAndLessOften) {
   expectNothingLeft({&alice, &bob, &carol});
 }
 
+TEST_F(SharedInternet, AMachineStaysOnTheNetworkThatItsUserHasJoinedSinceItLookedForInternet) {
+  Node::Setup singleBand;
+  std::erase(singleBand.radio.capabilities, platform::drvbus::Capability::simultaneousDualBand);
+  Node carol{simulation, "carol", singleBand}, dana{simulation, "dana", singleBand};
+  screen.emplace(screenOffer(), carol.client.queue);
+  auto withoutInternet = watchScreen(dana);
+  simulation.runFor(1min);
+  join(carol, 149);
+  parent = watchScreen(bob);
+  simulation.runFor(30s);
+  EXPECT_TRUE(carol.radio().network());
+  withoutInternet.reset();
+  expectNothingLeft({&carol, &bob, &dana});
+}
+
 TEST_F(SharedInternet, AMachineWithoutANetworkHasInternetSoonAfterItsProviderCanShareAgain) {
   Node::Setup singleBand;
   std::erase(singleBand.radio.capabilities, platform::drvbus::Capability::simultaneousDualBand);

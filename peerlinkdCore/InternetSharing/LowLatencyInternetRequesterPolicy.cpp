@@ -97,6 +97,7 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
       nanMain().async(weakly(self, &LowLatencyInternetRequesterPolicy::reevaluatePolicy));
     });
   }
+  if (policy_ && !datapath_ && !reasonToRequest()) return stopRequesting();  // The user may have joined a network.
   if (policy_) return openDatapath();
   const auto nextAttempt =
       std::ranges::min(providers_ | std::views::values | std::views::transform(&Provider::nextAttempt));
