@@ -1,7 +1,5 @@
 #include "peerlinkdCore/Activities/ActivityTable.h"
 
-#include "platform/system/Users.h"
-
 namespace peerlink {
 
 ActivityTable::ActivityTable(ActivityLinks links, std::function<void()> changed)
@@ -12,7 +10,7 @@ ActivityTable::ActivityTable(ActivityLinks links, std::function<void()> changed)
 
 bool ActivityTable::mayStartMore(std::uint32_t userID) const {
   const auto isTheirs = [=](const auto& entry) { return entry.second.userID == userID; };
-  return userID == platform::rootUserID || std::ranges::count_if(activities_, isTheirs) < mostOfOneUser;
+  return std::ranges::count_if(activities_, isTheirs) < mostOfOneUser;
 }
 
 void ActivityTable::removeIfOff(const Activity& activity) {

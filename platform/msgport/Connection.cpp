@@ -191,6 +191,14 @@ void Connection::readOn() {
   read();
 }
 
+/// The calls of a client that has gone lie before the end of its stream. Nobody takes their answers, so they must not
+/// keep this side busy for long.
+void Connection::limitLastTurns() {
+  departure_.reset();
+  const auto endWithPeer = [](Connection& self) { self.end(Failure::peerGone); };
+  lastTurns_ = {Outbox::longestFarewell, queue_, weakly(weak_from_this(), endWithPeer)};
+}
+
 void Connection::startReading() {
   if (!outbox_) end(obstacle_);
   if (!ending_.load() && !readable_) readable_ = watch(Stream::Direction::read, &Connection::read);
@@ -242,6 +250,9 @@ void Connection::read() {
   if (mustWait) return holdOff();
   if (!isTurnOver) return startReading();
   readable_.reset();
+  if (!isClient_ && !departure_ && !lastTurns_) {
+    departure_ = watch(Stream::Direction::hangUp, &Connection::limitLastTurns);
+  }
   queue_.async(weakly(weak_from_this(), &Connection::read));
 }
 
@@ -321,6 +332,8 @@ void Connection::release() {
   isReleased_ = true;
   readable_.reset();
   pause_.reset();
+  departure_.reset();
+  lastTurns_ = {};
   stream_.reset();
   if (outbox_) outbox_->close();
   const auto object = std::exchange(exportedObject_, {});

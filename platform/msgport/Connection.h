@@ -102,6 +102,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void pay(std::size_t cost);
   void holdOff();
   void readOn();
+  void limitLastTurns();
 
   void startReading();
   Watch watch(Stream::Direction direction, auto handler);
@@ -150,6 +151,9 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::uint64_t lastReplyID_ = 0;
   std::map<std::uint64_t, Awaiting> awaiting_;
   Timer peerCheck_;  // It is armed while a client awaits an answer.
+
+  Watch departure_;  // It exists once the client's calls have not fitted into one turn.
+  Timer lastTurns_;  // It runs once that client has gone.
 };
 
 }  // namespace platform::msgport

@@ -363,6 +363,46 @@ TEST_P(Msgport, TheEndOfAClientIsSeenBehindItsUnreadCalls) {
   EXPECT_LT(mostAtOnce, 500);
 }
 
+TEST_P(Msgport, AClientWhoseCallsMustWaitStaysWhileOthersComeAndGo) {
+  std::function<void()> callAgain;
+  const auto busy = visit([](Connection&) {});
+  callAgain = [&] {
+    busy->call<&Desk::takeTime>([&](const Answer<int>& answer) {
+      if (std::holds_alternative<int>(answer)) callAgain();
+    });
+  };
+  for (int call = 0; call < 400; ++call) callAgain();
+
+  for (const auto end = now() + 1s; now() < end; sleepFor(1ms)) {
+    constexpr int count = 20;
+    Journal sums;
+    for (int visitor = 0; visitor < count; ++visitor) {
+      const auto visit = client.run([&] { return Connection::open({"desk"}, clientQueue); });
+      visit->call<&Desk::add>(1, 2, [&, visit](const Answer<int>&) {
+        visit->invalidate();
+        sums.note("3");
+      });
+      visit->resume();
+    }
+    ASSERT_EQ(sums.take(count).size(), count);
+  }
+  EXPECT_THAT(journal.take(0), ElementsAre());
+  busy->invalidate();
+  EXPECT_THAT(journal.take(1), ElementsAre("ended: invalidated"));
+  clientQueue.runAndWait([] {});
+}
+
+TEST_P(Msgport, TheCallsOfAClientThatHasGoneDoNotKeepItsListenerBusyForLong) {
+  auto flood = *frame::make(frame::Hello{});
+  for (int call = 0; call < 3000; ++call) append(flood, *frame::make(frame::Call{"Desk", "ponder"}));
+  for (int call = 0; call < 400; ++call)
+    append(flood, *frame::make(frame::Call{"Desk", "dawdle"}, encode(std::tuple{1})));
+  const auto start = now();
+  sendRaw({flood});
+  EXPECT_THAT(serverJournal.take(1), ElementsAre("peerGone"));
+  EXPECT_LT(now() - start, TimeInterval{9s});
+}
+
 TEST(Proxy, CallsAnObjectOfThisProcessWhileItLives) {
   Journal journal;
   auto clerk = std::make_shared<Clerk>(nullptr, Endpoint{});
@@ -425,39 +465,6 @@ TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {
   EXPECT_THAT(eventsAfterBlocking({server}, 9s), ElementsAre());
   EXPECT_THAT(eventsAfterBlocking({server, client}, 10min), ElementsAre()) << "as if the machine had slept";
   EXPECT_THAT(eventsAfterBlocking({server}, 20s), ElementsAre("ended: unresponsive", "held: unresponsive"));
-}
-
-TEST(Connection, AClientWhoseCallsMustWaitStaysWhileOthersComeAndGo) {
-  const SerialQueue server{"server"}, busy{"busy"}, others{"others"};
-  const auto listener = openDesk(server);
-  Journal journal;
-  const auto connection = Connection::open(listener.endpoint(), busy);
-  connection->setInvalidationHandler(journal.noting("ended: "));
-  const std::function<void()> callAgain = [&] {
-    connection->call<&Desk::takeTime>([&](const Answer<int>& answer) {
-      if (std::holds_alternative<int>(answer)) callAgain();
-    });
-  };
-  for (int call = 0; call < 400; ++call) callAgain();
-  connection->resume();
-
-  for (const auto end = now() + 1s; now() < end;) {
-    constexpr int count = 20;
-    Journal sums;
-    for (int visitor = 0; visitor < count; ++visitor) {
-      const auto visit = Connection::open(listener.endpoint(), others);
-      visit->call<&Desk::add>(1, 2, [&, visit](const Answer<int>&) {
-        visit->invalidate();
-        sums.note("3");
-      });
-      visit->resume();
-    }
-    ASSERT_EQ(sums.take(count).size(), count);
-  }
-  EXPECT_THAT(journal.take(0), ElementsAre());
-  busy.runAndWait([&] { connection->setInvalidationHandler({}); });
-  connection->invalidate();
-  busy.runAndWait([] {});
 }
 
 TEST(Listener, TellsAClientWhoseProgramIsUnknownThatThisIsWhyItIsRefused) {

@@ -75,11 +75,11 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
     return isFair;
   }
 
+  /// The place is free at once, although the stream stays open until the client has heard why.
   void closeNewestOf(std::uint32_t userID) {
-    for (const auto& guest : guests_ | std::views::reverse) {
-      const auto connection = guest.userID == userID ? guest.connection.lock() : nullptr;
-      if (connection) return connection->turnAway(Failure::busy);
-    }
+    const auto newest = std::ranges::find(guests_ | std::views::reverse, userID, &Guest::userID);
+    if (const auto connection = newest->connection.lock()) connection->turnAway(Failure::busy);
+    guests_.erase(std::next(newest).base());
   }
 
   /// Without a further descriptor the client's entitlements could not be read, and it would seem to have none.

@@ -42,8 +42,8 @@ TEST(Listener, SharesItsConnectionsFairlyAmongUsers) {
       });
       connection->resume();
       ++open[userID];
-      simulation.settle();
     }
+    simulation.settle();
   };
   using Open = std::map<std::uint32_t, std::size_t>;
   constexpr auto all = Listener::mostConnections;

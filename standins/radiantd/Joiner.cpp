@@ -27,6 +27,7 @@ void Joiner::begin(Join join, Completion done) {
   if (!join.phone && !isValidSSID(join.request.network.ssidData)) return done(outcomeOf(kM11ParamErr));
   handlers_.willBegin(join);
   if (current_) fail(errors::cancelled);
+  isLeaving_ = false;
 
   current_ = std::make_shared<Run>(Run{std::move(join), std::move(done)});
   timeLimit_ = {longestJoin, queue_, [this] { fail(kM11TimeoutErr); }};
@@ -238,13 +239,18 @@ void Joiner::revoke(JoinTicket ticket) {
 void Joiner::leave() {
   if (current_) fail(errors::cancelled);
   standing_.reset();
-  associator_.leave(departure());
+  if (std::exchange(isLeaving_, true)) return;
+  associator_.leave([this, done = departure()](std::int32_t status) {
+    isLeaving_ = false;
+    done(status);
+  });
 }
 
 void Joiner::startIBSS(SSID ssid, std::uint8_t channel, Completion done) {
   Join join{.request = {.network = {.ssidData = ssid}}};
   handlers_.willBegin(join);
   if (current_) fail(errors::cancelled);
+  isLeaving_ = false;
   ++departures_;
   associator_.startIBSS(std::move(ssid), channel, [this, join, done = std::move(done)](std::int32_t status) mutable {
     daemon_.monitor.refresh([this, join = std::move(join), outcome = outcomeOf(status), done = std::move(done)] {

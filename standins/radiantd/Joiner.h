@@ -87,6 +87,7 @@ class Joiner {
   Timer timeLimit_;
   /// Counts the links that are being ended, or made without an access point, until `monitor` shows the change.
   int departures_ = 0;
+  bool isLeaving_ = false;         ///< A leave waits for the radio, and no other link has been asked for since.
   std::shared_ptr<Run> standing_;  ///< The last successful join, as long as its link stands.
 };
 

@@ -28,10 +28,18 @@ LinkMonitor::LinkMonitor(const SerialQueue& queue, Handlers handlers)
 }
 
 void LinkMonitor::refresh(Task done) {
+  awaitingReading_.push_back(std::move(done));
+  if (!std::exchange(isRefreshing_, true)) refreshForAll();
+}
+
+/// A reading that is under way may miss what happens meanwhile. Whoever comes then shares the next one.
+void LinkMonitor::refreshForAll() {
   worker_.run([this] { return read(); },
-              [this, done = std::move(done)](Link link) {
+              [this, served = std::exchange(awaitingReading_, {})](Link link) {
                 adopt(std::move(link));
-                done();
+                for (const auto& done : served) done();
+                isRefreshing_ = !awaitingReading_.empty();
+                if (isRefreshing_) refreshForAll();
               });
 }
 

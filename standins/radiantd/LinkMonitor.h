@@ -44,6 +44,7 @@ class LinkMonitor {
   void refresh(Task done);
 
  private:
+  void refreshForAll();
   void adopt(Link link) { handlers_.changed(std::exchange(link_, std::move(link))); }
 
   // These run on the worker.
@@ -58,6 +59,8 @@ class LinkMonitor {
   const SerialQueue queue_;
   const Handlers handlers_;
   Link link_;
+  std::vector<Task> awaitingReading_;
+  bool isRefreshing_ = false;
   Worker worker_;
 
   // These belong to the worker.
