@@ -14,8 +14,8 @@ namespace platform::msgport {
 /// to a limit, so that no sender ever waits.
 class Outbox : public std::enable_shared_from_this<Outbox> {
  public:
-  /// A service may tell a client of a change and answer it at once, with the largest of messages.
-  static constexpr std::size_t largestBacklog = 2 * frame::largestSize;
+  /// A service may tell a client of several changes and answer it at once, with the largest of messages.
+  static constexpr std::size_t largestBacklog = 4 * frame::largestSize;
   static constexpr std::size_t largestBacklogOfClient = 32 << 20;
   static constexpr TimeInterval longestFarewell = 5s;
 
