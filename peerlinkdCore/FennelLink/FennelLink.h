@@ -50,8 +50,8 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
   void setState(NANState state);
   /// Adopts the driver's state after its event, or when one may have been missed. This changes nothing while the link
-  /// is suspended. A driver that does not answer is asked again until it does, and after so many retries the link counts
-  /// as off meanwhile.
+  /// is suspended. A driver that does not answer is asked again until it does, and after so many retries the link
+  /// counts as off meanwhile.
   void followDriver(int retriesLeft = 5);
   void followPower(bool isOn);
   void handle(WatchdogResetStatus status);
