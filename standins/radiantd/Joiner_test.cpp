@@ -6,6 +6,13 @@
 namespace standins::radiantd {
 namespace {
 
+TEST_F(Radiantd, AUserWhoLeavesInALoopKeepsNobodyFromJoining) {
+  Program visitor{machine, guest};
+  for (int call = 0; call < 5000; ++call) visitor.ask(&RdWiFiClient::disassociate);
+  simulation.runFor(1ms);
+  EXPECT_EQ(join("Attic"), 0);
+}
+
 TEST_F(Radiantd, JoinsAndRemembersEveryKindOfNetwork) {
   const authentication::Enterprise account{ada()}, wrongAccount{ada("guess")};
   const auto wrong = withPassword("thirteen lung");
