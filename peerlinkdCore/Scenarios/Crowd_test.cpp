@@ -27,7 +27,7 @@ constexpr Size crowd{10, 5, 5, 60, 0.2};
 /// Here most calls concern the same few services, so that more of them cross.
 constexpr Size handful{3, 2, 1, 2, 0.4};
 
-/// Each service is a connection, and the daemon takes 64 of one user.
+/// Each service is a connection, and the daemon takes 128 of all users.
 constexpr std::size_t mostProgramsOnNode = 6;
 
 constexpr std::string_view pairedService = "service-0";
