@@ -10,7 +10,7 @@ namespace peerlink {
 /// link that are still on their way to it are then dropped.
 class ActivityTable {
  public:
-  /// A user's clients may start so many activities, because the chip has room for few hundred of all users together.
+  /// A user's clients may start so many activities, because the chip has room for a few hundred of all users.
   /// The network agent's clients count as one user, which is that of the daemon.
   static constexpr std::ptrdiff_t mostOfOneUser = 64;
 
