@@ -3,14 +3,13 @@
 #include "frameworks/radiostat/MessageForms.h"
 #include "frameworks/radiostat/RadiostatMsgport.h"
 #include "platform/base/TextForm.h"
-#include "platform/msgport/Connection.h"
-#include "platform/notices/Notices.h"
+#include "platform/msgport/ServiceLink.h"
 
 namespace radiostat {
 namespace {
 
 using platform::Dictionary, platform::Value;
-using platform::msgport::Connection, platform::msgport::Failure;
+using platform::msgport::Connection, platform::msgport::Failure, platform::msgport::ServiceLink;
 using Daemon = RSMsgportConnectionDelegate;
 using WireHandler = std::function<void(WireResponse)>;
 
@@ -64,6 +63,19 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
  public:
   Session(platform::SerialQueue queue, Options options) : queue_{std::move(queue)}, options_{std::move(options)} {}
 
+  /// Only a client that takes calls is connected before its first request.
+  void open() {
+    if (options_.token.empty()) options_.token = platform::UUID::random().description();
+    const bool takesCalls = options_.metricQueried || options_.configurationChanged;
+    const auto shakeHands = [token = options_.token](Connection& connection) {
+      connection.call<&Daemon::establishConnection>(token, Daemon::Reply{});
+    };
+    link_ =
+        ServiceLink::open({serviceName, takesCalls ? wakeUpNotice : ""}, queue_,
+                          platform::msgport::ExportedObject::as<RSMsgportQueryableMessageDelegate>(shared_from_this()),
+                          {.opened = shakeHands});
+  }
+
   template <auto method, class... Argument>
   void request(WireHandler handler, Argument... argument) {
     Daemon::Reply reply = [handler = std::move(handler)](platform::msgport::Answer<WireResponse> answer) {
@@ -71,16 +83,13 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
       handler(failure ? WireResponse{.error = connectionError(*failure)} : std::get<WireResponse>(std::move(answer)));
     };
     queue_.async([self = shared_from_this(), reply = reply.release(), ... argument = std::move(argument)]() mutable {
-      self->connection().template call<method>(std::move(argument)..., std::move(reply));
+      self->link_->connection().template call<method>(std::move(argument)..., std::move(reply));
     });
   }
 
   void close() {
     isClosed_ = true;
-    queue_.async([self = shared_from_this()] {
-      self->wakeUp_ = {};
-      if (self->connection_) self->connection_->invalidate();
-    });
+    queue_.async([self = shared_from_this()] { self->link_.reset(); });
   }
 
   void configuredMessagesDidChange(MetricIDs configured, MetricIDs interested, GroupType) override {
@@ -94,43 +103,10 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
     reply(isAccepted ? willSubmit : 0);
   }
 
-  void listenForWakeUp() {
-    if (!options_.metricQueried && !options_.configurationChanged) return;
-    queue_.async([self = shared_from_this()] {
-      self->wakeUp_ = {wakeUpNotice, self->queue_, platform::weakly(self->weak_from_this(), &Session::wakeUp)};
-    });
-  }
-
  private:
-  /// The notice may come before the news that the former connection has ended, which then is replaced at once.
-  void wakeUp() {
-    isWanted_ = connection_ != nullptr;
-    connection();
-  }
-
-  void connectionEnded() {
-    connection_.reset();
-    if (std::exchange(isWanted_, false) && !isClosed_) connection();
-  }
-
-  /// Connects and shakes hands unless there is a connection.
-  Connection& connection() {
-    if (connection_) return *connection_;
-    connection_ =
-        Connection::open({std::string{serviceName}}, queue_,
-                         platform::msgport::ExportedObject::as<RSMsgportQueryableMessageDelegate>(shared_from_this()));
-    connection_->setInvalidationHandler([self = shared_from_this()](Failure) { self->connectionEnded(); });
-    connection_->resume();
-    if (options_.token.empty()) options_.token = platform::UUID::random().description();
-    connection_->call<&Daemon::establishConnection>(options_.token, Daemon::Reply{});
-    return *connection_;
-  }
-
   const platform::SerialQueue queue_;
   Options options_;
-  std::shared_ptr<Connection> connection_;
-  platform::NoticeObserver wakeUp_;
-  bool isWanted_ = false;  // The daemon has asked for a client while `connection_` was set.
+  std::shared_ptr<ServiceLink> link_;
   std::atomic<bool> isClosed_ = false;
 };
 
@@ -138,7 +114,7 @@ Client::Client(platform::SerialQueue queue) : Client{std::move(queue), {}} {}
 
 Client::Client(platform::SerialQueue queue, Options options)
     : session_{std::make_shared<Session>(std::move(queue), std::move(options))} {
-  session_->listenForWakeUp();
+  session_->open();
 }
 
 Client::~Client() { session_->close(); }

@@ -1,13 +1,13 @@
 #include "frameworks/wavekit/RdWiFiClient.h"
 
-#include "frameworks/wavekit/DaemonLink.h"
 #include "frameworks/wavekit/DaemonMsgport.h"
 #include "frameworks/wavekit/StateEvents.h"
 #include "platform/errors/ErrorNumber.h"
+#include "platform/msgport/ServiceLink.h"
 
 namespace wavekit {
 
-using platform::weakly, platform::msgport::Answer, platform::msgport::ExportedObject;
+using platform::weakly, platform::msgport::Answer, platform::msgport::ExportedObject, platform::msgport::ServiceLink;
 
 struct RdWiFiClient::State : std::enable_shared_from_this<State> {
   /// A connection keeps its delegate alive, so the delegate must not own the state.
@@ -36,7 +36,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
     }
   }
 
-  void loseDaemon() {
+  void loseDaemon(platform::msgport::Failure) {
     if (!isConnected) return;
     // The agent gives up what the daemon has asked it for, so the daemon must see a new agent.
     if (reports) reports->connection().invalidate();
@@ -70,8 +70,8 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
   static Outcome noAnswer() { return posixError(platform::errors::notConnected); }
 
   const EventHandler onEvent;
-  std::shared_ptr<DaemonLink> requests;
-  std::shared_ptr<DaemonLink> reports;
+  std::shared_ptr<ServiceLink> requests;
+  std::shared_ptr<ServiceLink> reports;
   bool isValid = true;
   bool isConnected = false;
   std::uint64_t associationCount = 0;
@@ -85,12 +85,12 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
 RdWiFiClient::RdWiFiClient(const platform::SerialQueue& queue, EventHandler onEvent,
                            std::shared_ptr<UserAgent> userAgent)
     : state_{std::make_shared<State>(std::move(onEvent))} {
-  state_->requests = DaemonLink::open(daemonServiceName, queue,
-                                      ExportedObject::as<DaemonObserver>(std::make_shared<State::Observer>(state_)),
-                                      weakly(state_->weak_from_this(), &State::loseDaemon));
+  state_->requests = ServiceLink::open({daemonServiceName, daemonStartedNotice}, queue,
+                                       ExportedObject::as<DaemonObserver>(std::make_shared<State::Observer>(state_)),
+                                       {.lost = weakly(state_->weak_from_this(), &State::loseDaemon)});
   if (userAgent) {
-    state_->reports =
-        DaemonLink::open(daemonAgentServiceName, queue, ExportedObject::as<UserAgent>(std::move(userAgent)));
+    state_->reports = ServiceLink::open({daemonAgentServiceName, daemonStartedNotice}, queue,
+                                        ExportedObject::as<UserAgent>(std::move(userAgent)));
   }
 }
 

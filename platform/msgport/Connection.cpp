@@ -42,15 +42,21 @@ class Connection::Registry {
   std::map<std::uint64_t, std::shared_ptr<Connection>> open_;
 };
 
-Connection::Connection(std::unique_ptr<Stream> stream, SerialQueue queue)
-    : queue_{std::move(queue)},
+Connection::Connection(Side side, std::unique_ptr<Stream> stream, SerialQueue queue, Failure obstacle)
+    : isClient_{side == Side::client},
+      obstacle_{obstacle},
+      queue_{std::move(queue)},
       peer_{stream ? stream->peer() : Peer{}},
       stream_{std::move(stream)},
-      outbox_{stream_ ? std::make_shared<Outbox>(stream_, queue_) : nullptr},
-      registry_{Process::current().the<Registry>()} {}
+      outbox_{stream_ ? std::make_shared<Outbox>(stream_, queue_,
+                                                 isClient_ ? Outbox::largestBacklogOfClient : Outbox::largestBacklog)
+                      : nullptr},
+      registry_{Process::current().the<Registry>()},
+      peerDelegateProtocol_{isClient_ ? std::optional{""} : std::nullopt} {}
 
-std::shared_ptr<Connection> Connection::make(std::unique_ptr<Stream> stream, SerialQueue queue) {
-  std::shared_ptr<Connection> connection{new Connection{std::move(stream), std::move(queue)}};
+std::shared_ptr<Connection> Connection::make(Side side, std::unique_ptr<Stream> stream, SerialQueue queue,
+                                             Failure obstacle) {
+  std::shared_ptr<Connection> connection{new Connection{side, std::move(stream), std::move(queue), obstacle}};
   connection->registry_.add(connection);
   return connection;
 }
@@ -65,11 +71,7 @@ std::shared_ptr<Connection> Connection::open(const Endpoint& endpoint, SerialQue
     obstacle = error.code() == std::errc::resource_unavailable_try_again ? Failure::unresponsive : Failure::busy;
   }
   if (stream && endpoint.owner() && stream->peer().userID != endpoint.owner()) stream.reset();
-  auto connection = make(std::move(stream), std::move(queue));
-  connection->isClient_ = true;
-  if (connection->outbox_) connection->outbox_->serveClient();
-  connection->obstacle_ = obstacle;
-  connection->peerDelegateProtocol_ = "";  // A listener sends no hello.
+  auto connection = make(Side::client, std::move(stream), std::move(queue), obstacle);
   connection->send(frame::Hello{.delegateProtocol = std::string{delegate.protocolName()}});
   connection->exportedObject_ = std::move(delegate);
   return connection;
@@ -175,19 +177,9 @@ void Connection::pay(std::size_t cost) {
   if (before > largestDebt && before - cost <= largestDebt) queue_.async(weakly(weak_from_this(), &Connection::readOn));
 }
 
-/// Leaves the client's further calls in its stream. Its pings are among them, so it is told now and then that this side
-/// is alive. The end of the stream lies behind them too, so that is watched for.
-void Connection::holdOff() {
-  readable_.reset();
-  const auto endWithPeer = [](Connection& self) { self.end(Failure::peerGone); };
-  const auto showLife = [](Connection& self) { self.send(frame::Call{}); };
-  pause_.emplace(watch(Stream::Direction::hangUp, endWithPeer),
-                 Timer{peerCheckInterval, queue_, peerCheckInterval, weakly(weak_from_this(), showLife)});
-}
-
 void Connection::readOn() {
-  if (!pause_) return;
-  pause_.reset();
+  if (!signsOfLife_) return;
+  signsOfLife_ = {};
   read();
 }
 
@@ -247,13 +239,15 @@ void Connection::read() {
   received_.removePrefix(received_.size() - rest.size());
 
   if (ending_.load()) return;
-  if (mustWait) return holdOff();
-  if (!isTurnOver) return startReading();
+  if (!isTurnOver && !mustWait) return startReading();
   readable_.reset();
   if (!isClient_ && !departure_ && !lastTurns_) {
     departure_ = watch(Stream::Direction::hangUp, &Connection::limitLastTurns);
   }
-  queue_.async(weakly(weak_from_this(), &Connection::read));
+  if (!mustWait) return queue_.async(weakly(weak_from_this(), &Connection::read));
+  // The client's pings wait too, so it is told now and then that this side is alive.
+  const auto showLife = [](Connection& self) { self.send(frame::Call{}); };
+  signsOfLife_ = {peerCheckInterval, queue_, peerCheckInterval, weakly(weak_from_this(), showLife)};
 }
 
 void Connection::deliver(ByteView frame) {
@@ -331,7 +325,7 @@ void Connection::finish() {
 void Connection::release() {
   isReleased_ = true;
   readable_.reset();
-  pause_.reset();
+  signsOfLife_ = {};
   departure_.reset();
   lastTurns_ = {};
   stream_.reset();

@@ -76,8 +76,12 @@ class Connection : public std::enable_shared_from_this<Connection> {
   /// The handler for the encoded result of a call. If it throws `Malformed`, it can be called again with a failure.
   using Awaiting = UniqueFunction<void(Answer<ByteView>)>;
 
-  Connection(std::unique_ptr<Stream> stream, SerialQueue queue);
-  static std::shared_ptr<Connection> make(std::unique_ptr<Stream> stream, SerialQueue queue);
+  enum class Side { client, listener };
+
+  Connection(Side side, std::unique_ptr<Stream> stream, SerialQueue queue, Failure obstacle);
+  /// A client's end without a stream names the obstacle.
+  static std::shared_ptr<Connection> make(Side side, std::unique_ptr<Stream> stream, SerialQueue queue,
+                                          Failure obstacle = {});
 
   template <class Result>
   static Awaiting decoding(Reply<Result> reply) {
@@ -100,7 +104,6 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
   bool isInDebt() const;
   void pay(std::size_t cost);
-  void holdOff();
   void readOn();
   void limitLastTurns();
 
@@ -119,6 +122,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void finish();
   void release();
 
+  const bool isClient_;  // A daemon never gives up a silent client, which its user may have suspended.
+  const Failure obstacle_;
   const SerialQueue queue_;
   const Peer peer_;
   std::shared_ptr<Stream> stream_;
@@ -126,18 +131,9 @@ class Connection : public std::enable_shared_from_this<Connection> {
   Registry& registry_;
   std::uint64_t number_ = 0;  // This is the connection's key in the registry.
 
-  /// It exists while the client's further calls must wait.
-  struct Pause {
-    Watch hangUp;
-    Timer signsOfLife;
-  };
-
   Watch readable_;
-  std::optional<Pause> pause_;
   crypto::SecretBytes received_;                     // It holds the frames that are not yet delivered.
-  std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello.
-  bool isClient_ = false;    // A daemon never gives up a silent client, which its user may have suspended.
-  Failure obstacle_{};       // It tells why a client has no stream.
+  std::optional<std::string> peerDelegateProtocol_;  // It is set by the client's hello; a listener sends none.
   int silentIntervals_ = 0;  // It counts how often `checkPeer` has heard nothing from the peer since its last message.
   int mostSilentIntervals_ = 3;
   ExportedObject exportedObject_;
@@ -152,8 +148,9 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::map<std::uint64_t, Awaiting> awaiting_;
   Timer peerCheck_;  // It is armed while a client awaits an answer.
 
-  Watch departure_;  // It exists once the client's calls have not fitted into one turn.
-  Timer lastTurns_;  // It runs once that client has gone.
+  Timer signsOfLife_;  // It runs while the client's further calls must wait.
+  Watch departure_;    // It exists once some calls of the client have had to wait.
+  Timer lastTurns_;    // It runs once that client has gone.
 };
 
 }  // namespace platform::msgport

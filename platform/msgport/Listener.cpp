@@ -54,7 +54,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   }
 
   void admit(std::unique_ptr<Stream> stream) {
-    const auto connection = Connection::make(std::move(stream), queue_);
+    const auto connection = Connection::make(Connection::Side::listener, std::move(stream), queue_);
     const auto userID = connection->peer().userID;
     if (!hasRoomFor(userID) || !hasDescriptorFor(*connection)) return connection->turnAway(Failure::busy);
     if (userID != rootUserID) guests_.push_back({userID, connection, connection->stream_});

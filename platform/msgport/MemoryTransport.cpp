@@ -57,12 +57,14 @@ struct Pipe {
     isClosed = true;
     readable.mayHaveChanged();
     writable.mayHaveChanged();
+    closed.mayHaveChanged();
   }
 
   ByteString bytes;
   bool isClosed = false;
   Readiness readable;
   Readiness writable;
+  Readiness closed;
 };
 
 class MemoryStream final : public Stream {
@@ -104,7 +106,7 @@ class MemoryStream final : public Stream {
       case Direction::write:
         return out_->writable.watch(queue, hasRoom, std::move(handler));
       case Direction::hangUp:
-        return in_->readable.watch(queue, isClosed, std::move(handler));
+        return in_->closed.watch(queue, isClosed, std::move(handler));
     }
     return {};
   }

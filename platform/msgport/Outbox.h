@@ -16,13 +16,12 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
  public:
   /// A service may tell a client of several changes and answer it at once, with the largest of messages.
   static constexpr std::size_t largestBacklog = 4 * frame::largestSize;
+  /// A client may make many calls at once, which costs only its own memory.
   static constexpr std::size_t largestBacklogOfClient = 32 << 20;
   static constexpr TimeInterval longestFarewell = 5s;
 
-  Outbox(std::shared_ptr<Stream> stream, SerialQueue queue) : queue_{std::move(queue)}, stream_{std::move(stream)} {}
-
-  /// A client may make many calls at once, which costs only its own memory. Call this before anything is sent.
-  void serveClient() { limit_ = largestBacklogOfClient; }
+  Outbox(std::shared_ptr<Stream> stream, SerialQueue queue, std::size_t limit)
+      : queue_{std::move(queue)}, limit_{limit}, stream_{std::move(stream)} {}
 
   /// Any thread may call this. It returns false once the backlog has overflowed, and from then on. `taken` runs on any
   /// thread once all of the bytes have left the backlog.
@@ -39,7 +38,7 @@ class Outbox : public std::enable_shared_from_this<Outbox> {
 
   const SerialQueue queue_;
   const Process& process_ = Process::current();
-  std::size_t limit_ = largestBacklog;
+  const std::size_t limit_;
   Watch room_;
 
   std::mutex mutex_;

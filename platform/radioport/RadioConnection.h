@@ -2,9 +2,7 @@
 
 #include <atomic>
 
-#include "platform/msgport/Connection.h"
-#include "platform/notices/Notices.h"
-#include "platform/queue/Timer.h"
+#include "platform/msgport/ServiceLink.h"
 #include "platform/radioport/RadioProtocol.h"
 
 namespace platform::radioport {
@@ -29,31 +27,19 @@ class RadioConnection : public std::enable_shared_from_this<RadioConnection> {
   std::atomic<bool> isHoldingStationOff = false;
 
  private:
-  enum class State {
-    absent,     ///< The radio does not run or has refused us. Its notice starts the next attempt.
-    attaching,  ///< The first table is awaited.
-    outdated,   ///< A radio has started since the attempt began, so another follows if that one fails.
-    attached,   ///< Requests can be sent.
-    lost,       ///< The radio may be running, and no notice will tell. A timer starts the next attempt.
-  };
-
-  void enter(State next, std::shared_ptr<msgport::Connection> connection = nullptr);
-  void awaitRadioStarts();
-  void connect();
-  void attachAnswered(const msgport::Answer<InterfaceTable>& answer);
-  void renewHold() const;
-  void connectionEnded(msgport::Failure reason);
+  void attach(msgport::Connection& connection);
+  void renewHold(msgport::Connection& connection) const;
+  void lost(msgport::Failure reason);
+  void setAttached(std::shared_ptr<msgport::Connection> connection);
   void settle(const InterfaceTable& table);
 
   const std::shared_ptr<RadioObserver> observer_;
   const SerialQueue queue_{"radio.port"};  // Callers block their own queues while they wait for an answer.
-  NoticeObserver radioStarted_;
-  Timer nextAttempt_;
+  std::shared_ptr<msgport::ServiceLink> link_;
   Task whenSettled_;  // Ends the wait of `start`.
 
-  mutable std::mutex mutex_;  // Only the queue writes the two members below.
-  State state_ = State::absent;
-  std::shared_ptr<msgport::Connection> connection_;
+  mutable std::mutex mutex_;
+  std::shared_ptr<msgport::Connection> attached_;
 };
 
 }  // namespace platform::radioport

@@ -265,7 +265,7 @@ TEST_F(Requests, AClientHearsWhatIsConfiguredAfterARestartOfTheDaemon) {
   configure(7);
   node.startDaemon();
   configure(9);
-  simulation.runFor(1s);
+  simulation.runFor(2s);
   EXPECT_THAT(heard, testing::ElementsAre(9));
 }
 
@@ -299,6 +299,8 @@ TEST_F(Requests, ARestartedDaemonWakesTheClientThatOwesAQueriedMetric) {
   EXPECT_FALSE(manager.ask(&Client::registerQueryableMetric, metric.metricID()));
   EXPECT_FALSE(manager.ask(&Client::registerQueryableMetric, metric.metricID()));
 
+  node.terminateDaemon();
+  simulation.runFor(2s);  // The client finds that the daemon is not running.
   node.startDaemon();
   node.administer([&] { postNotice(metricsService.queryNotice(metric.metricID())); });
   simulation.runFor(29s);
