@@ -11,33 +11,21 @@ FennelAdvertise::FennelAdvertise(FennelDriverRecords& driverRecords, const DNSRe
                     LogCategory::publish,
                     fmt::format("FennelAdvertise {}", service),
                     {service, advertisementInfo, datapathInfo}},
-      identifier_{service.identifier} {}
+      service_{service} {}
 
 void FennelAdvertise::update(const DNSRecords::TXT& advertisementInfo) {
-  if (!isActive()) return;
-  auto& current = *std::ranges::find(records_, DNSRecords::RecordType::TXT, DNSRecords::recordType);
-  const Record next = advertisementInfo;
-  try {
-    driverRecords_.remove(this, current);
-    driverRecords_.addAll(this, {&next, 1});
-    current = next;
-  } catch (const WiFiError& error) {
+  *std::ranges::find(records_, DNSRecords::RecordType::TXT, DNSRecords::recordType) = advertisementInfo;
+  start();
+}
+
+void FennelAdvertise::logRefusal(bool isWanted, const WiFiError& error) const {
+  if (!isWanted) {
+    logger.logError("Failed to unregister the advertise {} because {}", service_.identifier, error);
+  } else if (isActive()) {
     logger.logError("{} failed to update the TXT record: {}", *this, error);
-    restore(current);
-    throw;
+  } else {
+    logger.logError("Failed to start advertise for {} because {}", service_, error);
   }
-}
-
-void FennelAdvertise::restore(const Record& record) {
-  try {
-    driverRecords_.add(this, record);
-  } catch (const WiFiError& error) {
-    logger.logError("{} failed to restore the TXT record: {}", *this, error);
-  }
-}
-
-void FennelAdvertise::failedToUnregister(const WiFiError& error) const {
-  logger.logError("Failed to unregister the advertise {} because {}", identifier_, error);
 }
 
 void FennelAdvertise::didStop() {

@@ -13,11 +13,10 @@ class FennelAdvertise final : public FennelService, public SonarOffloadDiscovery
   void update(const DNSRecords::TXT& advertisementInfo) override;
 
  private:
-  void restore(const Record& record);
-  void failedToUnregister(const WiFiError& error) const override;
+  void logRefusal(bool isWanted, const WiFiError& error) const override;
   void didStop() override;
 
-  const DNSRecords::Identifier identifier_;
+  const DNSRecords::PTR service_;
 };
 
 }  // namespace peerlink

@@ -56,8 +56,9 @@ void FennelBrowse::assistedDiscoveryStarted() const {
 
 void FennelBrowse::didStart() { delegate_.call<&Delegate::subscribeStarted>(unassignedInstanceID); }
 
-void FennelBrowse::failedToUnregister(const WiFiError& error) const {
-  logger.logError("Failed to unregister the browse {} because {}", service_, error);
+void FennelBrowse::logRefusal(bool isWanted, const WiFiError& error) const {
+  logger.logError("Failed to {} {} because {}", isWanted ? "start browse for" : "unregister the browse", service_,
+                  error);
 }
 
 void FennelBrowse::didStop() {

@@ -24,7 +24,7 @@ class FennelBrowse final : public FennelService {
 
  private:
   void didStart() override;
-  void failedToUnregister(const WiFiError& error) const override;
+  void logRefusal(bool isWanted, const WiFiError& error) const override;
   void didStop() override;
   hopkit::WiFiAwareDiscoveryResult resultOf(const Advertisement& advertisement, const FennelPeer& peer) const;
 

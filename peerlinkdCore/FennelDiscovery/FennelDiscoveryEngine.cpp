@@ -26,6 +26,16 @@ auto servicesIn(const Table& table, const std::optional<typename Table::key_type
   return services;
 }
 
+/// Gives the keys of the services that the driver has refused.
+template <class Table>
+auto refusedIn(const Table& table) {
+  std::vector<typename Table::key_type> keys;
+  for (const auto& [key, service] : table) {
+    if (!service->isActive()) keys.push_back(key);
+  }
+  return keys;
+}
+
 void eraseService(auto& table, const auto& key, const auto* service) {
   const auto [first, last] = table.equal_range(key);
   table.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second.get() == service; }));
@@ -33,27 +43,19 @@ void eraseService(auto& table, const auto& key, const auto* service) {
 
 }  // namespace
 
-FennelDiscoveryEngine::FennelDiscoveryEngine(FennelLink& link)
-    : link_{link}, driverRecords_{link.driver(), std::bind_front(&FennelDiscoveryEngine::endRefused, this)} {}
+FennelDiscoveryEngine::FennelDiscoveryEngine(FennelLink& link) : link_{link}, driverRecords_{link.driver()} {}
 
 // The clients' services
 
 template <class Key, class Service>
-void FennelDiscoveryEngine::start(Table<Key, Service>& table, const Key& key, const std::shared_ptr<Service>& service,
-                                  std::string_view kind) {
+void FennelDiscoveryEngine::start(Table<Key, Service>& table, const Key& key, const std::shared_ptr<Service>& service) {
   table.emplace(key, service);
   service->leaveEngine = [this, &table, key, self = service.get()] {
     eraseService(table, key, self);
     forceIPV6IfOnlyService();
   };
   forceIPV6IfOnlyService();
-  try {
-    service->start();
-  } catch (const WiFiError& error) {
-    discoveryLogger.logError("Failed to start {} for {} because {}", kind, key, error);
-    service->leaveEngine();
-    throw;
-  }
+  service->start();
 }
 
 void FennelDiscoveryEngine::forceIPV6IfOnlyService() {
@@ -63,7 +65,7 @@ void FennelDiscoveryEngine::forceIPV6IfOnlyService() {
 auto FennelDiscoveryEngine::createBrowse(const Identifier& service, const std::shared_ptr<SubscriberDelegate>& delegate)
     -> std::shared_ptr<Handle> {
   const auto browse = std::make_shared<FennelBrowse>(driverRecords_, service, delegate);
-  start(browses_, service, browse, "browse");
+  start(browses_, service, browse);
   for (const auto& [address, peer] : link_.peers().all()) {
     if (leavesPeerToNAN(peer)) continue;
     for (const auto& advertisement : peer.advertisedServices) {
@@ -76,7 +78,7 @@ auto FennelDiscoveryEngine::createBrowse(const Identifier& service, const std::s
 auto FennelDiscoveryEngine::createAdvertise(const PTR& service, const DNSRecords::TXT& advertisementInfo,
                                             const DNSRecords::SRV& datapathInfo) -> std::shared_ptr<AdvertiseHandle> {
   const auto advertise = std::make_shared<FennelAdvertise>(driverRecords_, service, advertisementInfo, datapathInfo);
-  start(advertises_, service, advertise, "advertise");
+  start(advertises_, service, advertise);
   return advertise;
 }
 
@@ -157,19 +159,12 @@ void FennelDiscoveryEngine::notifyAssistedDiscoveryStarted() {
 
 // Recovery and shutdown
 
-/// A host name stays, in case the next interface takes it.
-void FennelDiscoveryEngine::endRefused(FennelDriverRecords::Service refused) {
-  const auto isRefused = [&](const auto& entry) { return entry.second.get() == refused; };
-  if (const auto found = std::ranges::find_if(browses_, isRefused); found != browses_.end()) {
-    discoveryLogger.logError("Failed to recover browses: [{}], advertises: []", found->first);
-    const auto browse = found->second;
-    browse->stop();
-  } else if (const auto found = std::ranges::find_if(advertises_, isRefused); found != advertises_.end()) {
-    discoveryLogger.logError("Failed to recover browses: [], advertises: [{}]", found->first);
-    const auto advertise = found->second;
-    advertise->stop();
-    if (advertise->refusedHandler) advertise->refusedHandler();
-  }
+void FennelDiscoveryEngine::reregisterAllServices() {
+  driverRecords_.restore();
+  const auto browses = refusedIn(browses_);
+  const auto advertises = refusedIn(advertises_);
+  if (browses.empty() && advertises.empty()) return;
+  discoveryLogger.logError("Failed to recover browses: {}, advertises: {}", textOf(browses), textOf(advertises));
 }
 
 void FennelDiscoveryEngine::stopAllSessions() {

@@ -40,7 +40,7 @@ class FennelDiscoveryEngine final : public SonarOffloadDiscoveryEngine {
   void stopDatapathsToPeer(const FennelPeer& peer);
   void notifyAssistedDiscoveryStarted();
   /// Gives all records to a re-created interface.
-  void reregisterAllServices() { driverRecords_.restore(); }
+  void reregisterAllServices();
   void stopAllSessions();
 
   FennelLink& fennelInterface() const { return link_; }
@@ -54,9 +54,7 @@ class FennelDiscoveryEngine final : public SonarOffloadDiscoveryEngine {
   using DatapathKey = std::pair<WiFiAddress, DNSRecords::PTR>;
 
   template <class Key, class Service>
-  void start(Table<Key, Service>& table, const Key& key, const std::shared_ptr<Service>& service,
-             std::string_view kind);
-  void endRefused(FennelDriverRecords::Service refused);
+  void start(Table<Key, Service>& table, const Key& key, const std::shared_ptr<Service>& service);
   void forceIPV6IfOnlyService();
   bool leavesPeerToNAN(const FennelPeer& peer) const;
 

@@ -105,17 +105,22 @@ TEST_F(FennelDiscovery, LeavesADatapathAloneWhenAnotherPeerDropsAnInstanceOfTheS
   EXPECT_THAT(news(), IsEmpty());
 }
 
-TEST_F(FennelDiscovery, RepeatsARefusedRecordAndUndoesTheAdvertiseOnlyIfTheRefusalIsFinal) {
+TEST_F(FennelDiscovery, RepeatsARefusedRecordAndUndoesTheAdvertiseWhileTheRefusalIsFinal) {
   refuseRequest(alice, 3);
   advertiser.advertise(printer);
   EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
   advertiser.stop(printer.ptr);
   news();
 
-  refuseRequest(alice, 3, platform::errors::invalidArgument);
+  // One of the three records is always refused.
+  alice.radio().refuse(
+      {.status = platform::errors::invalidArgument, .number = Request::fennelPeerServiceRequest, .every = 3});
   advertiser.advertise(printer);
   EXPECT_THAT(news(), IsEmpty());
   EXPECT_FALSE(holdsRecordsOfAlice());
+  alice.radio().stopRefusing();
+  simulation.runFor(30s);
+  EXPECT_THAT(news(), testing::IsSupersetOf({added(printer.ptr), added(printer.txt)}));
 }
 
 TEST_F(FennelDiscovery, TriesAgainWhenADriverThatWasBusyAtFirstHasNoRoom) {
@@ -132,20 +137,22 @@ TEST_F(FennelDiscovery, TriesAgainWhenADriverThatWasBusyAtFirstHasNoRoom) {
   EXPECT_THAT(news(), ElementsAre(added(printer.ptr), added(printer.txt)));
 }
 
-TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhenTheNewOneIsRefusedAndWithdrawsWhatItCan) {
+TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhileTheNewOneIsRefusedAndWithdrawsWhatItCan) {
   advertiser.advertise(printer);
   news();
-  refuseRequest(alice, 2, platform::errors::invalidArgument);
-  advertiser.start(DNSRecords::TXT{printer.ptr, {1, 'b'}});
-  EXPECT_THAT(news(), IsEmpty());
+  refuseRequest(alice, 2, platform::errors::noSpace);
+  const DNSRecords::TXT newText{printer.ptr, {1, 'b'}};
+  advertiser.start(newText);
   Node carol{simulation, "carol"};
   SonarService newcomer{carol};
   newcomer.start(printer.ptr.identifier);
-  EXPECT_THAT(news(newcomer), ElementsAre(added(printer.ptr), added(printer.txt)));
+  simulation.runFor(9s);
+  EXPECT_THAT(newcomer.takeEvents(), ElementsAre(added(printer.ptr), added(printer.txt)));
+  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(newText)));
 
   refuseRequest(alice, 1);
   advertiser.stop(printer.ptr);
-  EXPECT_THAT(news(), ElementsAre(removed(printer.txt), removed(printer.ptr)));
+  EXPECT_THAT(news(), ElementsAre(removed(newText), removed(printer.ptr)));
   EXPECT_FALSE(holdsRecordsOfAlice());
 }
 
@@ -209,7 +216,7 @@ TEST_F(FennelDiscovery, AnswersForAHostByItsAnnouncedNameAndReportsItsLoss) {
                                   SonarService::eventText(SonarService::EventType::lostPeer, address)));
 }
 
-TEST_F(FennelDiscovery, GivesEverythingToARecreatedInterfaceAndStopsWhatItRefuses) {
+TEST_F(FennelDiscovery, GivesEverythingToARecreatedInterfaceAndRepeatsWhatItRefuses) {
   advertiser.start(DNSRecords::ARPA{"attic", {}});
   advertiser.advertise(printer);
   news();
@@ -232,6 +239,8 @@ TEST_F(FennelDiscovery, GivesEverythingToARecreatedInterfaceAndStopsWhatItRefuse
   withEngine(bob, &FennelDiscoveryEngine::reregisterAllServices);
   EXPECT_THAT(news(), testing::IsSupersetOf({removed(printer.txt), removed(printer.ptr)}));
   EXPECT_TRUE(log.contains("Failed to recover browses: [_ipp._tcp.local], advertises: []"));
+  simulation.runFor(50s);
+  EXPECT_THAT(news(), testing::IsSupersetOf({added(printer.ptr), added(printer.txt)}));
 }
 
 TEST_F(FennelDiscovery, RaisesALinkThatWasTakenDownWheneverOneServiceIsLeft) {

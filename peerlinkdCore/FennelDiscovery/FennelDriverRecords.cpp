@@ -3,51 +3,25 @@
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 
 namespace peerlink {
-namespace {
 
-constexpr auto recordLogger = loggerFor(LogCategory::discoveryEngine);
-
-/// A busy driver is asked again, and a missing interface gets all records when it is back.
-void toleratingDelay(const DNSRecords::DNSRecord& record, std::invocable auto change) {
-  try {
-    change();
-  } catch (const WiFiError& error) {
-    const bool mustBeLogged =
-        std::holds_alternative<DNSRecords::ARPA>(record) && error.is(PeerlinkError::invalidRequest);
-    if (mustBeLogged || !(isTransient(error) || isInterfaceMissing(error))) throw;
-  }
-}
-
-}  // namespace
-
-FennelDriverRecords::FennelDriverRecords(FennelWiFiDriver& driver, std::function<void(Service)> refused)
+FennelDriverRecords::FennelDriverRecords(FennelWiFiDriver& driver)
     : held_{[&driver](const Slot&, const Record& record, bool isWanted) {
               driver.sendServiceRequest(isWanted, keyData(record), valueData(record));
             },
-            [refused = std::move(refused)](const Slot&, Service service, const WiFiError&) { refused(service); }} {}
+            [](const Slot&, Service* service, const WiFiError& error) { service->recordWasRefused(error); }} {}
 
-void FennelDriverRecords::add(Service service, const Record& record) {
-  toleratingDelay(record, [&] { held_.want(slotOf(record), service, record); });
-}
-
-void FennelDriverRecords::remove(Service service, const Record& record) {
-  toleratingDelay(record, [&] { held_.release(slotOf(record), service, record); });
-}
-
-void FennelDriverRecords::addAll(Service service, std::span<const Record> records) {
-  std::size_t added = 0;
+/// A busy driver is asked again, and a missing interface gets all records when it is back.
+auto FennelDriverRecords::change(Service& service, const Record& record, bool isWanted) -> std::optional<WiFiError> {
   try {
-    while (added < records.size()) add(service, records[added++]);
-  } catch (const WiFiError&) {
-    for (const auto& record : records.first(added)) {
-      try {
-        remove(service, record);
-      } catch (const WiFiError& error) {
-        recordLogger.logInfo("Failed to withdraw a partial registration because {}", error);
-      }
-    }
-    throw;
+    isWanted ? held_.want(slotOf(record), &service, record) : held_.release(slotOf(record), &service, record);
+  } catch (const WiFiError& error) {
+    const bool mustBeLogged =
+        std::holds_alternative<DNSRecords::ARPA>(record) && error.is(PeerlinkError::invalidRequest);
+    if (!mustBeLogged && (isTransient(error) || isInterfaceMissing(error))) return std::nullopt;
+    service.logRefusal(isWanted, error);
+    return error;
   }
+  return std::nullopt;
 }
 
 void FennelDriverRecords::restore() {

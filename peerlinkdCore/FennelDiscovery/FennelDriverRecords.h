@@ -2,7 +2,6 @@
 
 #include "PeerFabric/DNSRecords/DNSRecords.h"
 #include "PeerFabric/WiFiInterface/DriverHeld.h"
-#include "peerlinkdCore/SonarOffload/SonarOffloadDiscoveryEngine.h"
 
 namespace peerlink {
 
@@ -10,20 +9,24 @@ class FennelWiFiDriver;
 
 /// The questions and records that Fennel's services have given to the driver. One service's stop does not end another's
 /// browse or advertise. The DNS-SD service never learns of a refusal, so a busy driver is no failure here, and neither
-/// is a missing interface: they get the request later. Any other refusal is thrown as a `WiFiError`.
+/// is a missing interface: they get the request later.
 class FennelDriverRecords {
  public:
   using Record = DNSRecords::DNSRecord;
-  using Service = const SonarOffloadDiscoveryEngine::Handle*;
+  struct Service {
+    virtual void logRefusal(bool isWanted, const WiFiError& error) const = 0;
+    /// The driver has refused a record for good at a time when the service was not asking.
+    virtual void recordWasRefused(const WiFiError&) {}
 
-  /// `refused` is told whose record the driver has refused for good while no client waited for the answer.
-  FennelDriverRecords(FennelWiFiDriver& driver, std::function<void(Service)> refused);
+   protected:
+    ~Service() = default;
+  };
 
-  /// The service counts as a user of the record even if the driver refuses.
-  void add(Service service, const Record& record);
-  void remove(Service service, const Record& record);
-  /// Adds all of the records or none.
-  void addAll(Service service, std::span<const Record> records);
+  explicit FennelDriverRecords(FennelWiFiDriver& driver);
+
+  /// Adds or removes a record, and gives the error if the driver refuses for good. Even then, the service counts as a
+  /// user of what it adds.
+  std::optional<WiFiError> change(Service& service, const Record& record, bool isWanted);
   /// Gives all records to a driver that has lost them.
   void restore();
 
@@ -35,7 +38,7 @@ class FennelDriverRecords {
 
   static Slot slotOf(const Record& record);
 
-  DriverHeld<Slot, Service, Record> held_;
+  DriverHeld<Slot, Service*, Record> held_;
 };
 
 }  // namespace peerlink

@@ -8,17 +8,12 @@ namespace peerlink {
 void FennelHostName::stop() {
   if (!leaveEngine) return;
   std::exchange(leaveEngine, {})();
-  tellDriver(&FennelDriverRecords::remove, "stop");
+  driverRecords_.change(*this, record_, /*isWanted=*/false);
 }
 
-void FennelHostName::tellDriver(void (FennelDriverRecords::*change)(FennelDriverRecords::Service,
-                                                                    const DNSRecords::DNSRecord&),
-                                std::string_view verb) {
-  try {
-    (driverRecords_.*change)(this, record_);
-  } catch (const WiFiError& error) {
-    loggerFor(LogCategory::discoveryEngine).logError("Failed to {} advertising ARPA because: {}", verb, error);
-  }
+void FennelHostName::logRefusal(bool isWanted, const WiFiError& error) const {
+  loggerFor(LogCategory::discoveryEngine)
+      .logError("Failed to {} advertising ARPA because: {}", isWanted ? "start" : "stop", error);
 }
 
 }  // namespace peerlink

@@ -8,19 +8,19 @@
 
 namespace peerlink {
 
-class WiFiError;
-
 /// The life cycle that Fennel's browses, advertises and datapaths share. While a service is active, the driver holds
-/// its records. The service is also its client's handle.
-class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle {
+/// all of its records. The service is also its client's handle.
+class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle, private FennelDriverRecords::Service {
  public:
   ~FennelService() override;
 
-  /// Throws `WiFiError` when the driver refuses a record. None of the records is then left.
+  /// Gives the driver all records, or those that have changed. If it refuses one, it keeps what it had, and is asked
+  /// again until it takes them all or the service stops.
   void start();
   /// The caller must hold the service, because the engine drops it during this call.
   void stop() final;
 
+  bool isActive() const { return state_ == State::active; }
   const std::string& description() const { return description_; }
 
   std::function<void()> leaveEngine;
@@ -31,21 +31,29 @@ class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle {
   FennelService(FennelDriverRecords& driverRecords, LogCategory category, std::string description,
                 std::vector<Record> records);
 
-  bool isActive() const { return state_ == State::active; }
-
-  FennelDriverRecords& driverRecords_;
   std::vector<Record> records_;
   const LogHandle logger;
 
  private:
-  enum class State { created, active, stopped };
+  enum class State {
+    waiting,  ///< The driver has none of the records.
+    active,
+    stopped,
+  };
 
   virtual void didStart() {}
-  virtual void failedToUnregister(const WiFiError&) const {}
   virtual void didStop() = 0;
 
+  void logRefusal(bool /*isWanted*/, const WiFiError&) const override {}
+  void recordWasRefused(const WiFiError& error) final;
+  void startLater(const WiFiError& refusal);
+  std::optional<WiFiError> giveDriver(const std::vector<Record>& records);
+
+  FennelDriverRecords& driverRecords_;
   const std::string description_;
-  State state_ = State::created;
+  State state_ = State::waiting;
+  std::vector<Record> heldRecords_;
+  P2PTimer retryTimer_;
 };
 
 }  // namespace peerlink

@@ -1,6 +1,5 @@
 #include "peerlinkdCore/SonarOffload/OffloadedServices.h"
 
-#include "PeerFabric/Errors/WiFiError.h"
 #include "peerlinkdCore/SonarOffload/SonarBrowser.h"
 #include "peerlinkdCore/SonarOffload/SonarResolver.h"
 
@@ -70,11 +69,7 @@ void OffloadedServices::browse(const Identifier& service) {
   };
   browser->machineInUse = [this](const PTR& instance) { return resolves_.machineOf(instance); };
   auto& running = browses_[service] = {.adapter = browser};  // The link may report instances before it gives a handle.
-  try {
-    running.handle = engine_.createBrowse(service, browser);
-  } catch (const WiFiError&) {
-    browses_.erase(service);  // The engine has logged the cause, and the client is never told of a failure.
-  }
+  running.handle = engine_.createBrowse(service, browser);
 }
 
 bool OffloadedServices::endBrowse(const Identifier& service) {

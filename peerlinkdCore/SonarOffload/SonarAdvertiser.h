@@ -1,6 +1,5 @@
 #pragma once
 
-#include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/SonarOffload/SonarOffloadDiscoveryEngine.h"
 
 namespace peerlink {
@@ -8,9 +7,6 @@ namespace peerlink {
 /// Collects the PTR, TXT and SRV records of one local service, which come in any order, and keeps the service on the
 /// air while all three are there. A new TXT record replaces the old one at once. A new PTR or SRV record waits until
 /// the client stops the old one.
-///
-/// A full link refuses a service or a longer TXT record. The client never learns of that and would not ask again, so
-/// the request is repeated until there is room.
 class SonarAdvertiser {
  public:
   explicit SonarAdvertiser(SonarOffloadDiscoveryEngine& engine) : engine_{engine} {}
@@ -47,17 +43,12 @@ class SonarAdvertiser {
   }
 
   void startIfComplete();
-  void wasRefused();
-  void retryLater();
-  void takeBackRecords();
-  void updateText();
   void restartWithWaitingRecords();
 
   SonarOffloadDiscoveryEngine& engine_;
-  Records waiting_;  // It is complete only while the link has no room.
+  Records waiting_;  // It is never complete.
   Records running_;  // It is complete while there is a handle, and empty otherwise.
   std::shared_ptr<SonarOffloadDiscoveryEngine::AdvertiseHandle> handle_;
-  P2PTimer retryTimer_;
 };
 
 }  // namespace peerlink

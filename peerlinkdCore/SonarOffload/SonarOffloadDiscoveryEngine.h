@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 
 #include "PeerFabric/DNSRecords/DNSRecords.h"
@@ -14,8 +13,10 @@ struct WiFiAwareSubscriberMsgportDelegate;
 namespace peerlink {
 
 /// What a link does for the offload of Sonar, the system's DNS-based service discovery (DNS-SD). Each call gives a
-/// handle of the caller's own, or throws `WiFiError` and leaves nothing behind. Delegates are held weakly, and may be
-/// called before the handle is given back.
+/// handle of the caller's own. Delegates are held weakly, and may be called before the handle is given back.
+///
+/// Browses and advertises last until they are stopped. The client never learns of a refusal and would not ask again, so
+/// the link itself repeats what its driver refuses.
 class SonarOffloadDiscoveryEngine {
  public:
   /// Releasing a handle stops nothing. Once the service has ended, the handle's calls do nothing.
@@ -27,10 +28,8 @@ class SonarOffloadDiscoveryEngine {
     virtual bool isOutdated() const { return false; }
   };
   struct AdvertiseHandle : virtual Handle {
-    /// Throws `WiFiError` if the link refuses the new record. The old one then stays.
+    /// The old record stays on the air until the driver takes the new one.
     virtual void update(const DNSRecords::TXT& advertisementInfo) = 0;
-
-    std::function<void()> refusedHandler;  ///< The link has refused the advertise later on, which has ended.
   };
 
   using SubscriberDelegate = hopkit::WiFiAwareSubscriberMsgportDelegate;
@@ -41,6 +40,7 @@ class SonarOffloadDiscoveryEngine {
   virtual std::shared_ptr<AdvertiseHandle> createAdvertise(const DNSRecords::PTR& service,
                                                            const DNSRecords::TXT& advertisementInfo,
                                                            const DNSRecords::SRV& datapathInfo) = 0;
+  /// Throws `WiFiError` and leaves nothing behind if the link refuses.
   virtual std::shared_ptr<Handle> createDatapath(const DNSRecords::PTR& service,
                                                  const hopkit::WiFiAwareDiscoveryResult& result,
                                                  const std::shared_ptr<DatapathDelegate>& delegate) = 0;
