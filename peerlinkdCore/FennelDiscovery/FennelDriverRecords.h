@@ -5,6 +5,7 @@
 
 namespace peerlink {
 
+class FennelService;
 class FennelWiFiDriver;
 
 /// The questions and records that Fennel's services have given to the driver. One service's stop does not end another's
@@ -13,20 +14,12 @@ class FennelWiFiDriver;
 class FennelDriverRecords {
  public:
   using Record = DNSRecords::DNSRecord;
-  struct Service {
-    virtual void logRefusal(bool isWanted, const WiFiError& error) const = 0;
-    /// The driver has refused a record for good at a time when the service was not asking.
-    virtual void recordWasRefused(const WiFiError&) {}
-
-   protected:
-    ~Service() = default;
-  };
 
   explicit FennelDriverRecords(FennelWiFiDriver& driver);
 
   /// Adds or removes a record, and gives the error if the driver refuses for good. Even then, the service counts as a
   /// user of what it adds.
-  std::optional<WiFiError> change(Service& service, const Record& record, bool isWanted);
+  std::optional<WiFiError> change(FennelService& service, const Record& record, bool isWanted);
   /// Gives all records to a driver that has lost them.
   void restore();
 
@@ -38,7 +31,7 @@ class FennelDriverRecords {
 
   static Slot slotOf(const Record& record);
 
-  DriverHeld<Slot, Service*, Record> held_;
+  DriverHeld<Slot, FennelService*, Record> held_;
 };
 
 }  // namespace peerlink

@@ -45,7 +45,7 @@ void FennelService::startLater(const WiFiError& refusal) {
   retryTimer_ = {hasNoRoom ? roomRetryDelay : retryDelay, fennelMain(), [this] { start(); }};
 }
 
-/// Peers must not take the records that are left for the whole service.
+/// A service must not stay on the air with a part of its records, such as without its text.
 void FennelService::recordWasRefused(const WiFiError& error) {
   giveDriver({});
   state_ = State::waiting;

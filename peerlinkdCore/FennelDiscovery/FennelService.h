@@ -8,9 +8,9 @@
 
 namespace peerlink {
 
-/// The life cycle that Fennel's browses, advertises and datapaths share. While a service is active, the driver holds
-/// all of its records. The service is also its client's handle.
-class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle, private FennelDriverRecords::Service {
+/// The life cycle that Fennel's browses, advertises, host names and datapaths share. While a service is active, the
+/// driver holds all of its records. The service is also its client's handle.
+class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle {
  public:
   ~FennelService() override;
 
@@ -19,6 +19,11 @@ class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle, privat
   void start();
   /// The caller must hold the service, because the engine drops it during this call.
   void stop() final;
+
+  /// Says in the words of its kind that the driver has refused to add or to remove a record.
+  virtual void logRefusal(bool /*isWanted*/, const WiFiError&) const {}
+  /// The driver has refused a record for good at a time when the service was not asking.
+  void recordWasRefused(const WiFiError& error);
 
   bool isActive() const { return state_ == State::active; }
   const std::string& description() const { return description_; }
@@ -42,10 +47,8 @@ class FennelService : public virtual SonarOffloadDiscoveryEngine::Handle, privat
   };
 
   virtual void didStart() {}
-  virtual void didStop() = 0;
+  virtual void didStop() {}
 
-  void logRefusal(bool /*isWanted*/, const WiFiError&) const override {}
-  void recordWasRefused(const WiFiError& error) final;
   void startLater(const WiFiError& refusal);
   std::optional<WiFiError> giveDriver(const std::vector<Record>& records);
 
