@@ -67,14 +67,13 @@ ANQPClient::ANQPClient(Chip& chip) : chip_{chip} {
     const auto request = loadPrefix<morvane80211_gas_request>(call.input);
     return request ? start(readerOf(call), *request) : errors::invalidArgument;
   });
-  chip.requests.on(Request::gasResults, Direction::get, Role::infrastructure, [this](Call& call) {
-    return end_ && asker_ == readerOf(call) ? errors::busy : results_.answerWithNext(call);
-  });
+  chip.requests.on(Request::gasResults, Direction::get, Role::infrastructure,
+                   [this](Call& call) { return results_.answerWithNext(call); });
 }
 
 std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_request& request) {
   if (!chip_.isPowered()) return errors::poweredOff;
-  if (end_) return errors::busy;
+  if (results_.isRunning()) return errors::busy;
   const std::size_t querySize = request.query_size - request.querySizeExcess;
   if (querySize > request.query.size() || request.num_networks > request.networks.size()) {
     return errors::invalidArgument;
@@ -82,7 +81,6 @@ std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_requ
   const auto query = Query::read(std::span{request.query}.first(querySize));
   if (!query) return errors::invalidArgument;
 
-  asker_ = reader;
   outcome_ = {.status = GASStatus::timedOut};
   auto& results = results_.begin(reader);
   const auto& networks = chip_.configuration.networks;
@@ -94,28 +92,22 @@ std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_requ
     results.push_back(copyOf(bytesOf(result)));
     outcome_ = {std::max<std::uint32_t>(outcome_.data_size, result.length), outcome_.num_results + 1};
   }
-  end_ = chip_.after(timePerNetwork * request.num_networks, [this] { finish(); });
+  results_.runUntil(chip_.after(timePerNetwork * request.num_networks, [this] { finish(); }));
   return 0;
 }
 
 void ANQPClient::finish() {
   if (!chip_.isPowered()) {
     outcome_ = {.status = GASStatus::poweredOff};
-    results_.begin(asker_);
+    results_.discard();
   }
   chip_.post(Role::infrastructure, Event::gasDone, bytesOf(outcome_));
-  end_ = {};
+  results_.end();
 }
 
 /// Whoever waits for a query hears at once that it has been cut short.
 void ANQPClient::conditionsChanged() {
-  if (end_ && !chip_.isPowered()) finish();
-}
-
-void ANQPClient::interfaceRemoved(Role role) {
-  if (role != Role::infrastructure) return;
-  results_.clear();
-  end_ = {};
+  if (results_.isRunning() && !chip_.isPowered()) finish();
 }
 
 }  // namespace standins::radio

@@ -14,7 +14,7 @@ class ANQPClient final : public Subject {
   explicit ANQPClient(Chip& chip);
 
   void conditionsChanged() override;
-  void interfaceRemoved(Role role) override;
+  void interfaceRemoved(Role role) override { results_.interfaceRemoved(role); }
   void clientRemoved(ClientID client) override { results_.remove(client); }
 
  private:
@@ -22,8 +22,6 @@ class ANQPClient final : public Subject {
   void finish();
 
   Chip& chip_;
-  Chip::Job end_;  ///< It is set while a query runs.
-  Reader asker_;
   drvbus::morvane80211_gas_done outcome_;
   FetchedResults results_;
 };

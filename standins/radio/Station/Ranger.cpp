@@ -73,9 +73,8 @@ Ranger::Ranger(Chip& chip) : chip_{chip} {
   requests.accept<PeerList>(Request::rangingEnable, std::nullopt);
   requests.onGet(Request::rangingCapabilities, std::nullopt, [] { return Capabilities{}; });
   requests.on(Request::ranging, Direction::set, Role::infrastructure, [this](Call& call) { return startOrStop(call); });
-  requests.on(Request::ranging, Direction::get, Role::infrastructure, [this](Call& call) {
-    return end_ && asker_ == readerOf(call) ? errors::busy : results_.answerWithNext(call);
-  });
+  requests.on(Request::ranging, Direction::get, Role::infrastructure,
+              [this](Call& call) { return results_.answerWithNext(call); });
 }
 
 /// The call's value is the timeout. A value of 0 stops the run.
@@ -83,33 +82,27 @@ std::int32_t Ranger::startOrStop(const Call& call) {
   const auto list = loadPrefix<PeerList>(call.input);
   if (!list || list->count > list->peers.size()) return errors::invalidArgument;
   if (call.value == 0) {
-    if (end_ && asker_ == readerOf(call)) finish(RangingStatus::aborted);
+    if (results_.isRunningFor(readerOf(call))) finish(RangingStatus::aborted);
     return 0;
   }
   if (!chip_.isPowered()) return errors::poweredOff;
-  if (end_) return errors::busy;
-  asker_ = readerOf(call);
+  if (results_.isRunning()) return errors::busy;
   peerCount_ = list->count;
   PeerList results{.count = peerCount_};
   std::ranges::transform(std::span{list->peers}.first(peerCount_), results.peers.begin(),
                          [&](const Peer& peer) { return measure(peer.address, chip_.configuration.networks); });
-  results_.begin(asker_).push_back(copyOf(bytesOf(results)));
-  end_ = chip_.after(timePerPeer * peerCount_,
-                     [this] { finish(chip_.isPowered() ? RangingStatus::success : RangingStatus::failed); });
+  results_.begin(readerOf(call)).push_back(copyOf(bytesOf(results)));
+  results_.runUntil(chip_.after(timePerPeer * peerCount_, [this] {
+    finish(chip_.isPowered() ? RangingStatus::success : RangingStatus::failed);
+  }));
   return 0;
 }
 
 void Ranger::finish(RangingStatus status) {
-  if (status != RangingStatus::success) results_.begin(asker_);  // A run that was cut short has no results.
+  if (status != RangingStatus::success) results_.discard();
   const morvane80211_ranging_done done{.num_peers = peerCount_, .status = status};
   chip_.post(Role::infrastructure, Event::rangingDone, bytesOf(done));
-  end_ = {};
-}
-
-void Ranger::interfaceRemoved(Role role) {
-  if (role != Role::infrastructure) return;
-  end_ = {};
-  results_.clear();
+  results_.end();
 }
 
 }  // namespace standins::radio

@@ -12,7 +12,7 @@ class Ranger final : public Subject {
  public:
   explicit Ranger(Chip& chip);
 
-  void interfaceRemoved(Role role) override;
+  void interfaceRemoved(Role role) override { results_.interfaceRemoved(role); }
   void clientRemoved(ClientID client) override { results_.remove(client); }
 
  private:
@@ -20,8 +20,6 @@ class Ranger final : public Subject {
   void finish(drvbus::RangingStatus status);
 
   Chip& chip_;
-  Chip::Job end_;  ///< It is set while a run goes on.
-  Reader asker_;
   std::uint32_t peerCount_ = 0;
   FetchedResults results_;
 };

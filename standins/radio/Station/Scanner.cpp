@@ -39,8 +39,9 @@ Scanner::Scanner(Chip& chip, Station& station) : chip_{chip}, station_{station} 
   answer<morvane80211_scan_multiple_data>(Request::scanRequestMultiple, [](const auto& record) {
     return Filter{listedSSIDs(record), {record.bssids.begin(), std::ranges::find(record.bssids, MACAddress{})}};
   });
-  chip.requests.on(Request::scanResult, Direction::get, Role::infrastructure,
-                   [this](Call& call) { return answerWithNextResult(call); });
+  chip.requests.on(Request::scanResult, Direction::get, Role::infrastructure, [this](Call& call) {
+    return chip_.isPowered() ? results_.answerWithNext(call) : errors::poweredOff;
+  });
 }
 
 template <class Record>
@@ -54,7 +55,7 @@ void Scanner::answer(Request number, Filter (*filterOf)(const Record&)) {
 std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& plan, const Filter& filter) {
   if (!chip_.isPowered()) return errors::poweredOff;
   if (plan.num_channels > plan.channels.size()) return errors::invalidArgument;
-  if (end_) return errors::busy;
+  if (results_.isRunning()) return errors::busy;
 
   const auto channels = std::span{plan.channels}.first(plan.num_channels);
   const auto admits = [](const auto& list, const auto& value) {
@@ -62,7 +63,6 @@ std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& 
   };
   const bool isCached = plan.scan_type == ScanType::cached;
   const bool isProbing = !filter.ssids.empty() && plan.scan_type != ScanType::passive;
-  scanningReader_ = reader;
   auto& results = results_.begin(reader);
   for (const auto& network : isCached ? station_.networksInRange() : station_.scan()) {
     const auto heardName = isProbing || !network.isClosed ? std::string_view{network.ssid} : "";
@@ -76,30 +76,19 @@ std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& 
     chip_.post(Role::infrastructure, Event::scanDone);
     return 0;
   }
-  end_ = chip_.after(timePerChannel * (channels.empty() ? std::size(supportedChannels) : channels.size()),
-                     [this] { finish(); });
+  const auto channelCount = channels.empty() ? std::size(supportedChannels) : channels.size();
+  results_.runUntil(chip_.after(timePerChannel * channelCount, [this] { finish(); }));
   return 0;
 }
 
 void Scanner::finish() {
   chip_.post(Role::infrastructure, Event::scanDone);
-  end_ = {};
-}
-
-std::int32_t Scanner::answerWithNextResult(Call& call) {
-  if (!chip_.isPowered()) return errors::poweredOff;
-  return end_ && scanningReader_ == readerOf(call) ? errors::busy : results_.answerWithNext(call);
+  results_.end();
 }
 
 /// Whoever waits for a scan hears at once that it has been cut short.
 void Scanner::conditionsChanged() {
-  if (end_ && !chip_.isPowered()) finish();
-}
-
-void Scanner::interfaceRemoved(Role role) {
-  if (role != Role::infrastructure) return;
-  results_.clear();
-  end_ = {};
+  if (results_.isRunning() && !chip_.isPowered()) finish();
 }
 
 }  // namespace standins::radio

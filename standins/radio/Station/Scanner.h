@@ -13,7 +13,7 @@ class Scanner final : public Subject {
   Scanner(Chip& chip, Station& station);
 
   void conditionsChanged() override;
-  void interfaceRemoved(Role role) override;
+  void interfaceRemoved(Role role) override { results_.interfaceRemoved(role); }
   void clientRemoved(ClientID client) override { results_.remove(client); }
 
  private:
@@ -27,12 +27,9 @@ class Scanner final : public Subject {
   void answer(drvbus::Request number, Filter (*filterOf)(const Record&));
   std::int32_t start(const Reader& reader, const drvbus::morvane80211_scan_plan& plan, const Filter& filter);
   void finish();
-  std::int32_t answerWithNextResult(Call& call);
 
   Chip& chip_;
   Station& station_;
-  Chip::Job end_;  ///< It is set while a scan runs.
-  Reader scanningReader_;
   FetchedResults results_;
 };
 
