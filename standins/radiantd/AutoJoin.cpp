@@ -81,7 +81,7 @@ auto AutoJoin::knownAmong(const std::vector<RdNetwork>& networks) const -> std::
 
 void AutoJoin::join(const Policy::Candidate& candidate, bool mayAsk) {
   const auto& profile = candidate.profile;
-  Join join{.origin = Join::Origin::autoJoin,
+  Join join{.isAutomatic = true,
             .ticket = {.association = AssociationID{++stepCount_}},
             .userID = daemon_.agents.consoleUser(),
             .request = {.network = candidate.network, .authentication = authentication::System{}},

@@ -29,10 +29,11 @@ class AutoJoin {
   void rest() { carryOut(policy_.rest()); }
   void proceed() { carryOut(policy_.proceed(circumstances())); }
   void linkChanged(const Link& before) { carryOut(policy_.linkChanged(before, circumstances())); }
-  void joinWillBegin(Join& join) { carryOut(policy_.joinWillBegin(join, circumstances())); }
+  void joinWillBegin(const Join& join) { carryOut(policy_.joinWillBegin(join, circumstances())); }
   void joinEnded(const Join& join, const Outcome& outcome) {
     carryOut(policy_.joinEnded(join, outcome, circumstances()));
   }
+  void joinRevoked() { carryOut(policy_.joinRevoked(circumstances())); }
   void userCame(std::uint32_t userID) { carryOut(policy_.userCame(userID, circumstances())); }
 
   /// Tells whether the daemon waits for this user's agent to join this network.

@@ -82,10 +82,11 @@ auto AutoJoinPolicy::linkChanged(const Link& before, const Circumstances& now) -
 }
 
 /// No join puts off the next search: a program that keeps trying in vain would keep the machine offline.
-auto AutoJoinPolicy::joinWillBegin(Join& join, const Circumstances& now) -> Decision {
+auto AutoJoinPolicy::joinWillBegin(const Join& join, const Circumstances& now) -> Decision {
+  if (join.isAutomatic) return {};
   const bool isOnline = now.link.isJoined() && !now.isJoinerBusy;  // A link that is about to go does not count.
-  join.isDetour = !join.isAutomatic() && (isOnline || phase_ != Phase::resting);
-  if (join.isDetour && phase_ != Phase::waiting) wait(now.time);
+  isOnDetour_ = isOnline || phase_ != Phase::resting;
+  if (isOnDetour_ && phase_ != Phase::waiting) wait(now.time);
   return {};
 }
 
@@ -96,12 +97,14 @@ auto AutoJoinPolicy::joinEnded(const Join& join, const Outcome& outcome, const C
     return tryNext(now);
   }
   if (now.isJoinerBusy) return {};  // A newer join is about to end this link.
-  if (!join.isAutomatic()) {
+  if (!join.isAutomatic) {
     hasMissedUser_ = false;
     shortLinks_ = 0;
   }
   return rest();
 }
+
+auto AutoJoinPolicy::joinRevoked(const Circumstances& now) -> Decision { return isOnDetour_ ? start(now) : Decision{}; }
 
 /// The network that the user has chosen last is the best, and of its access points the strongest, unless that has just
 /// dropped the machine.

@@ -64,9 +64,10 @@ class AutoJoinPolicy {
   /// The pause has ended, or the joiner has become idle.
   [[nodiscard]] Decision proceed(const Circumstances& now);
   [[nodiscard]] Decision linkChanged(const Link& before, const Circumstances& now);
-  /// Notes in `join` whether the machine goes back to a known network if the join comes to nothing.
-  [[nodiscard]] Decision joinWillBegin(Join& join, const Circumstances& now);
+  [[nodiscard]] Decision joinWillBegin(const Join& join, const Circumstances& now);
   [[nodiscard]] Decision joinEnded(const Join& join, const Outcome& outcome, const Circumstances& now);
+  /// The last join has succeeded, and its client has then taken it back.
+  [[nodiscard]] Decision joinRevoked(const Circumstances& now);
   /// There is no list if the radio has refused the search.
   [[nodiscard]] Decision networksHeard(std::optional<std::vector<Candidate>> networks, const Circumstances& now);
   /// This user has a new program that shows dialogs, and probably has just come to the machine.
@@ -90,6 +91,9 @@ class AutoJoinPolicy {
   int fruitlessSearches_ = 0;  ///< It counts from the last change. The first search after that is silent.
   int shortLinks_ = 0;         ///< Counts the links in a row that were lost soon after their join.
   TimePoint joinedAt_;
+  /// The machine was online, or on its way there, before the last join that somebody has asked for. It goes back if
+  /// that join comes to nothing.
+  bool isOnDetour_ = false;
   /// The machine has chosen its network, or is choosing it, without the accounts of the users, because nobody was
   /// logged in. A user who comes may change that choice, but not what somebody else has chosen.
   bool hasMissedUser_ = false;

@@ -16,11 +16,10 @@ namespace {
 class AutoJoinScript {
   using Policy = AutoJoinPolicy;
   using Action = Policy::Action;
-  using Origin = Join::Origin;
 
  public:
   AutoJoinScript() {
-    join(Origin::client);
+    join(/*isAutomatic=*/false);
     time_ += 1h;
     decisions_.clear();
   }
@@ -81,14 +80,14 @@ class AutoJoinScript {
     if (link_.isJoined()) lastNetwork_ = link_.network;
     note(policy_.linkChanged(before, now()));
   }
-  void join(Origin origin) {
+  void join(bool isAutomatic) {
     isBusy_ = true;
     change({.isPowerOn = true, .network = joining_, .details = {.isAuthenticated = true}});
     isBusy_ = false;
-    note(policy_.joinEnded({.origin = origin}, std::nullopt, now()));
+    note(policy_.joinEnded({.isAutomatic = isAutomatic}, std::nullopt, now()));
   }
   void fail(std::int32_t status) {
-    note(policy_.joinEnded({.origin = Origin::autoJoin, .userID = user_}, outcomeOf(status), now()));
+    note(policy_.joinEnded({.isAutomatic = true, .userID = user_}, outcomeOf(status), now()));
   }
   void answer(std::int32_t status) { note(policy_.userAnswered(user_.value(), outcomeOf(status), now())); }
 
@@ -123,7 +122,7 @@ class AutoJoinScript {
 
       {"none", [this] { hear(""); }},
       {"refused", [this] { note(policy_.networksHeard(std::nullopt, now())); }},
-      {"ok", [this] { join(Origin::autoJoin); }},
+      {"ok", [this] { join(/*isAutomatic=*/true); }},
       {"wrong", [this] { fail(kM11InvalidPMKErr); }},
       {"full", [this] { fail(kM11TimeoutErr); }},
       {"missing", [this] { fail(rawValue(CredentialStatus::itemNotFound)); }},
@@ -131,7 +130,7 @@ class AutoJoinScript {
       {"cancelled", [this] { fail(errors::cancelled); }},
 
       {"client", [this] { beginClientsJoin(); }},
-      {"client-ok", [this] { join(Origin::client); }},
+      {"client-ok", [this] { join(/*isAutomatic=*/false); }},
       {"client-fails", [this] { failClientsJoin(); }},
 
       {"ada", [this] { user_ = 1000; }},

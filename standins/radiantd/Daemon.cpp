@@ -29,12 +29,9 @@ Daemon::Daemon(const SerialQueue& queue)
           {.changed = [this](const Link& before) { linkChanged(before); }, .micFailed = [this] { showMICError(); }}},
       joiner_{queue,
               {settings_, published_, monitor_, known_, scanner_, agents_, recorder_},
-              {.willBegin = [this](Join& join) { autoJoin_.joinWillBegin(join); },
+              {.willBegin = [this](const Join& join) { autoJoin_.joinWillBegin(join); },
                .ended = [this](const Join& join, const Outcome& outcome) { autoJoin_.joinEnded(join, outcome); },
-               .revoked =
-                   [this](const Join& join) {
-                     if (join.isDetour) autoJoin_.start();
-                   },
+               .revoked = [this] { autoJoin_.joinRevoked(); },
                .becameIdle = [this] { autoJoin_.proceed(); }}},
       powerEvents_{queue,
                    {.capabilitiesChanged = [this](PowerCapabilities capabilities,

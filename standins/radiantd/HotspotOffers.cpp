@@ -105,11 +105,10 @@ void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& res
 }
 
 void HotspotOffers::connect(std::uint32_t userID, const RdTetherDevice& phone) {
-  joiner_.begin({.origin = Join::Origin::hotspotOffer, .userID = userID, .phone = phone},
-                [this, userID, phone](const Outcome& failure) {
-                  if (!failure || failure->code == errors::cancelled || !link_.isPowerOn || link_.isJoined()) return;
-                  agents_.of(userID).call<&UserAgent::showAutoHotspotNotification>(phone, true, link_.interfaceName);
-                });
+  joiner_.begin({.userID = userID, .phone = phone}, [this, userID, phone](const Outcome& failure) {
+    if (!failure || failure->code == errors::cancelled || !link_.isPowerOn || link_.isJoined()) return;
+    agents_.of(userID).call<&UserAgent::showAutoHotspotNotification>(phone, true, link_.interfaceName);
+  });
 }
 
 }  // namespace standins::radiantd

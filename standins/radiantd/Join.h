@@ -22,9 +22,7 @@ struct JoinTicket {
 
 /// A wish to join a network.
 struct Join {
-  enum class Origin { client, autoJoin, hotspotOffer };
-
-  Origin origin = Origin::client;
+  bool isAutomatic = false;  ///< Nobody has asked for it.
   JoinTicket ticket;
   std::optional<std::uint32_t> userID;  ///< The user whose agent helps with it.
   bool isByAdministrator = false;
@@ -34,10 +32,6 @@ struct Join {
   /// The known network that is joined automatically. If the machine has no 802.1X account for it, the agent is asked.
   std::optional<RdNetworkProfile> profile;
   bool usesStoredAccountOnly = false;  ///< The agent then asks its user nothing.
-  /// The machine was online or on its way there, and goes back to a known network if this join comes to nothing.
-  bool isDetour = false;
-
-  bool isAutomatic() const { return origin == Origin::autoJoin; }
 };
 
 }  // namespace standins::radiantd

@@ -33,7 +33,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const auto& network = *link.network;
   const auto& ssid = network.ssidData;
   const auto* passpoint = std::get_if<authentication::Passpoint>(&join.request.authentication);
-  if (join.origin == Join::Origin::client) known_.noteChoiceOfManaged(ssid, passpoint ? passpoint->domainName : "");
+  if (!join.isAutomatic) known_.noteChoiceOfManaged(ssid, passpoint ? passpoint->domainName : "");
   if (network.isIBSS || passpoint != nullptr || known_.isManaged(ssid)) return false;
   const auto* known = known_.find(ssid);
   const bool isNew = known == nullptr;
@@ -41,7 +41,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   if (change == Change::none) return false;
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
-  (join.origin == Join::Origin::autoJoin ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
+  (join.isAutomatic ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
   // The radio knows whether this access point hides the name, so the client's guess is not needed.
   profile.isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
   profile.isPossiblyHidden = false;
@@ -58,7 +58,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   if (change == Change::definition && password) known_.setPassword(ssid, password);
 
   // The user may have removed the network on another machine meanwhile, and only their own join takes that back.
-  if (join.origin == Join::Origin::autoJoin) return false;
+  if (join.isAutomatic) return false;
   // A cancellation that crosses the answer makes the machine forget a new network, which the cloud would not.
   const TimeInterval timeForCancellation = isNew ? 1s : 0s;
   Timer::scheduleOneShot(timeForCancellation, queue_,

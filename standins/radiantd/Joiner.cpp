@@ -117,7 +117,7 @@ void Joiner::use8021X(const RdNetwork& network, std::optional<Credentials> accou
   if (!network.matchesKnownNetworkSecurity(Security::enterprise)) return fail(kM11ParamErr);
   if (!account && !(current_->profile && daemon_.agents.of(current_->userID))) return fail(noSystemSecret);
   // A user's own join may send a rejected account again.
-  if (current_->isAutomatic() && account && rejectedAccounts_.contains(*account)) return fail(errors::accessDenied);
+  if (current_->isAutomatic && account && rejectedAccounts_.contains(*account)) return fail(errors::accessDenied);
   current_->attempt->uses8021X = true;
   current_->attempt->account = std::move(account);
   associate();
@@ -132,7 +132,7 @@ void Joiner::associated(std::int32_t status) {
   daemon_.monitor.refresh(whileCurrent([this, status] {
     const auto& link = daemon_.monitor.link();
     const auto& account = current_->attempt->account;
-    if (status == errors::accessDenied && account && current_->isAutomatic()) rejectedAccounts_.add(*account);
+    if (status == errors::accessDenied && account && current_->isAutomatic) rejectedAccounts_.add(*account);
     if (status != 0) return fail(status);
     const auto& wanted = current_->request.network.ssidData;
     if (!link.network || link.network->ssidData != wanted) return fail(errors::notConnected);
@@ -208,7 +208,7 @@ void Joiner::end(const Outcome& outcome) {
   if (outcome && run->awaitsAccount) daemon_.agents.of(run->userID).call<&UserAgent::stopUserMode8021X>();
   logger.log("The join of '{}' has ended: {}", displayName(run->request.network.ssidData),
              outcome ? outcome->description : "success");
-  daemon_.published.publish({.event = Event{EventType::joinDidComplete, run->isAutomatic()}});
+  daemon_.published.publish({.event = Event{EventType::joinDidComplete, run->isAutomatic}});
   handlers_.ended(*run, outcome);
   std::exchange(run->done, {})(outcome);
 }
@@ -233,7 +233,7 @@ void Joiner::revoke(JoinTicket ticket) {
   const auto run = std::exchange(standing_, nullptr);
   associator_.withdraw(run->attempt, departure());
   if (run->hasAddedProfile) daemon_.known.forget(run->request.network.ssidData);
-  handlers_.revoked(*run);
+  handlers_.revoked();
 }
 
 void Joiner::leave() {

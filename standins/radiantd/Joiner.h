@@ -21,9 +21,9 @@ class Joiner {
     JoinRecorder& recorder;
   };
   struct Handlers {
-    std::function<void(Join&)> willBegin;
+    std::function<void(const Join&)> willBegin;
     std::function<void(const Join&, const Outcome&)> ended;
-    std::function<void(const Join&)> revoked;  ///< It had ended with a success.
+    std::function<void()> revoked;  ///< It had ended with a success.
     std::function<void()> becameIdle;
   };
 
