@@ -213,11 +213,12 @@ void Joiner::end(const Outcome& outcome) {
   std::exchange(run->done, {})(outcome);
 }
 
-Associator::Done Joiner::departure() {
+Associator::Done Joiner::departure(Associator::Done then) {
   ++departures_;
-  return [this](std::int32_t) {
-    daemon_.monitor.refresh([this] {
+  return [this, then = std::move(then)](std::int32_t status) mutable {
+    daemon_.monitor.refresh([this, status, then = std::move(then)] {
       --departures_;
+      then(status);
       if (!isBusy()) handlers_.becameIdle();
     });
   };
@@ -240,25 +241,17 @@ void Joiner::leave() {
   if (current_) fail(errors::cancelled);
   standing_.reset();
   if (std::exchange(isLeaving_, true)) return;
-  associator_.leave([this, done = departure()](std::int32_t status) {
-    isLeaving_ = false;
-    done(status);
-  });
+  associator_.leave(departure([this](std::int32_t) { isLeaving_ = false; }));
 }
 
 void Joiner::startIBSS(SSID ssid, std::uint8_t channel, Completion done) {
-  Join join{.request = {.network = {.ssidData = ssid}}};
-  handlers_.willBegin(join);
+  handlers_.willBegin(Join{});
   if (current_) fail(errors::cancelled);
   isLeaving_ = false;
-  ++departures_;
-  associator_.startIBSS(std::move(ssid), channel, [this, join, done = std::move(done)](std::int32_t status) mutable {
-    daemon_.monitor.refresh([this, join = std::move(join), outcome = outcomeOf(status), done = std::move(done)] {
-      --departures_;
-      handlers_.ended(join, outcome);
-      done(outcome);
-    });
-  });
+  associator_.startIBSS(std::move(ssid), channel, departure([this, done = std::move(done)](std::int32_t status) {
+                          handlers_.ended(Join{}, outcomeOf(status));
+                          done(outcomeOf(status));
+                        }));
 }
 
 void Joiner::linkChanged() {

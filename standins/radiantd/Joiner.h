@@ -75,8 +75,9 @@ class Joiner {
   void succeed();
   void fail(std::int32_t status);
   void end(const Outcome& outcome);
-  /// Returns what the associator calls after it has ended a link.
-  Associator::Done departure();
+  /// Returns what the associator calls after it has ended a link, or made one without an access point. `then` runs once
+  /// `monitor` shows the change.
+  Associator::Done departure(Associator::Done then = [](std::int32_t) {});
 
   const SerialQueue queue_;
   const DaemonMembers daemon_;
@@ -85,8 +86,7 @@ class Joiner {
   RejectedAccounts rejectedAccounts_;
   std::shared_ptr<Run> current_;
   Timer timeLimit_;
-  /// Counts the links that are being ended, or made without an access point, until `monitor` shows the change.
-  int departures_ = 0;
+  int departures_ = 0;             ///< Counts the departures that `monitor` does not show yet.
   bool isLeaving_ = false;         ///< A leave waits for the radio, and no other link has been asked for since.
   std::shared_ptr<Run> standing_;  ///< The last successful join, as long as its link stands.
 };
