@@ -107,9 +107,6 @@ void Daemon::knownNetworksChanged() {
 void Daemon::linkChanged(const Link& before) {
   const auto& link = monitor_.link();
   published_.changeInterface([&](RdInterface& interface) { describeLink(interface, before); });
-  if (link.virtualInterfaces != before.virtualInterfaces) {
-    published_.publish({.event = Event{EventType::virtualInterfaceState}});
-  }
   if (before.isPowerOn && !link.isPowerOn) scanner_.radioWentOff();
   joiner_.linkChanged();
   if (!isAsleep_) autoJoin_.linkChanged(before);

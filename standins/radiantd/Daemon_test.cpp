@@ -47,7 +47,7 @@ TEST_F(Radiantd, SendsEventsAtOnceAlsoDuringAScanAndIsSilentWhenIdle) {
   user.events.clear();
   radio.removeInterface(radioport::Role::fennel);
   simulation.settle();
-  EXPECT_THAT(user.events, ElementsAre(realTimeModeDidEnd, virtualInterfaceState));
+  EXPECT_THAT(user.events, ElementsAre(realTimeModeDidEnd));
   SignalSource::send(Signal::user1, *daemon);
   EXPECT_THAT(notesAfter(2s), ElementsAre("MIC Attic", "dump", "Welcome"));
   radio.removeNetwork(changed.bssid), simulation.runFor(1s), radio.putNetwork(changed);

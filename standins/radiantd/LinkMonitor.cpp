@@ -3,7 +3,6 @@
 #include "WlanCtl/Morvane80211Get.h"
 #include "platform/drvbus/AssociationRecords.h"
 #include "platform/drvbus/LinkRecords.h"
-#include "platform/drvbus/Registry.h"
 #include "platform/queue/Condition.h"
 #include "platform/radioport/RadioPort.h"
 #include "platform/value/ValueRef.h"
@@ -24,7 +23,8 @@ Security Link::security() const {
 
 LinkMonitor::LinkMonitor(const SerialQueue& queue, Handlers handlers)
     : queue_{queue}, handlers_{std::move(handlers)}, worker_{"link", queue} {
-  worker_.queue.async([this] { interfaceWatch_ = net::Stack::current().watch(worker_.queue, [this] { readSoon(); }); });
+  worker_.queue.async(
+      [this] { interfaceWatch_ = net::Stack::current().watch(worker_.queue, [this] { refreshSoon(); }); });
 }
 
 void LinkMonitor::refresh(Task done) {
@@ -36,7 +36,7 @@ void LinkMonitor::refresh(Task done) {
 void LinkMonitor::refreshForAll() {
   worker_.run([this] { return read(); },
               [this, served = std::exchange(awaitingReading_, {})](Link link) {
-                adopt(std::move(link));
+                handlers_.changed(std::exchange(link_, std::move(link)));
                 for (const auto& done : served) done();
                 isRefreshing_ = !awaitingReading_.empty();
                 if (isRefreshing_) refreshForAll();
@@ -49,15 +49,7 @@ void LinkMonitor::handleEvent(drvbus::Event event) {
   if (event == powerChanged) ++powerChangeCount_;
   if (event == fennelRealtimeModeStart) isRealTimeMode_ = true;
   if (event == fennelRealtimeModeEnd) isRealTimeMode_ = false;
-  readSoon();
-}
-
-void LinkMonitor::readSoon() {
-  if (std::exchange(isReadScheduled_, true)) return;
-  worker_.queue.async([this] {
-    isReadScheduled_ = false;
-    queue_.async([this, link = read()]() mutable { adopt(std::move(link)); });
-  });
+  refreshSoon();
 }
 
 void LinkMonitor::followInterfaces() {
@@ -103,10 +95,6 @@ std::optional<Link> LinkMonitor::readIfAnswered() {
             .powerChangeCount = powerChangeCount_,
             .capabilities = capabilities_,
             .isRealTimeMode = isRealTimeMode_};
-  for (const auto& service :
-       drvbus::Registry::current().matchingServices({.key = drvbus::keys::virtualInterfaceRole})) {
-    link.virtualInterfaces.push_back(service.id());
-  }
   if (!readNetwork(link)) return std::nullopt;
   // A program holds the station before it leaves the network, so a link that is read first is never down without it.
   link.isHeld = radioport::RadioPort::current().isStationHeld();

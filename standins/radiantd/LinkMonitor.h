@@ -16,7 +16,6 @@ struct Link {
   std::vector<Capability> capabilities;
   bool isHeld = false;  ///< Another program needs the radio away from access points, and rejoins by itself afterwards.
   bool isRealTimeMode = false;
-  std::vector<std::uint32_t> virtualInterfaces;  ///< Their numbers in the driver registry.
 
   std::optional<RdNetwork> network;
   radioport::JoinedNetwork details;
@@ -41,15 +40,16 @@ class LinkMonitor {
 
   const Link& link() const { return link_; }
   /// Calls `done` once `link` shows all that has happened before this call.
-  void refresh(Task done);
+  void refresh(Task done = [] {});
 
  private:
   void refreshForAll();
-  void adopt(Link link) { handlers_.changed(std::exchange(link_, std::move(link))); }
 
   // These run on the worker.
   void handleEvent(drvbus::Event event);
-  void readSoon();
+  void refreshSoon() {
+    queue_.async([this] { refresh(); });
+  }
   /// Asks until the radio has answered everything, or is gone.
   Link read();
   std::optional<Link> readIfAnswered();
@@ -70,7 +70,6 @@ class LinkMonitor {
   std::vector<Capability> capabilities_;
   std::uint64_t powerChangeCount_ = 0;
   bool isRealTimeMode_ = false;
-  bool isReadScheduled_ = false;
 };
 
 }  // namespace standins::radiantd

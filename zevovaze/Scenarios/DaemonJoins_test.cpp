@@ -232,7 +232,7 @@ TEST_F(DaemonJoins, AJoinThatComesToNothingDropsTheLinkOnlyOnceItAssociatesAndTh
          node.client.join(rowOf(router), {.isDelegated = true});
          simulation.runUntil([&] { return !node.client.wpsPins.empty(); });
          simulation.runFor(3s);
-         node.client.ask<&UIProxyRequests::userDidDismissJoinUI>(node.client.uuid);
+         node.client.send<&UIProxyRequests::userDidDismissJoinUI>(node.client.uuid);
        }},
   };
   for (const auto& [joinedMeanwhile, attempt] : attempts) {
