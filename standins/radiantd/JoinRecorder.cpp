@@ -33,7 +33,9 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const auto& network = *link.network;
   const auto& ssid = network.ssidData;
   const auto* passpoint = std::get_if<authentication::Passpoint>(&join.request.authentication);
-  if (!join.isAutomatic) known_.noteChoiceOfManaged(ssid, passpoint ? passpoint->domainName : "");
+  // The radio knows whether this access point hides the name, so the client's guess is not needed.
+  const bool isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
+  if (!join.isAutomatic) known_.noteChoiceOfManaged(ssid, passpoint ? passpoint->domainName : "", isHidden);
   if (network.isIBSS || passpoint != nullptr || known_.isManaged(ssid)) return false;
   const auto* known = known_.find(ssid);
   const bool isNew = known == nullptr;
@@ -42,8 +44,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   (join.isAutomatic ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
-  // The radio knows whether this access point hides the name, so the client's guess is not needed.
-  profile.isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
+  profile.isHidden = isHidden;
   profile.isPossiblyHidden = false;
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;

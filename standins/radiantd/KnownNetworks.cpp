@@ -47,17 +47,19 @@ void KnownNetworks::setManaged(const std::vector<Settings::Account>& accounts) {
     };
     if (const auto same = std::ranges::find_if(former, isSame); same != former.end()) {
       profile.joinedByUserAt = same->joinedByUserAt;
+      profile.isHidden = same->isHidden;
     }
   }
   merge();
 }
 
-void KnownNetworks::noteChoiceOfManaged(const SSID& ssid, const std::string& domainName) {
+void KnownNetworks::noteChoiceOfManaged(const SSID& ssid, const std::string& domainName, bool isHidden) {
   const auto chosen = std::ranges::find_if(stored_.managed, [&](const RdNetworkProfile& profile) {
     return profile.isPasspoint ? profile.domainName == domainName : profile.ssidData == ssid;
   });
   if (chosen == stored_.managed.end()) return;
   chosen->joinedByUserAt = referenceTime();
+  chosen->isHidden = isHidden;
   save({});
   merge();
 }
