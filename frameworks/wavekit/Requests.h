@@ -11,11 +11,10 @@ namespace wavekit {
 struct ScanRequest {
   std::optional<RdChannel> channel;  ///< Without it, all channels are scanned.
   std::vector<SSID> ssids;           ///< The scan also asks for these names, which finds hidden networks.
-  std::uint32_t maxMissCount = 0;    ///< Networks that this many scans in a row have missed are still in the result.
 
   bool operator==(const ScanRequest&) const = default;
 };
-BOOST_DESCRIBE_STRUCT(ScanRequest, (), (channel, ssids, maxMissCount))
+BOOST_DESCRIBE_STRUCT(ScanRequest, (), (channel, ssids))
 
 /// Selects networks from the scan cache.
 struct CacheQuery {

@@ -65,10 +65,9 @@ void Scanner::finish(const ScanRequest& made, Result result) {
 
 void Scanner::answer(const Pending& pending, std::int32_t status) const {
   if (status != 0) return pending.done(outcomeOf(status), {});
-  const auto& request = pending.request;
-  pending.done(std::nullopt, networksMatching(cache_.networks(), {.channel = request.channel,
-                                                                  .maxMissCount = request.maxMissCount,
-                                                                  .isSinceLastWake = true}));
+  pending.done(std::nullopt,
+               networksMatching(cache_.networks(),
+                                {.channel = pending.request.channel, .maxMissCount = 0, .isSinceLastWake = true}));
 }
 
 bool Scanner::wasJustMade(const ScanRequest& request) const {
