@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "frameworks/wavekit/RdNetworkProfile.h"
 
 namespace wavekit {
@@ -64,7 +66,9 @@ struct RdInterface {
   bool isVidcastInProgress = false;
   bool isFennelRealTimeModeInProgress = false;
 
-  bool has(Capability capability) const;
+  bool has(Capability capability) const { return std::ranges::count(capabilities, capability) > 0; }
+  /// Tells whether the link is complete. Before that, it may still fail to authenticate.
+  bool isJoined() const { return network && !isAuthenticating8021X; }
   /// Without a configuration, which the daemon has not told yet, the default counts.
   bool rememberJoinedNetworks() const { return configuration.value_or(RdConfiguration{}).rememberJoinedNetworks; }
   bool requiresAdministrator() const { return configuration && configuration->requireAdministratorForAssociation; }

@@ -94,8 +94,7 @@ void RadioEvents::bssidDidChange() {
 
 /// A link that still authenticates may come to nothing, and the user needs another way online then.
 void RadioEvents::withdrawOffers() {
-  const auto& interface = subjects_.wifi.interface();
-  const bool isJoined = interface.network && !interface.isAuthenticating8021X;
+  const bool isJoined = subjects_.wifi.interface().isJoined();
   if (isJoined) subjects_.joining.closeAskToJoinDialog();
   subjects_.autoHotspotNotifications.bssidDidChange(isJoined);
 }

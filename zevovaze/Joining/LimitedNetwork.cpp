@@ -26,7 +26,7 @@ LimitedNetwork::LimitedNetwork(const Context& context, Dialogs& dialogs, Pending
 void LimitedNetwork::joinDidComplete(bool isAutoJoin) {
   const auto& interface = context_.wifi.interface();
   // A join that has failed during 802.1X or WPS leaves its link up for a moment, and must not count as the first.
-  const auto current = interface.isAuthenticating8021X ? std::nullopt : interface.network;
+  const auto current = interface.isJoined() ? interface.network : std::nullopt;
   if (current && !isAutoJoin && pendingJoin_.get()) {
     // The event has overtaken the outcome of the agent's own join, or another program has joined while the user fills
     // in a dialog. The option's dialog must cancel neither.

@@ -61,8 +61,7 @@ void UserMode8021X::startWithProfile(AssociationID association, ByteView profile
 
 void UserMode8021X::joinDidComplete() {
   const auto& interface = context_.wifi.interface();
-  const bool isJoined = interface.network && !interface.isAuthenticating8021X;
-  if (isJoined && familyOf(interface.security) == SecurityFamily::enterprise) rejectedAccounts_.clear();
+  if (interface.isJoined() && familyOf(interface.security) == SecurityFamily::enterprise) rejectedAccounts_.clear();
 }
 
 void UserMode8021X::end(const Outcome& outcome) {
@@ -74,7 +73,7 @@ void UserMode8021X::didReadStore(std::optional<Credentials> stored) {
   const auto& username = search_->request.credentials.username;
   const bool isUsable = stored && (!username || username == stored->username) && !rejectedAccounts_.contains(*stored);
   if (isUsable) return startEAPOL(*std::move(stored), /*isNew=*/false);
-  askForAccount(statusError(static_cast<std::int32_t>(CredentialStatus::itemNotFound)));
+  askForAccount(statusError(rawValue(CredentialStatus::itemNotFound)));
 }
 
 /// A user who is busy with another join is asked after it, because its end makes the daemon try again.

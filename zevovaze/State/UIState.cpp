@@ -69,7 +69,7 @@ void UIState::update() {
 void UIState::watchLink() {
   const auto& radio = interface();
   if (radio.network) {
-    const bool isWorking = hasUsableAddress(radio) && !radio.isAuthenticating8021X;
+    const bool isWorking = radio.isJoined() && hasUsableAddress(radio);
     if (isRecovering() && !isWorking) {
       return logger.log("waiting for auth/IP during link recovery, suppressing transient UI state");
     }
