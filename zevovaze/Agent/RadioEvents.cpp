@@ -115,7 +115,7 @@ void RadioEvents::joinDidComplete(bool isAutoJoin) {
 
 void RadioEvents::realTimeModeDidChange(bool isInProgress) {
   updateUIStateAndScanning();
-  subjects_.joining.setFennelRealTimeMode(isInProgress);
+  subjects_.joining.fennelRealTimeModeDidChange();
   if (isInProgress) subjects_.colocatedBanner.checkForColocatedNetworks();
 }
 

@@ -175,6 +175,6 @@ void Joining::removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid) {
 
 void Joining::setDisplayAsleep(bool isAsleep) { members_->sharing.setDisplayAsleep(isAsleep); }
 
-void Joining::setFennelRealTimeMode(bool isInProgress) { members_->sharing.setFennelRealTimeMode(isInProgress); }
+void Joining::fennelRealTimeModeDidChange() { members_->sharing.pauseOrResume(); }
 
 }  // namespace zevovaze

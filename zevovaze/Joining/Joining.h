@@ -63,9 +63,9 @@ class Joining {
   /// Offers the limited-network option, or reports the setup metric.
   void joinDidComplete(bool isAutoJoin);
   void removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid);
-  // Password sharing pauses while either of these holds.
+  // Password sharing pauses while the display sleeps and during Fennel's real-time mode.
   void setDisplayAsleep(bool isAsleep);
-  void setFennelRealTimeMode(bool isInProgress);
+  void fennelRealTimeModeDidChange();
 
  private:
   struct Members;  ///< The classes of this folder, which those who include this header need not see.

@@ -18,12 +18,11 @@ void PasswordSharing::start(const RdNetwork& network, Handler onPassword) {
   if (!hasPassphrase(network) || !network.ssid()) return;
   networkName_ = network.ssid();
   onPassword_ = std::move(onPassword);
-  isInFennelRealTimeMode_ = context_.wifi.interface().isFennelRealTimeModeInProgress;
   if (mustPause()) {
     logger.log(
         "Activating WiFi password sharing service in suspended state (networkName='{}', fennelRealTimeModeActive={:d}, "
         "displayOff={:d})",
-        *networkName_, isInFennelRealTimeMode_, isDisplayAsleep_);
+        *networkName_, isInFennelRealTimeMode(), isDisplayAsleep_);
   } else {
     logger.log("Activating WiFi password sharing service (networkName='{}')", *networkName_);
     activate();
@@ -40,11 +39,6 @@ void PasswordSharing::stop() {
 
 void PasswordSharing::setDisplayAsleep(bool isAsleep) {
   isDisplayAsleep_ = isAsleep;
-  pauseOrResume();
-}
-
-void PasswordSharing::setFennelRealTimeMode(bool isInProgress) {
-  isInFennelRealTimeMode_ = isInProgress;
   pauseOrResume();
 }
 

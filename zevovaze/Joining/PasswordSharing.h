@@ -23,16 +23,16 @@ class PasswordSharing {
   void stop();
 
   void setDisplayAsleep(bool isAsleep);
-  void setFennelRealTimeMode(bool isInProgress);
+  /// Call this when Fennel's real-time mode has begun or ended.
+  void pauseOrResume();
 
  private:
-  bool mustPause() const { return isDisplayAsleep_ || isInFennelRealTimeMode_; }
+  bool isInFennelRealTimeMode() const { return context_.wifi.interface().isFennelRealTimeModeInProgress; }
+  bool mustPause() const { return isDisplayAsleep_ || isInFennelRealTimeMode(); }
   void activate();
-  void pauseOrResume();
 
   const Context& context_;
   bool isDisplayAsleep_ = false;
-  bool isInFennelRealTimeMode_ = false;
   std::optional<std::string> networkName_;  ///< It is there from `start` to `stop`, also during a pause.
   Handler onPassword_;
   std::unique_ptr<nearby::PasswordSharingService> service_;
