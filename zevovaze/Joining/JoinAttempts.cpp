@@ -8,9 +8,7 @@ namespace {
 
 constexpr std::chrono::seconds maxANQPAge{20};
 
-ErrorObject credentialError(CredentialStatus status = CredentialStatus::itemNotFound) {
-  return statusError(static_cast<std::int32_t>(status));
-}
+ErrorObject credentialError() { return statusError(rawValue(CredentialStatus::itemNotFound)); }
 
 void associateWith(Join& join, Authentication authentication, Completion done) {
   join.associate({.network = join.network(),
@@ -37,9 +35,7 @@ Completion storingOnSuccess(const Context& context, const Join& join, auto store
 
 }  // namespace
 
-bool lacksCredentials(const ErrorObject& error) {
-  return error.code == static_cast<std::int32_t>(CredentialStatus::itemNotFound);
-}
+bool lacksCredentials(const ErrorObject& error) { return error.code == rawValue(CredentialStatus::itemNotFound); }
 
 void JoinAttempts::withoutPassword(Join& join, Completion done) {
   associateWith(join, authentication::Personal{}, std::move(done));

@@ -84,12 +84,11 @@ void JoinPaths::joinChosenNetwork(Join& join, SecurityMatch match) {
   const auto& chosen = join.details.scanResult;
   if (chosen.tetherDevice) return joinFoundNetwork(join);
   auto next = onceFound(join, &JoinPaths::confirmSecurity);
-  if (chosen.network) return findNetworkAgain(context_.wifi, join, match, std::move(next));
-  findProfileNetwork(join, std::move(next));
-}
-
-void JoinPaths::joinHiddenNetwork(Join& join) {
-  findProfileNetwork(join, onceFound(join, &JoinPaths::confirmSecurity));
+  if (chosen.network || !chosen.profile) return findNetworkAgain(context_.wifi, join, match, std::move(next));
+  const auto& named = *chosen.profile;
+  findNamedNetwork(context_.wifi,
+                   {.name = named.ssidData, .security = named.security, .minRSSI = weakestHiddenNetworkRSSI},
+                   std::move(next));
 }
 
 void JoinPaths::joinAgain(Join& join) {
@@ -100,22 +99,14 @@ void JoinPaths::joinAgain(Join& join) {
   findNetworkAgain(context_.wifi, join, SecurityMatch::sameType, onceFound(join, &JoinPaths::joinFoundNetwork));
 }
 
-void JoinPaths::borrowPassword(Join& join, const SSID& colocated, Task next) {
-  auto onFound = [&join, colocated, next = std::move(next)](std::optional<Password> password) {
+void JoinPaths::borrowPassword(Join& join, const SSID& colocated, void (JoinPaths::*next)(Join&)) {
+  auto onFound = [this, &join, colocated, next](std::optional<Password> password) {
     if (!password) logger.log("no password found for colocated network {}", displayName(colocated));
     join.details.credentials.password = std::move(password);
-    next();
+    (this->*next)(join);
   };
   context_.runBlocking([colocated] { return wifiCredstore::findPassword(colocated).secret; },
                        join.then(std::move(onFound)));
-}
-
-void JoinPaths::findProfileNetwork(const Join& join, NetworkHandler done) const {
-  const auto& profile = join.details.scanResult.profile;
-  if (!profile) return done(std::nullopt);
-  findNamedNetwork(context_.wifi,
-                   {.name = profile->ssidData, .security = profile->security, .minRSSI = weakestHiddenNetworkRSSI},
-                   std::move(done));
 }
 
 NetworkHandler JoinPaths::onceFound(Join& join, void (JoinPaths::*next)(Join&)) {

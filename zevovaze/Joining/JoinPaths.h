@@ -19,16 +19,15 @@ class JoinPaths {
  public:
   JoinPaths(const Context& context, Dialogs& dialogs, wavepanes::DialogWindow& window, const PasswordSharing& sharing);
 
-  /// Finds the network that the user has chosen, and asks before joining a known one whose security has changed.
+  /// Finds the network that the user has chosen or named, and asks before joining a known one whose security has
+  /// changed.
   void joinChosenNetwork(Join& join, SecurityMatch match);
-  /// Does the same for the network that the scan result's profile names.
-  void joinHiddenNetwork(Join& join);
   /// Abandons what the join was doing, finds its network again and joins it. This is for the user's answer to a dialog.
   void joinAgain(Join& join);
   /// Joins the scan result's network or phone as it stands.
   void joinFoundNetwork(Join& join);
-  /// Gives the join the stored password of another network of the same access point, and then runs `next`.
-  void borrowPassword(Join& join, const SSID& colocated, Task next);
+  /// Gives the join the stored password of another network of the same access point, and goes on with `next`.
+  void borrowPassword(Join& join, const SSID& colocated, void (JoinPaths::*next)(Join&));
 
  private:
   using Attempt = void (JoinAttempts::*)(Join&, Completion);
@@ -40,7 +39,6 @@ class JoinPaths {
   static const Path openPath, unconfiguredPath, passwordPath, wpsPath, givenAccountPath, askedAccountPath,
       enterprisePath, passpointPath, tetherPath;
 
-  void findProfileNetwork(const Join& join, NetworkHandler done) const;
   /// Returns a handler that gives the join its network and goes on with `next`, or ends the join if there is none.
   NetworkHandler onceFound(Join& join, void (JoinPaths::*next)(Join&));
   void confirmSecurity(Join& join);

@@ -137,7 +137,7 @@ void Joining::joinColocatedNetwork(const RdNetwork& network) {
   if (!current || !hasPassphrase(*current) || std::ranges::count(current->colocatedBSSIDs, network.bssid) == 0) {
     return paths.joinFoundNetwork(*join);
   }
-  paths.borrowPassword(*join, current->ssidData, [&paths, &join = *join] { paths.joinFoundNetwork(join); });
+  paths.borrowPassword(*join, current->ssidData, &JoinPaths::joinFoundNetwork);
 }
 
 void Joining::showWiFiRecommendationsUI(RecommendationItems items) {

@@ -112,7 +112,7 @@ void LimitedNetwork::joinCandidates(const SSID& joined, DisplayedScanResults can
   const auto join = pendingJoin_.beginOwn(std::move(details), [this, joined, candidates](const Outcome& outcome) {
     if (outcome && !isCancellation(outcome) && !candidates.empty()) joinCandidates(joined, candidates);
   });
-  if (join) paths_.borrowPassword(*join, joined, [this, &join = *join] { paths_.joinAgain(join); });
+  if (join) paths_.borrowPassword(*join, joined, &JoinPaths::joinAgain);
 }
 
 }  // namespace zevovaze

@@ -47,13 +47,12 @@ void NetworkList::joinChoice(Join& join, const Action& choice) {
   details.scanResult = *choice.scanResult;
   if (choice.kind == Action::Kind::select) {
     details.remember = context_.wifi.interface().rememberJoinedNetworks();
-    paths_.joinChosenNetwork(join, SecurityMatch::sameType);
   } else {
     details.credentials = choice.credentials;
     details.remember = choice.remember;
     details.isPossiblyHidden = true;
-    paths_.joinHiddenNetwork(join);
   }
+  paths_.joinChosenNetwork(join, SecurityMatch::sameType);
 }
 
 }  // namespace zevovaze
