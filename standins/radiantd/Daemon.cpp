@@ -143,10 +143,8 @@ void Daemon::describeLink(RdInterface& interface, const Link& before) const {
     interface.linkDownStatus = {.isInvoluntary = link.wasLostInvoluntarily, .timestamp = referenceTime()};
   }
   if (link.isJoined()) {
-    const auto* profile = known_.find(network->ssidData);
     interface.lastJoinedNetwork = network;
-    interface.isLastJoinedPocketshare =
-        (profile != nullptr && profile->isPocketshare) || known_.findHotspot(network->ssidData) != nullptr;
+    interface.isLastJoinedPocketshare = known_.findHotspot(network->ssidData) != nullptr;
   }
 }
 

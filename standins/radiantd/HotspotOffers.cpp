@@ -15,13 +15,10 @@ HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const 
     : queue_{std::move(queue)}, settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
 
 void HotspotOffers::setStranded(bool isStranded) {
-  if (std::exchange(isStranded_, isStranded) != isStranded) {
-    declinedBy_.clear();
-    listedBy_.clear();
-    offeredPhone_.clear();
-    listDelay_ = {};
+  if (need_.has_value() != isStranded) {
+    need_ = isStranded ? std::optional<Need>{std::in_place} : std::nullopt;
     hasWarnedOfBattery_ = false;
-    if (isStranded) showListSoon();
+    if (need_) showListSoon();
   }
   update();
   reportPhones();
@@ -29,13 +26,13 @@ void HotspotOffers::setStranded(bool isStranded) {
 
 void HotspotOffers::showListSoon() {
   // The link may stand a moment before its join ends, and with it the search.
-  listDelay_ = {timeToFindPhone, queue_, [this] {
-                  const auto agent = agents_.atConsole();
-                  const bool hasListed = std::ranges::count(listedBy_, agent) > 0;
-                  if (link_.isJoined() || !mayJoin(agents_.consoleUser()) || hasListed) return;
-                  listedBy_.push_back(agent);
-                  agent.call<&UserAgent::showAvailableWiFiNetworks>();
-                }};
+  need_->listDelay = {timeToFindPhone, queue_, [this] {
+                        const auto agent = agents_.atConsole();
+                        const bool hasListed = std::ranges::count(need_->listedBy, agent) > 0;
+                        if (link_.isJoined() || !mayJoin(agents_.consoleUser()) || hasListed) return;
+                        need_->listedBy.push_back(agent);
+                        agent.call<&UserAgent::showAvailableWiFiNetworks>();
+                      }};
 }
 
 const Hotspot* HotspotOffers::joinedHotspot() const {
@@ -49,7 +46,7 @@ bool HotspotOffers::mayJoin(std::optional<std::uint32_t> userID) const {
 
 bool HotspotOffers::mayOfferPhone() const {
   const auto userID = agents_.consoleUser();
-  return isStranded_ && mayJoin(userID) && !declinedBy_.contains(*userID);
+  return need_ && mayJoin(userID) && !need_->declinedBy.contains(*userID);
 }
 
 void HotspotOffers::update() {
@@ -61,7 +58,7 @@ void HotspotOffers::update() {
   browser_.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
   // Another agent has seen neither the offer nor the warning.
   hasWarnedOfBattery_ = false;
-  if (browser_ && isStranded_) showListSoon();
+  if (browser_ && need_) showListSoon();
 }
 
 void HotspotOffers::stopBrowsing() {
@@ -86,11 +83,11 @@ void HotspotOffers::reportPhones() {
   }
 
   if (!mayOfferPhone() || link_.isJoined() || joiner_.isJoining()) return;
-  listDelay_ = {};
+  need_->listDelay = {};
   const auto& phone = *std::ranges::max_element(phones_, {}, [this](const RdTetherDevice& one) {
-    return std::pair{one.deviceIdentifier == offeredPhone_, one.signalStrength};
+    return std::pair{one.deviceIdentifier == need_->offeredPhone, one.signalStrength};
   });
-  offeredPhone_ = phone.deviceIdentifier;
+  need_->offeredPhone = phone.deviceIdentifier;
   browser_.call<&UserAgent::showAutoHotspotNotification>(phone, false, link_.interfaceName);
 }
 
@@ -98,8 +95,8 @@ void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& res
   if (!response.device) return;
   if (response.shouldConnect) {
     connect(userID, *response.device);
-  } else {
-    declinedBy_.insert(userID);
+  } else if (need_) {
+    need_->declinedBy.insert(userID);
   }
   update();
 }

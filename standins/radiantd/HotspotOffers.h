@@ -26,6 +26,14 @@ class HotspotOffers {
   void respond(std::uint32_t userID, const AutoHotspotResponse& response);
 
  private:
+  /// What the machine's users have seen and said since it has been stranded.
+  struct Need {
+    std::set<std::uint32_t> declinedBy;       ///< These users want no phone.
+    std::vector<UserAgents::Agent> listedBy;  ///< These agents have shown the list.
+    std::string offeredPhone;                 ///< Its identifier. The offer does not change while this phone is near.
+    Timer listDelay;
+  };
+
   const Hotspot* joinedHotspot() const;
   /// Tells whether there is such a user, and they may choose the machine's network.
   bool mayJoin(std::optional<std::uint32_t> userID) const;
@@ -43,14 +51,10 @@ class HotspotOffers {
   const UserAgents& agents_;
   Joiner& joiner_;
 
-  bool isStranded_ = false;
-  std::set<std::uint32_t> declinedBy_;  ///< The users who want no phone while the machine needs one.
-  Timer listDelay_;
-  std::vector<UserAgents::Agent> listedBy_;  ///< These have shown the list meanwhile.
-  UserAgents::Agent browser_;                ///< The agent that has been told to browse for phones.
-  std::vector<RdTetherDevice> phones_;       ///< What `browser_` has found.
-  std::string offeredPhone_;                 ///< Its identifier. The offer does not change while this phone is near.
-  bool hasWarnedOfBattery_ = false;          ///< Through `browser_`, of the joined phone.
+  std::optional<Need> need_;            ///< It is there while the machine is stranded.
+  UserAgents::Agent browser_;           ///< The agent that has been told to browse for phones.
+  std::vector<RdTetherDevice> phones_;  ///< What `browser_` has found.
+  bool hasWarnedOfBattery_ = false;     ///< Through `browser_`, of the joined phone.
 };
 
 }  // namespace standins::radiantd
