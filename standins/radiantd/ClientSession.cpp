@@ -11,10 +11,6 @@ namespace {
 constexpr std::uint32_t wifiMetricsComponent = 67;
 constexpr std::size_t largestMetric = 4096;
 
-Completion answering(Reply<> reply) {
-  return [reply = std::move(reply)](Outcome outcome) mutable { reply(std::move(outcome)); };
-}
-
 }  // namespace
 
 ClientSession::ClientSession(DaemonMembers daemon, std::uint64_t number, const msgport::Peer& peer)
@@ -51,18 +47,17 @@ void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> repl
 void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) {
   // Whether an access point answers tells where the machine is.
   if (!seesBSSIDs_) return reply(outcomeOf(errors::notPermitted));
-  daemon_.anqp.query(network, std::chrono::nanoseconds{maxAgeInNanoseconds}, answering(std::move(reply)));
+  daemon_.anqp.query(network, std::chrono::nanoseconds{maxAgeInNanoseconds}, std::move(reply));
 }
 
 void ClientSession::associate(AssociationID association, AssociationRequest request, Reply<> reply) {
   if (const auto failure = refusalToAssociate(request.network.ssidData)) return reply(failure);
-  const bool isInvited = isInvitedTo(request.network.ssidData);
   daemon_.joiner.begin({.ticket = {client_, association},
                         .userID = client_.userID,
                         .isByAdministrator = authorization::isAdministrator(client_.userID),
-                        .isInvited = isInvited,
+                        .isInvited = isInvitedTo(request.network.ssidData),
                         .request = std::move(request)},
-                       answering(std::move(reply)));
+                       std::move(reply));
 }
 
 void ClientSession::connectToTetherDevice(AssociationID association, RdTetherDevice device, bool remember,
@@ -73,7 +68,7 @@ void ClientSession::connectToTetherDevice(AssociationID association, RdTetherDev
                         .isByAdministrator = authorization::isAdministrator(client_.userID),
                         .request = {.remember = remember},
                         .phone = std::move(device)},
-                       answering(std::move(reply)));
+                       std::move(reply));
 }
 
 void ClientSession::cancelAssociation(AssociationID association) { daemon_.joiner.revoke({client_, association}); }
@@ -89,13 +84,13 @@ void ClientSession::disassociate(std::optional<SSID> onlyFrom) {
 
 void ClientSession::startEAPOL(AssociationID association, Credentials account, Reply<> reply) {
   if (const auto failure = refusal(false)) return reply(failure);
-  daemon_.joiner.authenticate(client_.userID, association, std::move(account), answering(std::move(reply)));
+  daemon_.joiner.authenticate(client_.userID, association, std::move(account), std::move(reply));
 }
 
 void ClientSession::startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply) {
   if (const auto failure = refusalToAssociate()) return reply(failure);
   if (!isValidSSID(ssid)) return reply(outcomeOf(errors::invalidArgument));
-  daemon_.joiner.startIBSS(std::move(ssid), channel, answering(std::move(reply)));
+  daemon_.joiner.startIBSS(std::move(ssid), channel, std::move(reply));
 }
 
 void ClientSession::performAutoJoin(std::uint32_t trigger) {
@@ -107,19 +102,19 @@ void ClientSession::performAutoJoin(std::uint32_t trigger) {
 void ClientSession::rememberWiFiProfile(RdNetworkProfile profile, ProfileEvent event, Reply<> reply) {
   if (const auto failure = refusalToEdit()) return reply(failure);
   const bool isNew = daemon_.known.find(profile.ssidData) == nullptr;
-  if (daemon_.known.remember(profile, answering(std::move(reply))) && event == ProfileEvent::user) {
+  if (daemon_.known.remember(profile, std::move(reply)) && event == ProfileEvent::user) {
     daemon_.recorder.tellCloud(profile.ssidData, isNew, client_.userID);
   }
 }
 
 void ClientSession::forgetWiFiProfile(SSID ssid, ProfileEvent /*event*/, Reply<> reply) {
   if (const auto failure = refusalToEdit()) return reply(failure);
-  daemon_.known.forget(ssid, answering(std::move(reply)));
+  daemon_.known.forget(ssid, std::move(reply));
 }
 
 void ClientSession::setSystemPassword(SSID ssid, std::optional<Password> password, Reply<> reply) {
   if (const auto failure = refusalToEdit()) return reply(failure);
-  daemon_.known.setPassword(ssid, std::move(password), answering(std::move(reply)));
+  daemon_.known.setPassword(ssid, std::move(password), std::move(reply));
   daemon_.autoJoin.retry();
 }
 
@@ -131,7 +126,7 @@ void ClientSession::submitTelemMetric(ByteString metric, std::uint32_t metricID,
         const bool isAccepted = TelemServerConnection{wifiMetricsComponent}.submitMetric(metricID, {{"Data", metric}});
         return outcomeOf(isAccepted ? 0 : errors::inputOutput);
       },
-      answering(std::move(reply)));
+      std::move(reply));
 }
 
 void ClientSession::willShowJoinUI(std::optional<RdNetwork> network, double /*timestamp*/) {
