@@ -71,10 +71,7 @@ void UserAgentRequests::stopBrowsingForTetherDevices(Reply<> reply) {
 
 void UserAgentRequests::enableTetherDevice(RdTetherDevice device, Reply<std::optional<HotspotInfo>> reply) {
   logDaemonRequest("ENABLE TETHER DEVICE");
-  subjects_.scanning.remoteHotspots().enableTetherDevice(
-      device, [reply = std::move(reply)](Outcome outcome, std::optional<HotspotInfo> hotspot) mutable {
-        reply({std::move(outcome), std::move(hotspot)});
-      });
+  subjects_.scanning.remoteHotspots().enableTetherDevice(device, std::move(reply));
 }
 
 void UserAgentRequests::showAutoHotspotNotification(RdTetherDevice device, bool isRetry, std::string interfaceName) {

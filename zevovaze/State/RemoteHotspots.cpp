@@ -46,17 +46,17 @@ void RemoteHotspots::updatedFoundDevices(const std::vector<nearby::RemoteHotspot
   onDevicesFound_();
 }
 
-void RemoteHotspots::enableTetherDevice(const RdTetherDevice& device, EnableCompletion done) {
+void RemoteHotspots::enableTetherDevice(const RdTetherDevice& device, Reply<std::optional<HotspotInfo>> reply) {
   if (std::ranges::count(devices_, device.deviceIdentifier, &RdTetherDevice::deviceIdentifier) == 0) {
     logger.log("No matching remote hotspot device found for {}", device.deviceIdentifier);
-    return done(radioError(kM11ParamErr), std::nullopt);
+    return reply({radioError(kM11ParamErr), std::nullopt});
   }
   const auto number = ++lastEnabling_;
   const auto giveUp = [this, number] {
     logger.log("FAILED to complete operation within {:.1f}s, continuing", longestEnabling.count());
     finishEnabling(number, radioError(kM11TimeoutErr));
   };
-  enablings_[number] = {.done = std::move(done), .timeLimit = {longestEnabling, context_.queue, giveUp}};
+  enablings_[number] = {.reply = std::move(reply), .timeLimit = {longestEnabling, context_.queue, giveUp}};
   session_.enableRemoteHotspot(device.deviceIdentifier,
                                [this, number](auto result) { finishEnabling(number, std::move(result)); });
 }
@@ -64,12 +64,12 @@ void RemoteHotspots::enableTetherDevice(const RdTetherDevice& device, EnableComp
 void RemoteHotspots::finishEnabling(std::uint64_t number, nearby::RemoteHotspotSession::EnableResult result) {
   const auto enabling = enablings_.extract(number);
   if (!enabling) return;
-  auto& done = enabling.mapped().done;
+  auto& reply = enabling.mapped().reply;
   auto* hotspot = std::get_if<nearby::HotspotInfo>(&result);
-  if (hotspot == nullptr) return done(std::get<ErrorObject>(result), std::nullopt);
-  done(std::nullopt, HotspotInfo{.name = std::move(hotspot->name),
-                                 .password = std::move(hotspot->password),
-                                 .channel = static_cast<std::uint8_t>(hotspot->channel)});
+  if (hotspot == nullptr) return reply({std::get<ErrorObject>(result), std::nullopt});
+  reply({std::nullopt, HotspotInfo{.name = std::move(hotspot->name),
+                                   .password = std::move(hotspot->password),
+                                   .channel = static_cast<std::uint8_t>(hotspot->channel)}});
 }
 
 }  // namespace zevovaze

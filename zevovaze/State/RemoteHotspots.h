@@ -3,6 +3,7 @@
 #include <map>
 
 #include "frameworks/nearby/RemoteHotspotSession.h"
+#include "frameworks/wavekit/UserAgent.h"
 #include "zevovaze/Base/Base.h"
 
 namespace zevovaze {
@@ -10,8 +11,6 @@ namespace zevovaze {
 /// Browses for the phones that offer a hotspot, tells the radio daemon of them, and switches one on.
 class RemoteHotspots {
  public:
-  using EnableCompletion = UniqueFunction<void(Outcome, std::optional<HotspotInfo>)>;
-
   RemoteHotspots(const Context& context, std::function<void()> onDevicesFound);
 
   void setBrowsing(bool isBrowsing);
@@ -21,7 +20,7 @@ class RemoteHotspots {
   /// Tells the radio daemon what the running browse has found, if it has reported yet.
   void reportToDaemon() const;
   /// Fails after 80 seconds without an answer.
-  void enableTetherDevice(const RdTetherDevice& device, EnableCompletion done);
+  void enableTetherDevice(const RdTetherDevice& device, Reply<std::optional<HotspotInfo>> reply);
 
  private:
   enum class State {
@@ -30,7 +29,7 @@ class RemoteHotspots {
     browsing,
   };
   struct Enabling {
-    EnableCompletion done;
+    Reply<std::optional<HotspotInfo>> reply;
     Timer timeLimit;
   };
 
