@@ -44,10 +44,14 @@ TEST(ClientBridging, InternetSharingMustFitItsSideExactly) {
 
 TEST(ClientBridging, DatapathInformationKeepsWhatIsValid) {
   using Info = hopkit::WiFiAwarePublishDatapathServiceSpecificInfo;
-  const auto overTheAir = [](const Info& info) { return clientDatapathInfo(attributesFromClient(info)); };
+  const auto received = [](const NANGenericServiceProtocol& sent) {
+    return clientDatapathInfo(
+        NANServiceInfo::fromGenericServiceProtocol(sent, NANGenericServiceProtocol::AttributeFilter::all));
+  };
+  const auto overTheAir = [&](const Info& info) { return received(attributesFromClient(info)); };
   EXPECT_EQ(overTheAir({WiFiAwareProtocolType::tcp, 80, "Host"}), (Info{WiFiAwareProtocolType::tcp, 80, "Host"}));
   EXPECT_EQ(overTheAir({WiFiAwareProtocolType{5}, 80, ""}), (Info{WiFiAwareProtocolType::udp, 80}));
-  EXPECT_EQ(clientDatapathInfo({.port = 80}), std::nullopt);
+  EXPECT_EQ(received({.port = 80}), std::nullopt);
 }
 
 TEST(ClientBridging, VendorDataStandsInForAMissingBlob) {

@@ -46,33 +46,25 @@ std::optional<NANDatapath::InternetSharingConfiguration> NANDatapath::internetSh
   return std::nullopt;
 }
 
-Layer3Protocol protocolTypeFromClient(hopkit::WiFiAwareProtocolType type) {
-  return type == hopkit::WiFiAwareProtocolType::tcp ? Layer3Protocol::tcp : defaultLayer3Protocol;
-}
-
 hopkit::WiFiAwareProtocolType clientProtocolType(Layer3Protocol protocol) {
   return protocol == Layer3Protocol::tcp ? hopkit::WiFiAwareProtocolType::tcp : hopkit::WiFiAwareProtocolType::udp;
 }
 
 NANGenericServiceProtocol attributesFromClient(const hopkit::WiFiAwarePublishDatapathServiceSpecificInfo& info) {
+  const bool isTCP = info.protocolType == hopkit::WiFiAwareProtocolType::tcp;
   return {.port = info.servicePort,
-          .transportProtocol = protocolTypeFromClient(info.protocolType),
+          .transportProtocol = isTCP ? Layer3Protocol::tcp : defaultLayer3Protocol,
           .serviceName = info.hostname ? NANServiceName::validate(*info.hostname) : std::nullopt};
 }
 
 std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapathInfo(
-    const NANGenericServiceProtocol& attributes) {
-  if (!attributes.transportProtocol || !attributes.port) return std::nullopt;
-  hopkit::WiFiAwarePublishDatapathServiceSpecificInfo info{clientProtocolType(*attributes.transportProtocol),
-                                                           *attributes.port};
-  if (attributes.serviceName) info.hostname = attributes.serviceName->string();
+    const std::optional<NANServiceInfo>& received) {
+  const auto attributes = received ? received->genericServiceProtocol() : std::nullopt;
+  if (!attributes || !attributes->transportProtocol || !attributes->port) return std::nullopt;
+  hopkit::WiFiAwarePublishDatapathServiceSpecificInfo info{clientProtocolType(*attributes->transportProtocol),
+                                                           *attributes->port};
+  if (attributes->serviceName) info.hostname = attributes->serviceName->string();
   return info;
-}
-
-std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapathInfo(
-    const std::optional<NANServiceInfo>& info) {
-  const auto attributes = info ? info->genericServiceProtocol() : std::nullopt;
-  return attributes ? clientDatapathInfo(*attributes) : std::nullopt;
 }
 
 hopkit::PeerlinkInternetSharingPolicy clientPolicy(InternetSharingPolicyChannelState state) {

@@ -41,16 +41,13 @@ std::optional<InternetSharingConfiguration> internetSharingFromClient(
 /// The result is `off` when the requester has no need of a peer's internet.
 hopkit::PeerlinkInternetSharingPolicy clientPolicy(InternetSharingPolicyChannelState state);
 
-Layer3Protocol protocolTypeFromClient(hopkit::WiFiAwareProtocolType type);
 hopkit::WiFiAwareProtocolType clientProtocolType(Layer3Protocol protocol);
 
 /// A host name that is no valid service name is left out.
 NANGenericServiceProtocol attributesFromClient(const hopkit::WiFiAwarePublishDatapathServiceSpecificInfo& info);
-/// Gives none unless the attributes have both a transport protocol and a port.
+/// Gives none unless the peer has told both a transport protocol and a port.
 std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapathInfo(
-    const NANGenericServiceProtocol& attributes);
-std::optional<hopkit::WiFiAwarePublishDatapathServiceSpecificInfo> clientDatapathInfo(
-    const std::optional<NANServiceInfo>& info);
+    const std::optional<NANServiceInfo>& received);
 /// Another vendor's data is reported as the blob when there is no blob. Gives none when there is nothing to report.
 std::optional<hopkit::WiFiAwarePublishServiceSpecificInfo> clientServiceInfo(
     const NANGenericServiceProtocol& attributes);

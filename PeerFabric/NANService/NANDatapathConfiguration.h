@@ -21,14 +21,6 @@ struct InternetRequester {
 
 using InternetSharingConfiguration = std::variant<AutomaticInternetProvider, InternetRequester>;
 
-/// What an initiator may tell the responder about itself.
-struct InitiatorInfo {
-  std::optional<P256PublicKey> publicKey{};  ///< The OWE key of the initiator's subscribe.
-  std::optional<Layer3Protocol> transportProtocol{};
-  std::optional<std::uint16_t> port{};
-  std::optional<std::string> hostName{};  ///< Sent as a service name, and left out when it is not a valid one.
-};
-
 /// The initiator's request.
 struct Configuration {
   std::uint8_t instanceID;
@@ -44,10 +36,6 @@ struct Configuration {
   NANGenericServiceProtocol serviceSpecificInfo{};
   std::optional<SecurityConfiguration> securityConfiguration{};  ///< None for an open datapath.
   std::optional<InternetSharingConfiguration> internetSharingConfiguration{};
-
-  /// Completes a new request: its service-specific information becomes `info` and the subscribe identifier, by which
-  /// the publisher finds what it knows of this subscriber.
-  static Configuration make(Configuration request, const InitiatorInfo& info);
 
   NANPeerServiceIdentifier identifier() const { return {instanceID, initiatorDataAddress}; }
 

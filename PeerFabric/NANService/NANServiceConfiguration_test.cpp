@@ -4,7 +4,6 @@
 #include "PeerFabric/NANService/NANPublishConfiguration.h"
 #include "PeerFabric/NANService/NANSubscribeConfiguration.h"
 #include "platform/queue/Simulation.h"
-#include "testing/P256BasePoint.h"
 
 namespace peerlink {
 namespace {
@@ -12,23 +11,12 @@ namespace {
 using NANPublish::FurtherServiceDiscoveryFunction;
 
 constexpr WiFiAddress subscriberData{{0x02, 0x11, 0x22, 0x33, 0x44, 0x55}};
-constexpr WiFiAddress publisher{{0x02, 0, 0, 0, 0, 0x01}};
 
 class NANConfiguration : public ::testing::Test {
  protected:
   platform::Simulation simulation;
   NANServiceName chat = NANServiceName::validate("Chat").value();
   NANPublish::Configuration publish{{.instanceID = 12, .serviceName = chat}, {.instanceName = "TV"}};
-
-  NANDatapath::Configuration request(const NANDatapath::InitiatorInfo& info) const {
-    return NANDatapath::Configuration::make({.instanceID = 3,
-                                             .initiatorDataAddress = subscriberData,
-                                             .initiatorSubscribeID = 7,
-                                             .serviceName = chat,
-                                             .responderPublishID = 12,
-                                             .responderManagementAddress = publisher},
-                                            info);
-  }
 };
 
 TEST_F(NANConfiguration, EachPublishAndSubscribeHasKeysOfItsOwn) {
@@ -96,26 +84,23 @@ TEST(NANServiceDescriptorExtensionControl, ABitCountsOnlyUnderTheOneThatItRefine
   }
 }
 
-TEST_F(NANConfiguration, ADatapathRequestAlwaysNamesItsSubscribe) {
-  const auto sent = [&](const NANDatapath::InitiatorInfo& info) {
-    return request(info).serviceSpecificInfo.encodedAttributes(NANGenericServiceProtocol::AttributeFilter::all);
-  };
-  EXPECT_EQ(sent({.hostName = "*"}), "dd 0700 024d56 01 0100 07"_hex);
-  EXPECT_EQ(sent({basePoint(), Layer3Protocol::tcp, 80, "h"}),
-            encode("00 0200 5000  01 0100 06  02 0100 68  dd 4a00 024d56 01 0100 07 02 4000"_hex, basePointBytes()));
-}
-
 TEST_F(NANConfiguration, BothEndsKnowADatapathByTheSameIdentifier) {
+  const NANDatapath::Configuration request{.instanceID = 3,
+                                           .initiatorDataAddress = subscriberData,
+                                           .initiatorSubscribeID = 7,
+                                           .serviceName = chat,
+                                           .responderPublishID = 12,
+                                           .responderManagementAddress = WiFiAddress::random()};
   const NANDatapath::ResponseConfiguration response{.instanceID = 3,
                                                     .publishID = 12,
                                                     .initiatorManagementAddress = WiFiAddress::random(),
                                                     .initiatorDataAddress = subscriberData,
-                                                    .responderManagementAddress = publisher,
+                                                    .responderManagementAddress = WiFiAddress::random(),
                                                     .responderDataAddress = WiFiAddress::random(),
                                                     .serviceName = chat,
                                                     .dialogToken = 1,
                                                     .status = NANDatapath::Status::accepted};
-  EXPECT_EQ(response.identifier(), request({}).identifier());
+  EXPECT_EQ(response.identifier(), request.identifier());
   EXPECT_EQ(textOf(response), "ResponseConfiguration 02:11:22:33:44:55[3]");
 }
 

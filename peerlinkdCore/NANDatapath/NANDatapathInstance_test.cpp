@@ -111,6 +111,18 @@ TEST_F(InitiatorTest, ARefusedRequestLeavesNothingBehind) {
   EXPECT_EQ(census().instanceIDs, 1U);
 }
 
+TEST_F(InitiatorTest, ARequestAlwaysNamesItsSubscribe) {
+  discover();
+  const NANCustomAttributes own{.datapathSubscribeID = 1, .publicKey = driver->lastSubscribe->oweKeys.publicKey()};
+  request();
+  EXPECT_EQ(driver->lastRequest->serviceSpecificInfo, NANGenericServiceProtocol{.vendorAttribute = own});
+  establish();
+  wish.serviceSpecificInfo = {{hopkit::WiFiAwareProtocolType::tcp, 80, "*"}};
+  request();
+  EXPECT_EQ(driver->lastRequest->serviceSpecificInfo,
+            (NANGenericServiceProtocol{.port = 80, .transportProtocol = Layer3Protocol::tcp, .vendorAttribute = own}));
+}
+
 TEST_F(InitiatorTest, ARequestIsRepeatedThreeTimesWhateverMakesItFail) {
   discover();
   request();

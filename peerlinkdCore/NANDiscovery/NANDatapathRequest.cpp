@@ -117,15 +117,15 @@ class SecurityChoice {
   const bool mustEncrypt_;
 };
 
-NANDatapath::InitiatorInfo initiatorInfo(const hopkit::WiFiAwareDatapathConfiguration& request,
-                                         const NANSubscribe::Configuration& subscribe) {
-  NANDatapath::InitiatorInfo info;
-  if (!subscribe.hasAuthenticationType()) info.publicKey = subscribe.oweKeys.publicKey();
-  if (const auto& given = request.serviceSpecificInfo) {
-    info.transportProtocol = protocolTypeFromClient(given->protocolType);
-    info.port = given->servicePort;
-    info.hostName = given->hostname;
-  }
+/// Beside what the client tells about itself, this names the subscribe, by which the publisher finds what it knows of
+/// this subscriber.
+NANGenericServiceProtocol initiatorInfo(const hopkit::WiFiAwareDatapathConfiguration& request,
+                                        const NANSubscribe::Configuration& subscribe) {
+  const auto& given = request.serviceSpecificInfo;
+  auto info = given ? attributesFromClient(*given) : NANGenericServiceProtocol{};
+  auto& custom = info.modifyCustomAttributes();
+  custom.datapathSubscribeID = subscribe.instanceID;
+  if (!subscribe.hasAuthenticationType()) custom.publicKey = subscribe.oweKeys.publicKey();
   return info;
 }
 
@@ -156,7 +156,8 @@ NANDatapath::Configuration configurationFromClient(
       .responderManagementAddress = publisher.peerAddress,
       .responderPublicKey = announced.publicKey(),
       .responderUpdateIndicator = announced.updateIndicator,
-      .serviceType = NANDatapath::serviceTypeFromClient(rawValue(request.serviceType))};
+      .serviceType = NANDatapath::serviceTypeFromClient(rawValue(request.serviceType)),
+      .serviceSpecificInfo = initiatorInfo(request, subscribe.configuration())};
   if (const auto& sharing = request.internetSharingConfiguration) {
     configuration.internetSharingConfiguration = NANDatapath::internetSharingFromClient(*sharing, policy);
   }
@@ -164,7 +165,7 @@ NANDatapath::Configuration configurationFromClient(
   configuration.securityConfiguration =
       SecurityChoice{subscribe, publisher, link}.choose(request, /*requestsInternet=*/ndiKind == NDIKind::sharing);
   configuration.initiatorDataAddress = link.secondaryInterfaces().ensureNDI(ndiKind).macAddress.get();
-  return NANDatapath::Configuration::make(std::move(configuration), initiatorInfo(request, subscribe.configuration()));
+  return configuration;
 }
 
 }  // namespace peerlink
