@@ -43,7 +43,7 @@ void NANDatapathInstance::scheduleInThisState(TimeInterval delay, std::function<
   stateTimer_ = {delay, nanMain(), weakly(weak_from_this(), [work = std::move(work)](auto&) { work(); })};
 }
 
-bool NANDatapathInstance::attempt(std::string_view failure, const std::function<void()>& operation, Reason reason) {
+bool NANDatapathInstance::attempt(std::string_view failure, const std::function<void()>& operation) {
   try {
     discoveryInterface_.ensureEnabled();
     operation();
@@ -52,7 +52,7 @@ bool NANDatapathInstance::attempt(std::string_view failure, const std::function<
     if (isTransient(error) && !isEnding()) {
       enter(identity_.waitingState, retryCount_ + 1);
     } else {
-      datapathWasTerminated(reason, fmt::format("{}: {}", failure, error));
+      datapathWasTerminated(Reason::chipFailure, fmt::format("{}: {}", failure, error));
     }
     return false;
   }

@@ -81,7 +81,7 @@ class NANDatapathInstance : public NANServiceInstance, public std::enable_shared
 
   /// Runs a driver operation if NAN is usable. After a refusal by a busy driver, the handshake is run again. Any other
   /// failure ends the datapath, with `failure` and the error as the cause.
-  bool attempt(std::string_view failure, const std::function<void()>& operation, Reason reason = Reason::chipFailure);
+  bool attempt(std::string_view failure, const std::function<void()>& operation);
   /// Ends the datapath now, without a word to the driver. The object may be gone when this returns.
   void datapathWasTerminated(Reason reason, std::string_view reasonDescription);
 
