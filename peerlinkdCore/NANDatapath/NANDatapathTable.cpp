@@ -22,14 +22,7 @@ std::shared_ptr<InitiatorInstance> NANDatapathTable::join(const Client& client,
   const auto proxy = proxyFor(client);
   if (!proxy) throw WiFiError{PeerlinkError::invalidRequest};
   engineLogger.log("Attached this datapath request to the matching existing {}", *initiator);
-  if (const auto* session = std::get_if<0>(&client)) {
-    (*session)->setExportedObject<InitiatorInstance::Protocol>(initiator);
-    (*session)->setInvalidationHandler(weakly(std::weak_ptr{initiator}, [](InitiatorInstance& shared) {
-      engineLogger.log("Terminating {} because an attached client was invalidated", shared);
-      shared.stop();
-    }));
-    datapathInitiators_.attach(initiator->identifier(), *session);
-  }
+  datapathInitiators_.attach(initiator->identifier(), takeOver(client, initiator, "an attached client"));
   initiator->attach(proxy);
   return initiator;
 }

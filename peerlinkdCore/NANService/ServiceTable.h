@@ -22,9 +22,10 @@ class ServiceTable {
     entries_.emplace(key, ServiceSession{std::move(service), std::move(sessions)});
   }
 
-  /// Adds the session of a further client to an entry that exists.
-  void attach(const Key& key, std::shared_ptr<MsgportSession> session) {
-    entries_.at(key).sessions.push_back(std::move(session));
+  /// Adds the sessions of a further client to an entry that exists.
+  void attach(const Key& key, const Sessions& further) {
+    auto& sessions = entries_.at(key).sessions;
+    sessions.insert(sessions.end(), further.begin(), further.end());
   }
 
   /// Erases the entry only if it holds this very object: another instance may have the key by now.

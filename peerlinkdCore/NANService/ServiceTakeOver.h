@@ -13,17 +13,17 @@ Proxy<Delegate> proxyFor(const ClientReference<Delegate>& client) {
   return session != nullptr ? (*session)->template remoteObjectProxy<Delegate>() : Proxy{std::get<1>(client)};
 }
 
-/// Lets a new service take the calls of its client's session, and stops it when that client goes away. Gives the
-/// sessions for the service's table entry: none for a client inside the daemon.
+/// Lets a service take the calls of a client's session, and stops it when that client goes away. `clientName` is for
+/// the log. Gives the sessions for the service's table entry: none for a client inside the daemon.
 template <class Instance>
 std::vector<std::shared_ptr<MsgportSession>> takeOver(const ClientReference<typename Instance::Delegate>& client,
-                                                      const std::shared_ptr<Instance>& service) {
+                                                      const std::shared_ptr<Instance>& service,
+                                                      std::string_view clientName = "its client") {
   const auto* session = std::get_if<0>(&client);
   if (session == nullptr) return {};
   (*session)->template setExportedObject<typename Instance::Protocol>(service);
-  (*session)->setInvalidationHandler(weakly(std::weak_ptr{service}, [](Instance& orphan) {
-    engineLogger.log("Terminating {} because its client was invalidated", orphan);
-    orphan.msgportClientProxy = {};
+  (*session)->setInvalidationHandler(weakly(std::weak_ptr{service}, [clientName](Instance& orphan) {
+    engineLogger.log("Terminating {} because {} was invalidated", orphan, clientName);
     orphan.stop();
   }));
   return {*session};
