@@ -33,16 +33,11 @@ NANDiscoveryStateMachine::NANDiscoveryStateMachine(NANDiscoveryEngine& engine)
 
 void NANDiscoveryStateMachine::update() { transition(nextState()); }
 
-/// Gives the time since NAN was switched on or the chip came back.
-TimeInterval NANDiscoveryStateMachine::timeSinceStart() const {
-  return std::min(discoveryInterface_.timeSinceLastStateChange(), discoveryInterface_.timeSinceLastWatchdogReset());
-}
-
 NANDiscoveryState NANDiscoveryStateMachine::nextState() {
   if (discoveryInterface_.state() != NANState::enabled) return off;
   const bool hasRunOut = now() - lastUpdatedState_ >= period(state_);
   if (engine_.anyFastDiscoveryRequested() && !(state_ == fast && hasRunOut)) return fast;
-  if (timeSinceStart() < period(initial)) return initial;
+  if (discoveryInterface_.timeSinceStart() < period(initial)) return initial;
   if (!hasRunOut) return state_ == idle ? periodic : state_;
   if (state_ == fast) engine_.disableFastDiscovery();
   return idle;
@@ -61,7 +56,7 @@ void NANDiscoveryStateMachine::armStateMonitor(TimeInterval after) {
     stateMonitor_ = {};
     update();
     // A reset of the chip during the initial state starts its five seconds anew.
-    if (state_ == initial && !stateMonitor_) armStateMonitor(period(initial) - timeSinceStart());
+    if (state_ == initial && !stateMonitor_) armStateMonitor(period(initial) - discoveryInterface_.timeSinceStart());
   };
   stateMonitor_ = {after, nanMain(), runOut};
 }

@@ -31,7 +31,6 @@ class NANDiscoveryStateMachine {
   NANDiscoveryState nextState();
   void transition(NANDiscoveryState state);
   void armStateMonitor(TimeInterval after);
-  TimeInterval timeSinceStart() const;
 
   NANDiscoveryEngine& engine_;
   NANLink& discoveryInterface_;

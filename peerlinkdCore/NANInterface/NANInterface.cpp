@@ -125,7 +125,7 @@ void NANInterface::handle(const DriverEvent& event) {
 }
 
 void NANInterface::checkSynchronization(const NANBeaconEvent& event) const {
-  if (std::min(timeSinceLastStateChange(), timeSinceLastWatchdogReset()) <= synchronizationGrace) return;
+  if (timeSinceStart() <= synchronizationGrace) return;
   const NANTimeSynchronizationFunction peer{event.beacon.beaconHeader.timestamp};
   const auto local = event.metadata.tsf;
   // Two clocks in the same discovery window are also in the same schedule period, so one comparison covers both.

@@ -37,6 +37,8 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   TimeInterval timeSinceLastStateChange() const { return now() - lastUpdatedStateAt_; }
   bool isWatchdogResetInProgress() const { return recovery_.state() != NANResetRecovery::State::running; }
   TimeInterval timeSinceLastWatchdogReset() const { return recovery_.timeSinceLastReset(); }
+  /// Gives the time since NAN was switched on or the chip came back.
+  TimeInterval timeSinceStart() const { return std::min(timeSinceLastStateChange(), timeSinceLastWatchdogReset()); }
   bool isUsable() const { return state_ == NANState::enabled && !isWatchdogResetInProgress(); }
   /// Throws `unavailable` unless the link is usable.
   void ensureEnabled() const;
