@@ -142,18 +142,10 @@ void NANFollowUpTransmitter::handle(const NANFollowUpTransferCompleteEvent& repo
   transmitQueuedFollowUps();
 }
 
-void NANFollowUpTransmitter::forget(std::uint8_t localInstanceID) {
-  forgetIf([&](const auto& key, const auto&) { return key.localInstanceID == localInstanceID; });
-}
-
-void NANFollowUpTransmitter::forgetAnswers(std::uint8_t localInstanceID) {
-  forgetIf([&](const auto& key, const auto& followUp) {
-    return key.localInstanceID == localInstanceID && followUp.author == Author::daemon;
-  });
-}
-
-void NANFollowUpTransmitter::forgetIf(
-    const std::function<bool(const FollowUpIdentifier&, const FollowUpInformation&)>& isConcerned) {
+void NANFollowUpTransmitter::forget(std::uint8_t localInstanceID, std::optional<Author> author) {
+  const auto isConcerned = [&](const FollowUpIdentifier& key, const FollowUpInformation& followUp) {
+    return key.localInstanceID == localInstanceID && (!author || followUp.author == author);
+  };
   std::erase_if(queuedFollowUps_, [&](const auto& entry) { return isConcerned(entry.first.first, entry.second); });
   for (auto& [key, followUp] : inTransitFollowUps_) followUp.forceExpire |= isConcerned(key, followUp);
   updateMonitor();

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <map>
 
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
@@ -37,10 +36,8 @@ class NANFollowUpTransmitter {
   void handle(const NANFollowUpTransferCompleteEvent& report);
   /// Sends the follow-ups that need not wait any longer.
   void transmitQueuedFollowUps();
-  /// The service has ended at the driver, so none of its follow-ups is sent or repeated any more.
-  void forget(std::uint8_t localInstanceID);
-  /// No answer that holds the publish's former information is sent or repeated any more.
-  void forgetAnswers(std::uint8_t localInstanceID);
+  /// None of the service's follow-ups, or none of those by `author`, is sent or repeated any more.
+  void forget(std::uint8_t localInstanceID, std::optional<Author> author = std::nullopt);
   void reset();
   /// The chip has forgotten what was in transit. What has waited for it goes out.
   void watchdogResetCompleted();
@@ -81,7 +78,6 @@ class NANFollowUpTransmitter {
 
   enum class Decision { transmit, wait, discard };
 
-  void forgetIf(const std::function<bool(const FollowUpIdentifier&, const FollowUpInformation&)>& isConcerned);
   void advance(const FollowUpIdentifier& key);
   Decision transmitDecision(const Turn& turn) const;
   bool hasRoomInQueue(const Turn& turn) const;

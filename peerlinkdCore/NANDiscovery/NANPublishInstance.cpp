@@ -121,7 +121,9 @@ void Instance::updateServiceSpecificInfo(const std::optional<hopkit::WiFiAwarePu
   });
   // Subscribers that have to ask replace the former information by the present. The others no longer want it.
   const bool isAskedFor = configuration_.furtherServiceDiscoveryFunction.has_value();
-  if (result == PeerlinkError::success && !isAskedFor) engine_.followUpTransmitter().forgetAnswers(instanceID());
+  if (result == PeerlinkError::success && !isAskedFor) {
+    engine_.followUpTransmitter().forget(instanceID(), NANFollowUpTransmitter::Author::daemon);
+  }
   reply(result);
 }
 
