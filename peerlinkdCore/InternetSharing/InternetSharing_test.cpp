@@ -393,7 +393,8 @@ TEST_F(SharedInternet, ASubscribeThatTheDriverEndsIsReplaced) {
   openParent(carol, dave);
   EXPECT_EQ(dave.census().publishes, 0U);
   ASSERT_EQ(carol.census().subscribes, 1U);
-  carol.radio().refuse({.status = platform::errors::busy, .number = Request::nanSubscribe, .times = 1});
+  carol.radio().refuse(
+      {.status = platform::errors::operationNotSupported, .number = Request::nanSubscribe, .times = 1});
   carol.radio().reset();
   simulation.runFor(600ms);
   EXPECT_EQ(carol.census().subscribes, 0U);
@@ -488,7 +489,7 @@ TEST_F(SharedInternet, AParentThatCameAndWentLeavesTheFirstOneInCharge) {
   simulation.runFor(30s);
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
 
-  bob.radio().refuse({.status = platform::errors::busy, .number = Request::nanPublish});
+  bob.radio().refuse({.status = platform::errors::operationNotSupported, .number = Request::nanPublish});
   bob.radio().reset();
   simulation.runFor(30s);
   EXPECT_TRUE(parent->ending);

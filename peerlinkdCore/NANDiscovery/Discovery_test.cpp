@@ -190,6 +190,20 @@ TEST_F(Discovery, APublishLeavesTheAirThoughItEndsUponTheLateNewsOfAReset) {
   EXPECT_EQ(search.lost.size(), 1U);
 }
 
+TEST_F(Discovery, APublishComesBackAfterAResetHoweverLongTheRadioIsTooBusyToTakeIt) {
+  Publication chat{{"chat"}, alice.client.queue};
+  Subscription search{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(finds(search));
+  alice.radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::nanPublish});
+  alice.radio().reset();
+  simulation.runFor(10s);
+  alice.radio().reset();
+  simulation.runFor(10s);
+  alice.radio().stopRefusing();
+  simulation.runFor(3s);
+  EXPECT_TRUE(canTalk(search, chat));
+}
+
 TEST_F(Discovery, NANGoesOffHoweverLongTheRadioIsTooBusyToSwitchItOff) {
   std::optional<Publication> chat{std::in_place, hopkit::WiFiAwarePublishConfiguration{"chat"}, alice.client.queue};
   simulation.runFor(1s);

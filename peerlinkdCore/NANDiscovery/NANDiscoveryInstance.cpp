@@ -86,13 +86,19 @@ void NANDiscoveryInstance::release(WiFiAwareTerminationReason reason) {
   finish(reason);
 }
 
+/// A busy driver is asked until it takes the service. The service never ends for that, because the driver may still
+/// hold it: the news of a reset can come late.
 void NANDiscoveryInstance::watchdogResetCompleted() {
-  if (!isActive()) return;
+  if (!isActive() || !discoveryInterface_.isUsable()) return;
   try {
-    discoveryInterface_.ensureEnabled();
     program();
   } catch (const WiFiError& error) {
     logger.logError("Failed to restore {} after watchdog reset because {}", description_, error);
+    if (isTransient(error)) {
+      restorationTimer_ = {busyDriverRetryDelay, nanMain(),
+                           weakly(weak_from_this(), &NANDiscoveryInstance::watchdogResetCompleted)};
+      return;
+    }
     enter(State::stopping);  // This rules out a restart.
     terminatedByDriver(WiFiAwareTerminationReason::chipFailure);
   }

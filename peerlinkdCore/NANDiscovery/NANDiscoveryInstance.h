@@ -104,6 +104,7 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   const std::uint8_t instanceID_;
   State state_ = State::created;
   P2PTimer waitingForTerminationTimer_;
+  P2PTimer restorationTimer_;
   std::optional<TimePoint> lastRetriedAt_;
 };
 
