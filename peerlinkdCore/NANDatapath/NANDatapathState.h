@@ -47,7 +47,7 @@ inline constexpr Case<State> stateCases[] = {
 };
 constexpr auto& cases(State) { return stateCases; }
 
-/// What the driver holds of a datapath in a given state.
+/// How far a datapath has come in a given state. Only `NANDatapathTable` knows whether the driver still holds it.
 enum class Phase { absent, handshake, established, teardown };
 
 struct StateTraits {

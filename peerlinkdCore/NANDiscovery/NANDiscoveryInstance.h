@@ -89,7 +89,7 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
  private:
   enum class State {
     created,   ///< The instance is filed, but the driver does not know it yet.
-    active,    ///< The driver runs the instance, or will when the chip is back from a reset.
+    active,    ///< The driver runs the instance, or will once it takes commands again after a reset.
     stopping,  ///< The driver has been asked to cancel the instance and has not confirmed it yet.
     ended,     ///< The client has been told of the end.
   };

@@ -115,21 +115,14 @@ void NANOutOfBoundActionFrameTransmitter::handle(const NANOOBActionFrameTrasmitS
   frameLogger.logError("Failed to transmit out of band action frame to {}: {} [{}]", frame.peerAddress, status.result,
                        status.reason);
   if (status.result == Result::noAcknowledgement || status.result == Result::expired) {
-    if (frame.retries < mostTransmissions) return retry(frame);
-    giveUp(frame);
+    if (frame.retries < mostTransmissions) {
+      frameLogger.logInfo("Retry #{} transmission of out of band action frame to {}", frame.retries, frame.peerAddress);
+      enqueue(frame);
+    } else {
+      giveUp(frame);
+    }
   }
   transmitNextPending();
-}
-
-void NANOutOfBoundActionFrameTransmitter::retry(const InFlightActionFrame& frame) {
-  frameLogger.logInfo("Retry #{} transmission of out of band action frame to {}", frame.retries, frame.peerAddress);
-  try {
-    send(frame);
-  } catch (const WiFiError&) {
-    frameLogger.logError("Failed to transmit out of band action frame retry #{} to {}", frame.retries,
-                         frame.peerAddress);
-    transmitNextPending();
-  }
 }
 
 void NANOutOfBoundActionFrameTransmitter::giveUp(const InFlightActionFrame& frame) {

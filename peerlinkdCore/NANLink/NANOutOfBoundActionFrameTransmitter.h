@@ -46,10 +46,10 @@ class NANOutOfBoundActionFrameTransmitter {
 
   /// A frame for which the driver is busy waits. Throws `WiFiError`, and then leaves the slot as it was.
   void send(InFlightActionFrame frame);
+  /// The frame, which may be a repeated one, is the next to go unless an SOS waits.
   void enqueue(InFlightActionFrame frame);
   /// Gives up the frame in flight, and sends the newest waiting frame that the driver takes.
   void transmitNextPending();
-  void retry(const InFlightActionFrame& frame);
   void giveUp(const InFlightActionFrame& frame);
   NANBitmap::Band transmissionBand(const WiFiAddress& peerAddress) const;
 
