@@ -94,7 +94,7 @@ auto LongTermPairingKeys::generateAuthenticationResponse(const WiFiAddress& subs
 
 auto LongTermPairingKeys::verifyAuthenticationResponse(const NANGenericServiceProtocol& response,
                                                        const AuthenticationKeys& responseKeys, const OWEKeys& oweKeys)
-    -> std::optional<VerifiedPublisher> {
+    -> std::optional<NANGenericServiceProtocol> {
   const auto fail = failureOf("response verification");
   const auto& device = responseKeys.pairedPublishDevice;
   if (!device) return fail("no paired device information was found");
@@ -109,7 +109,7 @@ auto LongTermPairingKeys::verifyAuthenticationResponse(const NANGenericServicePr
     pairingLogger.logError("Authentication response verification failed");
     return std::nullopt;
   }
-  return VerifiedPublisher{openExtraServiceSpecificInfo(response, responseKeys)};
+  return openExtraServiceSpecificInfo(response, responseKeys).value_or(NANGenericServiceProtocol{});
 }
 
 }  // namespace peerlink

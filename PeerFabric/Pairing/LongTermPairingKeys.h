@@ -38,10 +38,6 @@ class LongTermPairingKeys {
     std::optional<NANGenericServiceProtocol> subscriberInfo;
   };
 
-  struct VerifiedPublisher {
-    std::optional<NANGenericServiceProtocol> publisherInfo;
-  };
-
   PrivateIdentity myIdentity;
   /// Copies of these keys share the set.
   std::shared_ptr<PairedDevices> pairedDevices = std::make_shared<PairedDevices>();
@@ -61,10 +57,10 @@ class LongTermPairingKeys {
                                                          const NANGenericServiceProtocol& request,
                                                          const LocalService& publish) const;
 
-  /// Gives none unless the response comes from the device that the request was meant for.
-  static std::optional<VerifiedPublisher> verifyAuthenticationResponse(const NANGenericServiceProtocol& response,
-                                                                       const AuthenticationKeys& responseKeys,
-                                                                       const OWEKeys& oweKeys);
+  /// Gives the publisher's information, which may be empty, or none unless the response comes from the device that the
+  /// request was meant for.
+  static std::optional<NANGenericServiceProtocol> verifyAuthenticationResponse(
+      const NANGenericServiceProtocol& response, const AuthenticationKeys& responseKeys, const OWEKeys& oweKeys);
 };
 
 }  // namespace peerlink

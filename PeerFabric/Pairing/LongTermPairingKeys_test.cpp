@@ -96,7 +96,7 @@ TEST_F(PairingExchange, PairedDevicesAuthenticateAndLearnEachOthersInformation) 
   const auto asked = request().value();
   const auto answer = respond(asked.message).value();
   EXPECT_EQ(answer.subscriberInfo, subscriber.info);
-  EXPECT_EQ(verify(answer.message, asked.responseKeys).value().publisherInfo, publisher.info);
+  EXPECT_EQ(verify(answer.message, asked.responseKeys), publisher.info);
   EXPECT_EQ(answer.message.encodedAttributes(Message::AttributeFilter::all)->size(),
             publisher.info.encodedAttributes(Message::AttributeFilter::all)->size() + authenticationMessageOverhead);
 }

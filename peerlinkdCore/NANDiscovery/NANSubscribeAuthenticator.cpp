@@ -67,17 +67,16 @@ auto Authenticator::handleResponse(const NANGenericServiceProtocol& response, co
   const auto* waiting = former != nullptr ? &*former->request : std::get_if<Status::RequestGenerated>(state);
   if (waiting == nullptr) return fail("the peer because missing peer's public OWE key or authentication state");
 
-  const auto verified =
+  const auto info =
       LongTermPairingKeys::verifyAuthenticationResponse(response, waiting->authenticationKeys, configuration_.oweKeys);
-  if (!verified) return fail("because authentication failed");
+  if (!info) return fail("because authentication failed");
   const auto& key = waiting->pmk;
   if (!key) return fail("because PMK generation failed");
   if (isReplay(statuses_, publisher, *key)) return fail("because the response belongs to another publish");
 
-  auto info = verified->publisherInfo.value_or(NANGenericServiceProtocol{});
   if (former != nullptr && former->publisherInfo == info) return std::nullopt;
-  known->second = Status{Status::Authenticated{*key, *waiting, info}, known->second.marker};
-  return Verified{known->second.marker, std::move(info)};
+  known->second = Status{Status::Authenticated{*key, *waiting, *info}, known->second.marker};
+  return Verified{known->second.marker, *info};
 }
 
 std::optional<NANPMK> Authenticator::pmk(const NANPeerServiceIdentifier& publisher) const {
