@@ -46,14 +46,17 @@ std::optional<NANDatapath::InternetSharingConfiguration> NANDatapath::internetSh
   return std::nullopt;
 }
 
+Layer3Protocol protocolTypeFromClient(hopkit::WiFiAwareProtocolType type) {
+  return type == hopkit::WiFiAwareProtocolType::tcp ? Layer3Protocol::tcp : defaultLayer3Protocol;
+}
+
 hopkit::WiFiAwareProtocolType clientProtocolType(Layer3Protocol protocol) {
   return protocol == Layer3Protocol::tcp ? hopkit::WiFiAwareProtocolType::tcp : hopkit::WiFiAwareProtocolType::udp;
 }
 
 NANGenericServiceProtocol attributesFromClient(const hopkit::WiFiAwarePublishDatapathServiceSpecificInfo& info) {
-  const bool isTCP = info.protocolType == hopkit::WiFiAwareProtocolType::tcp;
   return {.port = info.servicePort,
-          .transportProtocol = isTCP ? Layer3Protocol::tcp : defaultLayer3Protocol,
+          .transportProtocol = protocolTypeFromClient(info.protocolType),
           .serviceName = info.hostname ? NANServiceName::validate(*info.hostname) : std::nullopt};
 }
 

@@ -41,6 +41,7 @@ std::optional<InternetSharingConfiguration> internetSharingFromClient(
 /// The result is `off` when the requester has no need of a peer's internet.
 hopkit::PeerlinkInternetSharingPolicy clientPolicy(InternetSharingPolicyChannelState state);
 
+Layer3Protocol protocolTypeFromClient(hopkit::WiFiAwareProtocolType type);
 hopkit::WiFiAwareProtocolType clientProtocolType(Layer3Protocol protocol);
 
 /// A host name that is no valid service name is left out.
