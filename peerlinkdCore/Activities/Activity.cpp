@@ -39,7 +39,7 @@ void runOnLink(const SerialQueue& queue, std::function<ActivityOutcome()> work, 
 }  // namespace
 
 void Activity::deactivateAll(const ActivityClient& client) {
-  if (const auto count = state_.references(client); count > 0 && state_.isOn())
+  if (const auto count = state_.references(client); count > 0)
     activityLogger.logError("{} invalidated with {} active count: {}", *client, description(), count);
   apply(state_.deactivateAll(client));
 }
@@ -55,12 +55,8 @@ void Activity::apply(P2PActivityState::Effects effects) {
   using Action = P2PActivityState::ActionRequired;
   p2pMain().assertCurrent();
   const auto self = shared_from_this();  // The table lets go of an activity that is off.
-  for (std::optional next{std::move(effects)}; next; next = takeRequest(state_)) {
-    if (next->action != Action::none) switchOnLinks(next->action == Action::activate);
-    for (const auto& [completion, outcome] : next->answers) {
-      if (completion) completion(outcome);
-    }
-  }
+  if (effects.action != Action::none) switchOnLinks(effects.action == Action::activate);
+  for (const auto& [completion, outcome] : effects.answers) completion(outcome);
   context_.changed(*this);
 }
 

@@ -46,13 +46,12 @@ class Activity : public std::enable_shared_from_this<Activity> {
   virtual std::string description() const = 0;
 
   void activate(ActivityRequest request) { apply(state_.activate(std::move(request))); }
-  virtual void deactivate(ActivityRequest request) { apply(state_.deactivate(std::move(request))); }
-  virtual void deactivateAll(const ActivityClient& client);
-  virtual void forceDeactivate() { apply(state_.forceDeactivate()); }
+  void deactivate(ActivityRequest request) { apply(state_.deactivate(std::move(request))); }
+  void deactivateAll(const ActivityClient& client);
+  void forceDeactivate() { apply(state_.forceDeactivate()); }
 
  protected:
   void end() { apply(state_.end()); }
-  void takeRequests() { apply({}); }
 
   /// Runs the operation on the Fennel queue. Back on this queue, `completion` runs if the activity still exists.
   void runOnFennel(LinkOperation<FennelActivityControls> operation, ActivityCompletion completion);
@@ -61,9 +60,6 @@ class Activity : public std::enable_shared_from_this<Activity> {
   // These give the operations that switch the activity on or off. Most kinds have none for NAN.
   virtual LinkOperation<FennelActivityControls> fennelOperation(bool isOn) = 0;
   virtual std::optional<LinkOperation<NANActivities>> nanOperation(bool /*isOn*/) { return std::nullopt; }
-  /// Makes the transition for the next request that waits in a queue of the derived class. It gives none if no request
-  /// waits, or if the next one must go on waiting.
-  virtual std::optional<P2PActivityState::Effects> takeRequest(P2PActivityState& /*state*/) { return std::nullopt; }
 
   void apply(P2PActivityState::Effects effects);
   void switchOnLinks(bool isOn);

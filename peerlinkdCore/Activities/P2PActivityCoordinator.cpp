@@ -91,13 +91,13 @@ void P2PActivityCoordinator::updateTrafficRegistration(const Registration& regis
   auto answer = customizedCompletion(registration, std::move(completion));
   if (key.service == hopkit::services::deskspan && !key.namesPeer()) return answer(std::nullopt);
   if (const auto activity = findOrAdd<RegistrationActivity>(key, client, answer))
-    activity->activate(registration, client, std::move(answer));
+    activity->activate({client, std::move(answer), registration});
 }
 
 void P2PActivityCoordinator::joinTrafficRegistration(const Registration& registration, const ActivityClient& client,
                                                      Completion completion) {
-  const auto known = activities_.find<RegistrationActivity>(ActivityKey::of(Kind::registration, registration));
-  updateTrafficRegistration(known ? known->configuration() : registration, client, std::move(completion));
+  const auto known = activities_.find(ActivityKey::of(Kind::registration, registration));
+  updateTrafficRegistration(known ? known->state().configuration() : registration, client, std::move(completion));
 }
 
 void P2PActivityCoordinator::clearTrafficRegistration(const Registration& registration, const ActivityClient& client,
@@ -159,15 +159,15 @@ void P2PActivityCoordinator::deactivateAllActivities() {
 auto P2PActivityCoordinator::activeTrafficRegistrations() const -> std::vector<Registration> {
   p2pMain().assertCurrent();
   std::vector<Registration> active;
-  for (const auto& activity : activities_.all<RegistrationActivity>(Kind::registration)) {
-    if (activity->state().isOn()) active.push_back(activity->configuration());
+  for (const auto& activity : activities_.all(Kind::registration)) {
+    if (activity->state().isOn()) active.push_back(activity->state().configuration());
   }
   return active;
 }
 
 bool P2PActivityCoordinator::isHeldBy(const ActivityClient& client, const Registration& registration) const {
   const auto activity = activities_.find(ActivityKey::of(Kind::registration, registration));
-  return activity && activity->state().isOn() && activity->state().references(client) > 0;
+  return activity && activity->state().references(client) > 0;
 }
 
 /// Adds the notification of the user that the options may ask for.

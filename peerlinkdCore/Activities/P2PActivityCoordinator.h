@@ -36,7 +36,8 @@ class P2PActivityCoordinator final : public ActivityCoordinatorControls {
 
   /// Gives back everything that a client held when it went.
   void releaseAll(const ActivityClient& client);
-  /// Switches everything off. The work is on the links' queues when this returns.
+  /// Switches everything off. The work is on the links' queues when this returns, except where a link has yet to answer
+  /// an earlier request.
   void deactivateAllActivities();
 
   std::vector<Registration> activeTrafficRegistrations() const;

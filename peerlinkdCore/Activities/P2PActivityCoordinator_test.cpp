@@ -191,7 +191,7 @@ TEST_F(Coordinator, ARegistrationThatTheLinkEndsIsClearedOnlyIfAnOperationCrosse
   EXPECT_THAT(together([&] { coordinator.endActivity(tandem()); }), IsEmpty());
   together([&] { set(a, tandem(1)); });
   EXPECT_THAT(together([&] { set(a, tandem(2)), coordinator.endActivity(tandem()), set(b, tandem(3)); }),
-              ElementsAre("update 2", "clear 1", "set 3"));
+              ElementsAre("update 2", "clear 2", "set 3"));
   EXPECT_THAT(answers, ElementsAre("a2=3", "b3=0"));
 }
 

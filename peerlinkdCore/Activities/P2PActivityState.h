@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <vector>
 
 #include "frameworks/hopkit/FennelTrafficRegistrationConfiguration.h"
@@ -15,24 +16,27 @@ using ActivityClient = std::shared_ptr<MsgportSession>;
 struct ActivityRequest {
   ActivityClient client;
   ActivityCompletion completion;
-  /// Only a traffic registration has settings. A holder that asks again with others changes them, and gains no
+  /// Only a traffic registration has one. A holder that asks again with other settings changes them, and gains no
   /// reference.
-  hopkit::FennelTrafficRegistrationConfiguration::Settings settings{};
+  hopkit::FennelTrafficRegistrationConfiguration configuration{};
 };
 
 /// Counts the holders of one activity, so that the first switches it on and the last switches it off. Requests that
-/// come while the links are at work wait for their answer.
+/// come while the links are at work wait for their answer, and are then taken in turn.
 ///
 /// This is a pure value. A transition calls nothing; it returns what its owner must do.
 class P2PActivityState {
  public:
+  using Configuration = hopkit::FennelTrafficRegistrationConfiguration;
+
   enum class Phase {
     deactivated,             ///< The activity is off, and nobody waits for it.
     activationInProgress,    ///< The links are switching it on.
     activated,               ///< It is on, and has at least one holder.
+    updateInProgress,        ///< It is on, and the links are being given other settings for it.
     deactivationInProgress,  ///< The links are switching it off.
   };
-  enum class ActionRequired { none, activate, deactivate };
+  enum class ActionRequired { none, activate, deactivate };  ///< `activate` also gives the links other settings.
   enum class Link { nan, fennel };
 
   struct Effects {
@@ -44,48 +48,52 @@ class P2PActivityState {
   [[nodiscard]] Effects deactivate(ActivityRequest request);
   /// Drops the references and the waiting requests of a client that has gone.
   [[nodiscard]] Effects deactivateAll(const ActivityClient& client);
-  /// Switches the activity off whoever holds it. Waiting holds fail with `invalidHandle`.
+  /// Switches the activity off whoever holds it. Waiting holds fail with `invalidHandle`, and waiting releases succeed.
   [[nodiscard]] Effects forceDeactivate();
-  /// The link has ended the activity by itself. Waiting holds fail with `invalidHandle`, and waiting releases succeed.
+  /// Does the same for an activity that the link has already ended by itself.
   [[nodiscard]] Effects end();
   /// An action has succeeded if it did on either link. If both links failed, Fennel's error counts.
   [[nodiscard]] Effects linkAnswered(Link link, ActivityOutcome outcome);
 
   Phase phase() const { return phase_; }
-  bool isOn() const { return phase_ == Phase::activated; }
+  bool isOn() const { return phase_ == Phase::activated || phase_ == Phase::updateInProgress; }
   bool isInProgress() const { return phase_ != Phase::activated && phase_ != Phase::deactivated; }
   /// The holders in the order in which they came. Only an activity that is on has any.
   std::vector<ActivityClient> holders() const;
-  /// Counts the references that the client has, or will have once its waiting requests have succeeded.
   std::size_t references(const ActivityClient& client) const;
+  /// Gives what the links have, or are being given.
+  const Configuration& configuration() const {
+    return status_.request.isHold ? status_.request.configuration : configuration_;
+  }
 
  private:
-  using Requests = std::vector<ActivityRequest>;
-
   struct Holder {
     ActivityClient client;
-    hopkit::FennelTrafficRegistrationConfiguration::Settings settings{};
+    Configuration::Settings settings{};
     std::size_t count = 0;
   };
 
+  struct Request : ActivityRequest {
+    bool isHold = false;
+  };
+
   struct InProgressStatus {
-    Requests holds;
-    Requests releasesOfHolds;  // Each gives back one of `holds`, and so must be replayed after them.
-    Requests otherReleases;    // These wait for the activity to be off.
+    Request request;  // The links are at work for it. It has no client if that has gone, or if nobody has asked.
     std::optional<ActivityOutcome> nanResult, fennelResult;
   };
 
-  void enter(Phase next, Effects& effects);
-  void hold(ActivityRequest request, Effects& effects);
-  void release(ActivityRequest request, Effects& effects);
-  void failWaitingHolds(Effects& effects);
-  void finishActivation(InProgressStatus waiting, const ActivityOutcome& outcome, Effects& effects);
-  void finishDeactivation(InProgressStatus waiting, const ActivityOutcome& outcome, Effects& effects);
-  void replay(InProgressStatus& waiting, Effects& effects);
+  void enter(Phase next, Request request, Effects& effects);
+  Effects takeRequests(Effects effects);
+  void hold(Request request, Effects& effects);
+  void release(Request request, Effects& effects);
+  void count(const Request& request);
+  Effects abandonRequests();
 
   Phase phase_ = Phase::deactivated;
   std::vector<Holder> holders_;
+  std::deque<Request> waiting_;
   InProgressStatus status_;
+  Configuration configuration_;
 };
 
 }  // namespace peerlink

@@ -58,14 +58,14 @@ TEST(P2PActivityState, Transitions) {
   const std::pair<std::string, std::string> scripts[] = {
       // The first holder switches on and the last switches off. Each hold counts.
       {"a+ b+ a+ ok a- b- a- ok", "ON a+=0 b+=0 a+=0 a-=0 b-=0 OFF a-=0"},
-      {"a- a+ b- ok b-", "a-=2 ON a+=0 b-=2 b-=2"},
+      {"a+ b- ok b-", "ON a+=0 b-=2 b-=2"},
       // One link's success is enough, and Fennel's error counts.
       {"a+ nan a- fennel", "ON a+=0 OFF a-=0"},
-      {"a+ a- b- fail a-", "ON a+=7 a-=0 b-=0 a-=2"},
-      // Requests that cross an operation are replayed, and those of one client keep their order.
+      {"a+ a- b- fail", "ON a+=7 a-=0 b-=0"},
+      // Requests that cross an operation are taken after it, in their order.
       {"a+ a- ok b+ ok ok", "ON a+=0 OFF a-=0 ON b+=0"},
       {"a+ ok a- b+ b- ok ok ok", "ON a+=0 OFF a-=0 ON b+=0 OFF b-=0"},
-      {"b+ a- a+ ok b-", "ON b+=0 a+=0 a-=2 b-=0"},
+      {"b+ a- a+ ok b-", "ON b+=0 a-=2 a+=0 b-=0"},
       // A failed switch-off is repeated once, unless somebody wants the activity again.
       {"a+ ok a- fail fail a+", "ON a+=0 OFF a-=7 OFF ON"},
       {"a+ ok a- b+ fail ok b-", "ON a+=0 OFF a-=7 ON b+=0 OFF"},
@@ -73,8 +73,8 @@ TEST(P2PActivityState, Transitions) {
       // A client that has gone is not answered and holds nothing.
       {"a+ a+ b+ ok a! b!", "ON a+=0 a+=0 b+=0 OFF"},
       {"a+ a- a! ok ok", "ON OFF"},
-      {"a+ ok force ok a-", "ON a+=0 OFF a-=2"},
-      {"a+ a- force ok ok", "ON a+=3 OFF a-=0"},
+      {"a+ ok force ok", "ON a+=0 OFF"},
+      {"a+ a- force ok ok", "ON a+=3 a-=0 OFF"},
       {"a+ b+ b- end ok", "ON a+=3 b+=3 b-=0"},
   };
   for (const auto& [script, effects] : scripts) EXPECT_EQ(play(script), effects) << script;
