@@ -28,8 +28,8 @@ class DriverHeld {
  public:
   /// Gives the driver a value, or withdraws it. Throws `WiFiError`.
   using Request = std::function<void(const Key& key, const Value& value, bool isWanted)>;
-  /// Hears of each holder whose value the driver has refused for good at a time when no client waited for the answer.
-  /// It may release any holder.
+  /// Hears of the holder whose value the driver has refused for good at a time when no client waited for the answer. It
+  /// may release any holder.
   using RefusalHandler = std::function<void(const Key& key, const Holder& holder, const WiFiError& error)>;
 
   DriverHeld(Request request, RefusalHandler refused) : request_{std::move(request)}, refused_{std::move(refused)} {}
@@ -45,28 +45,24 @@ class DriverHeld {
     request_(key, value, /*isWanted=*/true);
     auto& entry = entries_[key];
     entry.put(holder, value);
+    entry.value = value;
     enter(HoldState::held, key, entry);
   }
 
   /// Asks the driver only for what it does not have. The holder counts until its release, even if the driver refuses.
   void want(const Key& key, const Holder& holder = {}, const Value& value = {}) {
     auto& entry = entries_[key];
-    const bool isHeld = entry.state == HoldState::held && entry.value == value;
     entry.put(holder, value);
-    if (!isHeld) send(key, entry);
+    settle(key, entry);
   }
 
   /// Unless another holder is left, `value` is withdrawn even from a driver that is not known to have it.
   void release(const Key& key, const Holder& holder = {}, const Value& value = {}) {
     auto& entry = entries_[key];
     entry.remove(holder);
-    if (entry.holders.empty()) {
-      entry.value = value;
-      send(key, entry);
-    } else if (const auto& next = entry.holders.back().second; entry.value != next) {
-      entry.value = next;
-      sendForNobody(key);
-    }
+    if (!entry.holders.empty()) return settleForNobody(key);
+    entry.value = value;
+    settle(key, entry);
   }
 
   /// The driver has lost all that it held, as when it makes its interface anew. What it has yet to let go of is still
@@ -84,7 +80,7 @@ class DriverHeld {
     for (const auto& [key, entry] : entries_) {
       if (entry.state == HoldState::absent) absent.push_back(key);
     }
-    for (const auto& key : absent) sendForNobody(key);
+    for (const auto& key : absent) settleForNobody(key);
   }
 
  private:
@@ -95,7 +91,6 @@ class DriverHeld {
     void put(const Holder& holder, const Value& latest) {
       remove(holder);
       holders.emplace_back(holder, latest);
-      value = latest;
     }
 
     std::vector<std::pair<Holder, Value>> holders;  // The latest comes last.
@@ -104,8 +99,14 @@ class DriverHeld {
     P2PTimer repetition;
   };
 
-  void send(const Key& key, Entry& entry) {
+  /// Gives the driver the latest holder's value if it does not have that, or withdraws what nobody wants any more.
+  void settle(const Key& key, Entry& entry) {
     const bool isWanted = !entry.holders.empty(), wasAbsent = entry.state == HoldState::absent;
+    if (isWanted) {
+      const auto& latest = entry.holders.back().second;
+      if (entry.state == HoldState::held && entry.value == latest) return;
+      entry.value = latest;
+    }
     enter(isWanted ? HoldState::held : HoldState::absent, key, entry);  // What the request sets off must find it so.
     try {
       request_(key, entry.value, isWanted);
@@ -122,17 +123,17 @@ class DriverHeld {
     if (!isWanted) entries_.erase(key);
   }
 
-  /// Sends a change for whose answer no client waits.
-  void sendForNobody(const Key& key) {
+  /// Does the same when no client waits for the driver's answer.
+  void settleForNobody(const Key& key) {
     const auto found = entries_.find(key);
     if (found == entries_.end()) return;  // The refusal of another key has released this one.
     const auto holders = found->second.holders;
     try {
-      send(key, found->second);
+      settle(key, found->second);
     } catch (const WiFiError& error) {
       interfaceLogger.logError("Failed to change what the driver holds for {}: {}", textOf(key), error);
       if (isTransient(error) || isInterfaceMissing(error)) return;
-      for (const auto& [holder, value] : holders) refused_(key, holder, error);
+      if (!holders.empty()) refused_(key, holders.back().first, error);
     }
   }
 
@@ -140,7 +141,7 @@ class DriverHeld {
     entry.state = next;
     entry.repetition = {};
     if (next != HoldState::requested && next != HoldState::withdrawing) return;
-    entry.repetition = {busyDriverRetryDelay, currentMainQueue(), [this, key] { sendForNobody(key); }};
+    entry.repetition = {busyDriverRetryDelay, currentMainQueue(), [this, key] { settleForNobody(key); }};
   }
 
   const Request request_;

@@ -145,5 +145,22 @@ TEST_F(DriverHeldTest, AHolderHearsOfARefusalThatComesAfterItsClientHasStoppedWa
   EXPECT_THAT(refused, ElementsAre("1 alice"));
 }
 
+TEST_F(DriverHeldTest, ARefusalConcernsOnlyTheHolderWhoseValueWasRefused) {
+  call([&] {
+    refuse(1, busy);
+    EXPECT_ANY_THROW(held.want(1, "alice", "tea"));
+    refuse(1, unsupported);
+    EXPECT_ANY_THROW(held.want(1, "bob", "tea"));
+    held.release(1, "bob", "tea");
+    EXPECT_THAT(driver, ElementsAre(Pair(1, "tea")));
+
+    refuse(1, busy);
+    EXPECT_ANY_THROW(held.want(1, "carol", "milk"));
+    refuse(1, unsupported);
+  });
+  simulation.runFor(30s);
+  EXPECT_THAT(refused, ElementsAre("1 carol"));
+}
+
 }  // namespace
 }  // namespace peerlink
