@@ -16,6 +16,9 @@ using hopkit::WiFiMACAddress, platform::UUID;
 
 constexpr auto agentLogger = loggerFor(LogCategory::networkAgent);
 
+/// Each attempt during a conflict is logged and counted as a rejection.
+constexpr TimeInterval conflictRetryDelay = 10s;
+
 constexpr std::string_view accountPrefix = "morvanesys.";
 constexpr std::string_view localSuffix = ".local";
 
@@ -45,48 +48,39 @@ std::shared_ptr<FennelNetworkAgent> FennelNetworkAgent::make(const FennelLink& l
 
 bool FennelNetworkAgent::assertAgent(const UUID& clientID) {
   fennelMain().assertCurrent();
-  const auto registration = registrationFor(clientID);
-  if (!registration) {
-    unserved_.insert(clientID);
-    return true;
-  }
-  unserved_.erase(clientID);
-  const auto known = clients_.find(clientID);
-  if (known != clients_.end() && known->second.state == Client::State::asking) return true;
-
-  // An earlier registration that differs goes first, because it may conflict with the new one. An equal one goes last,
-  // so that the traffic is not interrupted.
-  const auto earlier = clients_.extract(clientID);
-  const bool isRepeated = earlier && earlier.mapped().hold.registration == *registration;
-  if (earlier && !isRepeated) giveBack(clientID, earlier.mapped().hold);
-  clients_[clientID].hold = {*registration, MsgportSession::internal("Fennel Network Agent", p2pMain())};
-  take(clientID);
-  if (isRepeated) giveBack(clientID, earlier.mapped().hold);
+  serve(clientID, clients_[clientID], /*isAsserted=*/true);
   return true;
 }
 
 void FennelNetworkAgent::unassertAgent(const UUID& clientID) {
   fennelMain().assertCurrent();
-  unserved_.erase(clientID);
   const auto entry = clients_.extract(clientID);
   if (!entry) return agentLogger.logInfo("No client previously asserted for {}", clientID);
-  giveBack(clientID, entry.mapped().hold);
+  if (const auto& hold = entry.mapped().hold) giveBack(clientID, *hold);
 }
 
 void FennelNetworkAgent::peersUpdated() {
-  auto waiting = unserved_;
-  for (const auto& [clientID, client] : clients_) {
-    const auto peer = WiFiAddress::fromMacAddress(client.hold.registration.peerAddress);
-    if (!link_.peers().find(peer)) waiting.insert(clientID);
+  for (auto& [clientID, client] : clients_) {
+    const bool isReached = client.state != Client::State::unserved &&
+                           link_.peers().find(WiFiAddress::fromMacAddress(client.hold->registration.peerAddress));
+    if (!isReached) serve(clientID, client, /*isAsserted=*/false);
   }
-  for (const auto& clientID : waiting) followPath(clientID);
 }
 
-void FennelNetworkAgent::followPath(const UUID& clientID) {
+void FennelNetworkAgent::serve(const UUID& clientID, Client& client, bool isAsserted) {
+  if (client.state == Client::State::asking) return;
   const auto registration = registrationFor(clientID);
-  const auto client = clients_.find(clientID);
-  const bool isNews = client == clients_.end() || client->second.hold.registration != registration;
-  if (registration && isNews) assertAgent(clientID);
+  client.state = registration ? Client::State::answered : Client::State::unserved;
+  const bool isRepeated = client.hold && client.hold->registration == registration;
+  if (!registration || (isRepeated && !isAsserted)) return;
+
+  // An earlier registration that differs goes first, because it may conflict with the new one. An equal one goes last,
+  // so that the traffic is not interrupted.
+  const auto earlier =
+      std::exchange(client.hold, Hold{*registration, MsgportSession::internal("Fennel Network Agent", p2pMain())});
+  if (earlier && !isRepeated) giveBack(clientID, *earlier);
+  take(clientID, client);
+  if (isRepeated) giveBack(clientID, *earlier);
 }
 
 auto FennelNetworkAgent::registrationFor(const UUID& clientID) const -> std::optional<Registration> {
@@ -136,10 +130,10 @@ std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEnd
   return std::nullopt;
 }
 
-void FennelNetworkAgent::take(const UUID& clientID) {
-  auto& client = clients_.at(clientID);
+void FennelNetworkAgent::take(const UUID& clientID, Client& client) {
   client.state = Client::State::asking;
-  const auto& hold = client.hold;
+  client.retryTimer = {};
+  const auto& hold = *client.hold;
   agentLogger.logInfo("{} starting traffic registration for {} to {}", clientID, hold.registration.uniqueIdentifier,
                       hold.registration.peerAddress);
   const auto answer = [=, self = weak_from_this()](const std::optional<platform::ErrorObject>& error) {
@@ -153,12 +147,15 @@ void FennelNetworkAgent::take(const UUID& clientID) {
 void FennelNetworkAgent::answered(const UUID& clientID, const Hold& hold,
                                   const std::optional<platform::ErrorObject>& error) {
   if (error) logFailure("start", clientID, hold.registration, *error);
-  const auto client = clients_.find(clientID);
-  if (client == clients_.end() || client->second.hold.session != hold.session) return;
-  client->second.state = Client::State::answered;
-  if (error && error->domain != hopkit::conflictErrorDomain)
-    client->second.retryTimer = {busyDriverRetryDelay, fennelMain(), [this, clientID] { take(clientID); }};
-  followPath(clientID);
+  const auto found = clients_.find(clientID);
+  if (found == clients_.end() || !found->second.hold || found->second.hold->session != hold.session) return;
+  auto& client = found->second;
+  client.state = Client::State::answered;
+  if (error) {
+    const auto delay = error->domain == hopkit::conflictErrorDomain ? conflictRetryDelay : busyDriverRetryDelay;
+    client.retryTimer = {delay, fennelMain(), [this, clientID] { take(clientID, clients_.at(clientID)); }};
+  }
+  serve(clientID, client, /*isAsserted=*/false);
 }
 
 void FennelNetworkAgent::giveBack(const UUID& clientID, const Hold& hold) const {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <set>
 
 #include "PeerFabric/Queues/MainQueues.h"
 #include "frameworks/hopkit/FennelTrafficRegistrationConfiguration.h"
@@ -14,8 +13,7 @@ class MsgportSession;
 
 /// Registers traffic for ordinary network clients that connect to a Fennel peer, so that they need not speak the
 /// daemon's protocol. The account of a client's path names the service, and its endpoint the peer. A client is never
-/// told what became of its registration, so one that fails is tried again, unless it conflicts with another service.
-/// The agent belongs to the Fennel queue.
+/// told what became of its registration, so one that fails is tried again. The agent belongs to the Fennel queue.
 class FennelNetworkAgent final : private platform::NetworkAgent,
                                  public std::enable_shared_from_this<FennelNetworkAgent> {
  public:
@@ -40,13 +38,14 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
 
   struct Client {
     enum class State {
+      unserved,  ///< Its latest path names no known peer. It keeps what an earlier path has gained.
       asking,    ///< The coordinator is about to take the hold. A new path of the client waits for that.
       answered,  ///< It has taken or refused the hold.
     };
 
-    Hold hold;
-    State state = State::asking;
-    P2PTimer retryTimer{};  ///< It runs after a refusal that may not last.
+    State state = State::unserved;
+    std::optional<Hold> hold;
+    P2PTimer retryTimer;  ///< It runs after a refusal.
   };
 
   explicit FennelNetworkAgent(const FennelLink& link);
@@ -58,16 +57,16 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
   std::optional<Registration> registrationFor(const platform::UUID& clientID) const;
   std::optional<hopkit::WiFiMACAddress> peerAt(const platform::HostEndpoint& endpoint) const;
 
-  /// Asserts the agent again if the client's newest path leads elsewhere than the hold that it has.
-  void followPath(const platform::UUID& clientID);
-  void take(const platform::UUID& clientID);
+  /// Registers the traffic for the client's newest path. If the client has that hold already, it is taken again only
+  /// for a new assertion, because the link may have ended it.
+  void serve(const platform::UUID& clientID, Client& client, bool isAsserted);
+  void take(const platform::UUID& clientID, Client& client);
   void answered(const platform::UUID& clientID, const Hold& hold, const std::optional<platform::ErrorObject>& error);
   void giveBack(const platform::UUID& clientID, const Hold& hold) const;
 
   const FennelLink& link_;
   platform::NetworkAgentRegistration agentRegistration_;
   std::map<platform::UUID, Client> clients_;
-  std::set<platform::UUID> unserved_;  ///< The latest path of these clients names no known peer.
 };
 
 }  // namespace peerlink

@@ -133,6 +133,16 @@ TEST_F(FennelAgent, TriesARefusedRegistrationAgainForAsLongAsItsClientWantsIt) {
   EXPECT_THAT(registered(), ElementsAre("Vidcast"));
 }
 
+TEST_F(FennelAgent, ServesAClientOnceTheServiceThatConflictedWithItsOwnHasEnded) {
+  auto stream = connect(toAttic("Vidcast"));
+  EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+  const auto client = connect(toAttic("Tandem"));
+  EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+  stream.reset();
+  simulation.runFor(10s);
+  EXPECT_THAT(registered(), ElementsAre("Tandem"));
+}
+
 TEST_F(FennelAgent, ServesAClientThatHasAskedForAHostBeforeItIsHeard) {
   const auto client = connect({.account = "Vidcast", .endpoint = HostEndpoint{"cellar.local", "631"}});
   EXPECT_THAT(registered(), IsEmpty());
