@@ -11,7 +11,6 @@ namespace peerlink {
 class ActivityTable {
  public:
   /// A user's clients may start so many activities, because the chip has room for a few hundred of all users.
-  /// The network agent's clients count as one user, which is that of the daemon.
   static constexpr std::ptrdiff_t mostOfOneUser = 64;
 
   /// `changed` is called after every transition of any activity.

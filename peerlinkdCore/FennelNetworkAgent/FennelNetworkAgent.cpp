@@ -1,13 +1,16 @@
 #include "peerlinkdCore/FennelNetworkAgent/FennelNetworkAgent.h"
 
+#include "PeerFabric/ClientBridging/ServiceClassification.h"
 #include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/Logging/LogCategory.h"
 #include "frameworks/hopkit/LinkLocalAddress.h"
+#include "frameworks/hopkit/PeerlinkMsgportProtocol.h"
 #include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 #include "peerlinkdCore/SonarOffload/SonarClient.h"
+#include "platform/msgport/Entitlements.h"
 
 namespace peerlink {
 namespace {
@@ -76,8 +79,9 @@ void FennelNetworkAgent::serve(const UUID& clientID, Client& client, bool isAsse
 
   // An earlier registration that differs goes first, because it may conflict with the new one. An equal one goes last,
   // so that the traffic is not interrupted.
-  const auto earlier =
-      std::exchange(client.hold, Hold{*registration, MsgportSession::internal("Fennel Network Agent", p2pMain())});
+  const auto user = agentRegistration_.processOfClient(clientID).userID;
+  const auto earlier = std::exchange(
+      client.hold, Hold{*registration, MsgportSession::internal("Fennel Network Agent", p2pMain(), user)});
   if (earlier && !isRepeated) giveBack(clientID, *earlier);
   take(clientID, client);
   if (isRepeated) giveBack(clientID, *earlier);
@@ -103,8 +107,14 @@ auto FennelNetworkAgent::registrationFor(const UUID& clientID) const -> std::opt
     return std::nullopt;
   }
   const auto& account = *path->account;
-  return Registration{.uniqueIdentifier = account.substr(account.starts_with(accountPrefix) ? accountPrefix.size() : 0),
-                      .peerAddress = *peer};
+  const auto service = account.substr(account.starts_with(accountPrefix) ? accountPrefix.size() : 0);
+  // The low-latency services keep each other away, so they are for programs that may register them without the agent.
+  if (serviceTypeForTrafficRegistration(service) == NANDatapath::ServiceType::lowLatency &&
+      !isEntitled(agentRegistration_.processOfClient(clientID), hopkit::peerlinkEntitlement)) {
+    agentLogger.logError("Ignoring assertion from {} because its program may not register {}", clientID, service);
+    return std::nullopt;
+  }
+  return Registration{.uniqueIdentifier = service, .peerAddress = *peer};
 }
 
 std::optional<WiFiMACAddress> FennelNetworkAgent::peerAt(const platform::HostEndpoint& endpoint) const {

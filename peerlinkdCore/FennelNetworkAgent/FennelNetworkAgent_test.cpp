@@ -12,7 +12,7 @@ namespace peerlink {
 namespace {
 
 using platform::AddressEndpoint, platform::AgentPath, platform::HostEndpoint, platform::NetworkAgentClient;
-using testing::ElementsAre, testing::IsEmpty;
+using testing::Contains, testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 /// Bob's network clients connect to Alice, who advertises the host "attic" with the port 631.
 struct FennelAgent : testing::Test {
@@ -22,10 +22,11 @@ struct FennelAgent : testing::Test {
     simulation.runFor(3s);
   }
 
-  std::unique_ptr<NetworkAgentClient> connect(const AgentPath& path) {
-    auto client = bob.client.process.run([&] {
+  std::unique_ptr<NetworkAgentClient> connect(const AgentPath& path) { return connect(path, bob.client); }
+  static std::unique_ptr<NetworkAgentClient> connect(const AgentPath& path, Node::Client& program) {
+    auto client = program.process.run([&] {
       return std::make_unique<NetworkAgentClient>(FennelNetworkAgent::agentDomain, FennelNetworkAgent::agentType,
-                                                  bob.client.queue, NetworkAgentClient::Handlers{});
+                                                  program.queue, NetworkAgentClient::Handlers{});
     });
     client->assertPath(path);
     return client;
@@ -83,6 +84,18 @@ TEST_F(FennelAgent, RegistersNothingForAPathThatNamesNoPeer) {
     const auto client = connect(path);
     EXPECT_THAT(registered(), IsEmpty()) << textOf(path);
   }
+}
+
+TEST_F(FennelAgent, AStrangerKeepsNobodyOffTheLinkOrItsLowLatencyServices) {
+  Node::Client stranger{bob, "/usr/bin/stranger", 1001};
+  const auto tandem = connect(toAttic("Tandem"), stranger);
+  EXPECT_THAT(registered(), IsEmpty());
+  std::vector<std::unique_ptr<NetworkAgentClient>> crowd;
+  for (std::size_t number = 0; number <= ActivityTable::mostOfOneUser; ++number)
+    crowd.push_back(connect(toAttic(fmt::format("service {}", number)), stranger));
+  EXPECT_THAT(registered(), SizeIs(ActivityTable::mostOfOneUser));
+  const auto client = connect(toAttic("Vidcast"));
+  EXPECT_THAT(registered(), Contains("Vidcast"));
 }
 
 TEST_F(FennelAgent, HoldsARegistrationForExactlyAsLongAsSomeClientWantsIt) {

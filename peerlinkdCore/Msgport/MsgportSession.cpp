@@ -12,21 +12,23 @@ constexpr auto sessionLogger = loggerFor(LogCategory::msgport);
 
 }  // namespace
 
-MsgportSession::MsgportSession(std::shared_ptr<Connection> connection, SerialQueue queue, std::string name)
-    : connection_{std::move(connection)}, queue_{std::move(queue)}, name_{std::move(name)} {}
+MsgportSession::MsgportSession(std::shared_ptr<Connection> connection, SerialQueue queue, std::string name,
+                               std::uint32_t userID)
+    : connection_{std::move(connection)}, queue_{std::move(queue)}, name_{std::move(name)}, userID_{userID} {}
 
 std::shared_ptr<MsgportSession> MsgportSession::accept(std::shared_ptr<Connection> connection,
                                                        std::optional<std::string> processName) {
   auto name = std::move(processName).value_or(std::to_string(connection->peer().processID));
-  const auto queue = connection->queue();
-  std::shared_ptr<MsgportSession> session{new MsgportSession{std::move(connection), queue, std::move(name)}};
+  std::shared_ptr<MsgportSession> session{
+      new MsgportSession{connection, connection->queue(), std::move(name), connection->peer().userID}};
   session->removeInvalidationHandler();  // Even the empty handler lets the connection keep its session alive.
   return session;
 }
 
-std::shared_ptr<MsgportSession> MsgportSession::internal(std::string_view name, SerialQueue queue) {
+std::shared_ptr<MsgportSession> MsgportSession::internal(std::string_view name, SerialQueue queue,
+                                                         std::uint32_t userID) {
   return std::shared_ptr<MsgportSession>{
-      new MsgportSession{nullptr, std::move(queue), fmt::format("peerlinkd.{}", name)}};
+      new MsgportSession{nullptr, std::move(queue), fmt::format("peerlinkd.{}", name), userID}};
 }
 
 MsgportSession::~MsgportSession() { sessionLogger.log("{} was destroyed", *this); }

@@ -15,15 +15,14 @@ class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
   /// The new session exports nothing yet, and its connection stays suspended.
   static std::shared_ptr<MsgportSession> accept(std::shared_ptr<platform::msgport::Connection> connection,
                                                 std::optional<std::string> processName);
-  /// Makes a session that the daemon opens to itself. It has no client to call or to lose.
-  static std::shared_ptr<MsgportSession> internal(std::string_view name, SerialQueue queue);
+  /// Makes a session that the daemon opens to itself on behalf of a user. It has no client to call or to lose.
+  static std::shared_ptr<MsgportSession> internal(std::string_view name, SerialQueue queue, std::uint32_t userID = 0);
 
   ~MsgportSession();
 
   const SerialQueue& queue() const { return queue_; }
   std::string description() const { return "MsgportSession[" + name_ + "]"; }
-  /// Gives the client's user. A session that the daemon opens to itself belongs to root.
-  std::uint32_t userID() const { return connection_ ? connection_->peer().userID : 0; }
+  std::uint32_t userID() const { return userID_; }
   bool isEntitled(std::string_view entitlement) const;
 
   /// Starts to deliver the client's calls.
@@ -48,11 +47,13 @@ class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
   void removeInvalidationHandler() { setInvalidationHandler({}); }
 
  private:
-  MsgportSession(std::shared_ptr<platform::msgport::Connection> connection, SerialQueue queue, std::string name);
+  MsgportSession(std::shared_ptr<platform::msgport::Connection> connection, SerialQueue queue, std::string name,
+                 std::uint32_t userID);
 
   const std::shared_ptr<platform::msgport::Connection> connection_;
   const SerialQueue queue_;
   const std::string name_;
+  const std::uint32_t userID_;
 };
 
 }  // namespace peerlink

@@ -21,6 +21,7 @@ struct NetworkAgentRegistration::Client final : AgentProtocol {
   const UUID clientID = UUID::random();
   std::optional<AgentPath> path;
   std::weak_ptr<Connection> connection;
+  msgport::Peer process;
   std::function<bool()> assertAgent;
 };
 
@@ -37,6 +38,7 @@ struct NetworkAgentRegistration::Registered : std::enable_shared_from_this<Regis
     const auto client = std::make_shared<Client>();
     const auto clientID = client->clientID;
     client->connection = connection;
+    client->process = connection->peer();
     client->assertAgent = [weak = weak_from_this(), clientID] {
       const auto self = weak.lock();
       return self && self->agent.assertAgent(clientID);
@@ -91,6 +93,10 @@ auto NetworkAgentRegistration::find(const UUID& clientID) const -> const Client*
 std::optional<AgentPath> NetworkAgentRegistration::pathForClient(const UUID& clientID) const {
   const auto* client = find(clientID);
   return client != nullptr ? client->path : std::nullopt;
+}
+
+const msgport::Peer& NetworkAgentRegistration::processOfClient(const UUID& clientID) const {
+  return find(clientID)->process;
 }
 
 bool NetworkAgentRegistration::assignDiscoveredEndpoints(const std::vector<SonarServiceEndpoint>& endpoints,

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/agents/AgentPath.h"
+#include "platform/msgport/Peer.h"
 #include "platform/queue/SerialQueue.h"
 #include "platform/value/UUID.h"
 
@@ -38,6 +39,8 @@ class NetworkAgentRegistration {
 
   /// Gives none for an unknown client.
   std::optional<AgentPath> pathForClient(const UUID& clientID) const;
+  /// The client must exist.
+  const msgport::Peer& processOfClient(const UUID& clientID) const;
   /// Both give false for an unknown client.
   bool assignDiscoveredEndpoints(const std::vector<SonarServiceEndpoint>& endpoints, const UUID& clientID) const;
   bool assignResolvedEndpoints(const std::vector<HostEndpoint>& endpoints, const UUID& clientID) const;
