@@ -39,8 +39,8 @@ void runOnLink(const SerialQueue& queue, std::function<ActivityOutcome()> work, 
 }  // namespace
 
 void Activity::deactivateAll(const ActivityClient& client) {
-  if (const auto count = state_.references(client); count > 0)
-    activityLogger.logError("{} invalidated with {} active count: {}", *client, description(), count);
+  if (const auto* holder = state_.findHolder(client))
+    activityLogger.logError("{} invalidated with {} active count: {}", *client, description(), holder->count);
   apply(state_.deactivateAll(client));
 }
 

@@ -165,9 +165,11 @@ auto P2PActivityCoordinator::activeTrafficRegistrations() const -> std::vector<R
   return active;
 }
 
-bool P2PActivityCoordinator::isHeldBy(const ActivityClient& client, const Registration& registration) const {
+auto P2PActivityCoordinator::settingsHeldBy(const ActivityClient& client, const Registration& registration) const
+    -> std::optional<Registration::Settings> {
   const auto activity = activities_.find(ActivityKey::of(Kind::registration, registration));
-  return activity && activity->state().references(client) > 0;
+  const auto* holder = activity ? activity->state().findHolder(client) : nullptr;
+  return holder != nullptr ? std::optional{holder->settings} : std::nullopt;
 }
 
 /// Adds the notification of the user that the options may ask for.

@@ -41,8 +41,9 @@ class P2PActivityCoordinator final : public ActivityCoordinatorControls {
   void deactivateAllActivities();
 
   std::vector<Registration> activeTrafficRegistrations() const;
-  /// Tells whether a registration is on and the client holds it.
-  bool isHeldBy(const ActivityClient& client, const Registration& registration) const;
+  /// Gives the settings that the client has asked for last, or none if it does not hold the registration.
+  std::optional<Registration::Settings> settingsHeldBy(const ActivityClient& client,
+                                                       const Registration& registration) const;
   /// Counts the activities that are on or being switched.
   std::size_t activityCount() const { return activities_.size(); }
 

@@ -147,8 +147,8 @@ TEST_F(Coordinator, AFailedChangeKeepsTheRegistrationAndTakesBackOnlyWhatItGaine
   together([&] { set(a, tandem(2)), set(b, tandem(2)); });
   EXPECT_THAT(answers, ElementsAre("a2=16", "b2=16"));
   together([&] { EXPECT_EQ(coordinator.activeTrafficRegistrations().at(0).options, 1); });
-  EXPECT_TRUE(coordinator.isHeldBy(a, tandem()));
-  EXPECT_FALSE(coordinator.isHeldBy(b, tandem()));
+  EXPECT_TRUE(coordinator.settingsHeldBy(a, tandem()));
+  EXPECT_FALSE(coordinator.settingsHeldBy(b, tandem()));
 
   together([&] { set(b, tandem(2)), set(b, tandem(3)), clear(a); });
   EXPECT_THAT(answers, ElementsAre("b2=16", "b3=0", "a-=0"));

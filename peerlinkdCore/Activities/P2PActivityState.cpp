@@ -65,15 +65,9 @@ auto P2PActivityState::linkAnswered(Link link, ActivityOutcome outcome) -> Effec
   return takeRequests(std::move(effects));
 }
 
-std::vector<ActivityClient> P2PActivityState::holders() const {
-  std::vector<ActivityClient> clients;
-  for (const auto& holder : holders_) clients.push_back(holder.client);
-  return clients;
-}
-
-std::size_t P2PActivityState::references(const ActivityClient& client) const {
-  const auto holder = std::ranges::find(holders_, client, &Holder::client);
-  return holder != holders_.end() ? holder->count : 0;
+auto P2PActivityState::findHolder(const ActivityClient& client) const -> const Holder* {
+  const auto found = std::ranges::find(holders_, client, &Holder::client);
+  return found != holders_.end() ? &*found : nullptr;
 }
 
 void P2PActivityState::enter(Phase next, Request request, Effects& effects) {

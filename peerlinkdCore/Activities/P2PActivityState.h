@@ -44,6 +44,12 @@ class P2PActivityState {
     std::vector<std::pair<ActivityCompletion, ActivityOutcome>> answers;
   };
 
+  struct Holder {
+    ActivityClient client;
+    Configuration::Settings settings{};  ///< These are the last that it has asked for.
+    std::size_t count = 0;
+  };
+
   [[nodiscard]] Effects activate(ActivityRequest request);
   [[nodiscard]] Effects deactivate(ActivityRequest request);
   /// Drops the references and the waiting requests of a client that has gone.
@@ -59,20 +65,15 @@ class P2PActivityState {
   bool isOn() const { return phase_ == Phase::activated || phase_ == Phase::updateInProgress; }
   bool isInProgress() const { return phase_ != Phase::activated && phase_ != Phase::deactivated; }
   /// The holders in the order in which they came. Only an activity that is on has any.
-  std::vector<ActivityClient> holders() const;
-  std::size_t references(const ActivityClient& client) const;
+  const std::vector<Holder>& holders() const { return holders_; }
+  /// Gives null for a client that does not hold the activity.
+  const Holder* findHolder(const ActivityClient& client) const;
   /// Gives what the links have, or are being given.
   const Configuration& configuration() const {
     return status_.request.isHold ? status_.request.configuration : configuration_;
   }
 
  private:
-  struct Holder {
-    ActivityClient client;
-    Configuration::Settings settings{};
-    std::size_t count = 0;
-  };
-
   struct Request : ActivityRequest {
     bool isHold = false;
   };

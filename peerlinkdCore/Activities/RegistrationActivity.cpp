@@ -39,7 +39,8 @@ LinkOperation<FennelActivityControls> RegistrationActivity::fennelOperation(bool
 }
 
 void RegistrationActivity::notifyHolders() const {
-  for (const auto& holder : state().holders()) notifyInvalidatedTrafficRegistration(state().configuration(), *holder);
+  for (const auto& holder : state().holders())
+    notifyInvalidatedTrafficRegistration(state().configuration(), *holder.client);
 }
 
 void notifyInvalidatedTrafficRegistration(const hopkit::FennelTrafficRegistrationConfiguration& configuration,

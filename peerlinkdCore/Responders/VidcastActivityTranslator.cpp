@@ -13,10 +13,6 @@ WiFiAddress targetOf(const hopkit::FennelTrafficRegistrationConfiguration& regis
   return WiFiAddress::fromMacAddress(registration.peerAddress);
 }
 
-hopkit::FennelTrafficRegistrationConfiguration registrationFor(const WiFiAddress& target) {
-  return {hopkit::services::vidcast, target.macAddressObject()};
-}
-
 }  // namespace
 
 bool VidcastActivityTranslator::Call::wantsItOn() const {
@@ -34,24 +30,15 @@ void VidcastActivityTranslator::trafficRegistration(Registration registration, b
 void VidcastActivityTranslator::advance() {
   for (; !calls_.empty(); calls_.pop_front()) {
     const auto& call = calls_.front();
-    forgetEndedRegistrations();
     if (!changesNothing(call)) return forward(call);
     if (call.completion) call.completion(std::nullopt);
   }
 }
 
-/// The translator is not told when the link ends a registration.
-void VidcastActivityTranslator::forgetEndedRegistrations() {
-  std::erase_if(registered_, [this](const auto& registered) {
-    return !coordinator_.isHeldBy(client_, registrationFor(registered.first));
-  });
-}
-
 bool VidcastActivityTranslator::changesNothing(const Call& call) const {
-  const auto registered = registered_.find(targetOf(call.registration));
-  const bool isOn = registered != registered_.end();
-  if (!call.wantsItOn() || !isOn) return call.wantsItOn() == isOn;
-  return registered->first == infrastructureTarget || registered->second == call.registration.settings();
+  const auto held = coordinator_.settingsHeldBy(client_, call.registration);
+  if (!call.wantsItOn() || !held) return call.wantsItOn() == held.has_value();
+  return targetOf(call.registration) == infrastructureTarget || held == call.registration.settings();
 }
 
 void VidcastActivityTranslator::forward(const Call& call) {
@@ -67,9 +54,7 @@ void VidcastActivityTranslator::forward(const Call& call) {
 
 void VidcastActivityTranslator::finish(const std::optional<platform::ErrorObject>& error) {
   const auto& call = calls_.front();
-  const auto target = targetOf(call.registration);
-  if (!error && call.wantsItOn()) registered_[target] = call.registration.settings();
-  if (!error && !call.wantsItOn() && target == infrastructureTarget)
+  if (!error && !call.wantsItOn() && targetOf(call.registration) == infrastructureTarget)
     notifyInvalidatedTrafficRegistration(call.registration, *client_);
   if (call.completion) call.completion(error);
   calls_.pop_front();
@@ -80,9 +65,11 @@ void VidcastActivityTranslator::finish(const std::optional<platform::ErrorObject
 /// call, which may start one of them anew.
 void VidcastActivityTranslator::clearAllPeers() {
   std::list<Call> clears;
-  for (const auto& [target, settings] : registered_) {
-    if (target == infrastructureTarget) continue;
-    clears.push_back({.registration = registrationFor(target)});
+  for (const auto& active : coordinator_.activeTrafficRegistrations()) {
+    const bool isVidcastToPeer =
+        active.uniqueIdentifier == hopkit::services::vidcast && targetOf(active) != infrastructureTarget;
+    if (!isVidcastToPeer || !coordinator_.settingsHeldBy(client_, active)) continue;
+    clears.push_back({.registration = {active.uniqueIdentifier, active.peerAddress}});
     notifyInvalidatedTrafficRegistration(clears.back().registration, *client_);
   }
   activityLogger.log("{} cleared {} with empty peer address, will clear all ({}) registrations", *client_,

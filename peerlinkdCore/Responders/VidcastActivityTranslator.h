@@ -1,7 +1,6 @@
 #pragma once
 
 #include <list>
-#include <map>
 
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 
@@ -30,7 +29,6 @@ class VidcastActivityTranslator : public std::enable_shared_from_this<VidcastAct
   };
 
   void advance();
-  void forgetEndedRegistrations();
   bool changesNothing(const Call& call) const;
   void forward(const Call& call);
   void finish(const std::optional<platform::ErrorObject>& error);
@@ -39,7 +37,6 @@ class VidcastActivityTranslator : public std::enable_shared_from_this<VidcastAct
   P2PActivityCoordinator& coordinator_;
   const ActivityClient client_;
   std::list<Call> calls_;  // They are judged one at a time, and the first is with the coordinator.
-  std::map<WiFiAddress, Registration::Settings> registered_;  // As the client asked for them.
 };
 
 }  // namespace peerlink
