@@ -50,27 +50,28 @@ void InitiatorRegistrations::set(const Registration& registration) {
   const auto parked = known != nullptr && known->isParked() ? table_.take(key) : std::nullopt;
   try {
     owner_.admit(registration);
-    activate(registration);
+    activate({registration});
   } catch (const WiFiError&) {
     if (parked) withdrawParked(parked->configuration);
     throw;
   }
 }
 
-void InitiatorRegistrations::activate(const Registration& registration) {
-  const auto key = RegistrationKey::of(registration);
+void InitiatorRegistrations::activate(RegistrationTable::Entry entry) {
+  const auto& registration = entry.configuration;
+  const auto key = entry.key();
   if (key.service == services::vidcastConnectivity) {  // This one is only a question.
     return link_.driver().registerPeerTraffic(trafficOf(registration), /*isActive=*/true);
   }
   link_.activities().registerTraffic(holderOf(key), trafficOf(registration));
   postPresence(registration);
-  record(registration);
+  record(std::move(entry));
   if (key.service == services::assistedDiscovery) owner_.assistedDiscoveryStarted();
 }
 
-void InitiatorRegistrations::record(const Registration& registration) {
-  table_.put({registration});
-  if (RegistrationKey::of(registration).isLowLatency()) session_.begin();
+void InitiatorRegistrations::record(RegistrationTable::Entry entry) {
+  if (entry.key().isLowLatency()) session_.begin();
+  table_.put(std::move(entry));
 }
 
 void InitiatorRegistrations::update(const Registration& registration) {
@@ -78,7 +79,7 @@ void InitiatorRegistrations::update(const Registration& registration) {
   const auto* known = table_.find(key);
   if (known == nullptr || !known->isParked())
     link_.activities().registerTraffic(holderOf(key), trafficOf(registration));
-  if (known == nullptr) return record(registration);
+  if (known == nullptr) return record({registration});
   auto entry = *known;
   entry.configuration = registration;
   table_.put(std::move(entry));
@@ -128,8 +129,7 @@ void InitiatorRegistrations::recover(const RegistrationTable::Entry& parked) {
   if (table_.find(key) == nullptr) return;  // The recovery of another registration has given this one up.
   if (owner_.isConflicting(parked.configuration)) return;
   try {
-    activate(parked.configuration);
-    table_.put({.configuration = parked.configuration, .startedTime = parked.startedTime});
+    activate({.configuration = parked.configuration, .startedTime = parked.startedTime});
     interfaceLogger.logInfo("Successfully recovered traffic registration for {} to {}", key.service, key.peer);
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to recover traffic registration for {} to {}: {}", key.service, key.peer, error);

@@ -50,8 +50,8 @@ class InitiatorRegistrations {
   void restoreNeighbors() { neighbors_.restore(); }
 
  private:
-  void activate(const Registration& registration);
-  void record(const Registration& registration);
+  void activate(RegistrationTable::Entry entry);
+  void record(RegistrationTable::Entry entry);
   void recover(const RegistrationTable::Entry& parked);
   FennelPeerTraffic trafficOf(const Registration& registration) const;
   void withdraw(const Registration& registration);
