@@ -49,12 +49,6 @@ void FennelActivities::withdrawTraffic(const std::string& holder, const FennelPe
   traffic_.release(traffic.record(), holder, traffic);
 }
 
-void FennelActivities::suspend() {
-  if (modes_.state(Mode::suspended) != HoldState::held) modes_.take(Mode::suspended);
-}
-
-void FennelActivities::resume() { modes_.release(Mode::suspended); }
-
 void FennelActivities::endAbandonedActivities() {
   for (const auto mode : {Mode::suspended, Mode::vidcastSolo}) {
     try {

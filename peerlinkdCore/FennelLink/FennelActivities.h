@@ -25,8 +25,8 @@ class FennelActivities {
   void registerTraffic(const std::string& holder, const FennelPeerTraffic& traffic);
   void withdrawTraffic(const std::string& holder, const FennelPeerTraffic& traffic);
 
-  void suspend();
-  void resume();
+  void suspend() { modes_.take(Mode::suspended); }
+  void resume() { modes_.release(Mode::suspended); }
   bool isSuspended() const { return modes_.state(Mode::suspended) != HoldState::absent; }
 
   /// Ends what a killed daemon may have left in the driver and the driver does not drop by itself. A failure is logged.
