@@ -97,12 +97,13 @@ void LowLatencyInternetRequesterPolicy::reevaluatePolicy() {
       nanMain().async(weakly(self, &LowLatencyInternetRequesterPolicy::reevaluatePolicy));
     });
   }
-  if (policy_ && !datapath_ && !reasonToRequest()) return stopRequesting();  // The user may have joined a network.
-  if (policy_) return openDatapath();
+  if (datapath_) return;
   const auto nextAttempt =
       std::ranges::min(providers_ | std::views::values | std::views::transform(&Provider::nextAttempt));
-  if (now() < nextAttempt) return reevaluateAfter(nextAttempt - now());
-  if (const auto reason = reasonToRequest()) startRequesting(*reason);
+  if (!subscriber_ && now() < nextAttempt) return reevaluateAfter(nextAttempt - now());
+  const auto reason = reasonToRequest();
+  if (!reason) return stopRequesting();  // The user may have joined a network since the subscribe was started.
+  subscriber_ ? openDatapath(*reason) : startRequesting();
 }
 
 void LowLatencyInternetRequesterPolicy::reevaluateAfter(TimeInterval delay) {
@@ -136,20 +137,19 @@ void LowLatencyInternetRequesterPolicy::reportUnsatisfiable(std::string_view rea
 
 // The request
 
-void LowLatencyInternetRequesterPolicy::startRequesting(InternetSharingPolicyChannelState reason) {
+void LowLatencyInternetRequesterPolicy::startRequesting() {
   sharingLogger.log("Starting internet sharing requester based on policy update");
   const auto client = std::make_shared<SubscribeClient>(*this);
   try {
     client->instance = engine_.createSubscribe(client, {.serviceName = internetServiceName});
     subscriber_ = client;
-    policy_ = reason;
   } catch (const WiFiError&) {
     reportUnsatisfiable("failed to start internet service");
   }
 }
 
 void LowLatencyInternetRequesterPolicy::stopRequesting() {
-  if (!std::exchange(policy_, std::nullopt)) return;
+  if (!subscriber_ && !datapath_) return;
   sharingLogger.log("Stopping internet sharing requester based on policy update");
   const auto datapath = datapath_ ? std::exchange(datapath_, nullptr)->instance.lock() : nullptr;
   stopSubscribing();
@@ -163,9 +163,7 @@ void LowLatencyInternetRequesterPolicy::stopSubscribing() {
 
 void LowLatencyInternetRequesterPolicy::subscribeTerminated() {
   subscriber_.reset();
-  if (datapath_) return;
-  stopRequesting();
-  reevaluateAfter(resubscribeDelay);
+  if (!datapath_) reevaluateAfter(resubscribeDelay);
 }
 
 /// When sharing ends the machine rejoins its own network, and that change makes this policy ask again. Without a pause,
@@ -181,13 +179,12 @@ void LowLatencyInternetRequesterPolicy::datapathTerminated(const WiFiAddress& pr
     asked.pause = std::clamp(asked.pause + asked.pause, shortestPause, longest);
   }
   datapath_.reset();
-  stopRequesting();
+  stopSubscribing();
   reevaluateAfter(0s);
 }
 
 /// Asks the provider that has been left alone for longest, so that one that cannot share is no obstacle to the others.
-void LowLatencyInternetRequesterPolicy::openDatapath() {
-  if (datapath_ || !subscriber_) return;
+void LowLatencyInternetRequesterPolicy::openDatapath(InternetSharingPolicyChannelState reason) {
   Provider* provider = nullptr;
   hopkit::WiFiAwareDatapathConfiguration request{
       .internetSharingConfiguration = hopkit::WiFiAwareInternetSharingConfiguration::requestInternetFromResponder()};
@@ -205,7 +202,7 @@ void LowLatencyInternetRequesterPolicy::openDatapath() {
       std::make_shared<DatapathClient>(*this, WiFiAddress::fromMacAddress(request.discoveryResult.publisherAddress));
   try {
     const auto initiator = engine_.createDatapath(client, request);
-    initiator->internetSharingPolicyReason = policy_;
+    initiator->internetSharingPolicyReason = reason;
     client->instance = initiator;
     datapath_ = client;
   } catch (const WiFiError&) {

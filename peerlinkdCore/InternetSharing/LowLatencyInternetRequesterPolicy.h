@@ -40,13 +40,13 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
 
   std::optional<InternetSharingPolicyChannelState> reasonToRequest() const;
   void reevaluateAfter(TimeInterval delay);
-  void startRequesting(InternetSharingPolicyChannelState reason);
+  void startRequesting();
   void stopRequesting();
   void stopSubscribing();
 
   void subscribeTerminated();
   void datapathTerminated(const WiFiAddress& provider, TimeInterval lifetime);
-  void openDatapath();
+  void openDatapath(InternetSharingPolicyChannelState reason);
   void reportUnsatisfiable(std::string_view reason);
 
   InfrastructureWiFiInterface& infraInterface_;
@@ -55,9 +55,8 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
   std::optional<std::uint64_t> networkMonitoringToken_;  // It is held while there are providers.
   P2PTimer reevaluationTimer_;
 
-  /// The reason of the running request. There is none while no internet is requested.
-  std::optional<InternetSharingPolicyChannelState> policy_;
-  /// Services hold their clients weakly, so a service that is given up here can no longer call the policy.
+  /// A request begins with the subscribe, which ends once the datapath is confirmed. Services hold their clients
+  /// weakly, so a service that is given up here can no longer call the policy.
   std::shared_ptr<SubscribeClient> subscriber_;
   std::shared_ptr<DatapathClient> datapath_;
 };
