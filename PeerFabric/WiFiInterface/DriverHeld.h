@@ -11,10 +11,9 @@ namespace peerlink {
 
 /// What the driver has of something that it is to hold.
 enum class HoldState {
-  absent,       ///< The driver does not have it, or its interface was missing. `restore` puts this right.
-  requested,    ///< The driver was too busy to take it, and will be asked again.
-  held,         ///< The driver has it.
-  withdrawing,  ///< Nobody wants it any more, but the driver was too busy to let go of it, and will be asked again.
+  absent,  ///< The driver does not have it, or its interface was missing. `restore` puts this right.
+  busy,    ///< The driver was too busy to take it, or to let go of what nobody wants any more, and will be asked again.
+  held,    ///< The driver has it.
 };
 
 /// Decides what the driver is told to hold, such as DNS records or traffic registrations. The driver has one value for
@@ -112,7 +111,7 @@ class DriverHeld {
       request_(key, entry.value, isWanted);
     } catch (const WiFiError& error) {
       if (isTransient(error)) {
-        enter(isWanted ? HoldState::requested : HoldState::withdrawing, key, entry);
+        enter(HoldState::busy, key, entry);
       } else if (isWanted || (isInterfaceMissing(error) && !wasAbsent)) {
         enter(HoldState::absent, key, entry);
       } else {
@@ -140,8 +139,8 @@ class DriverHeld {
   void enter(HoldState next, const Key& key, Entry& entry) {
     entry.state = next;
     entry.repetition = {};
-    if (next != HoldState::requested && next != HoldState::withdrawing) return;
-    entry.repetition = {busyDriverRetryDelay, currentMainQueue(), [this, key] { settleForNobody(key); }};
+    if (next == HoldState::busy)
+      entry.repetition = {busyDriverRetryDelay, currentMainQueue(), [this, key] { settleForNobody(key); }};
   }
 
   const Request request_;

@@ -54,7 +54,7 @@ TEST_F(DriverHeldTest, ABusyDriverIsAskedForAsLongAsItMatters) {
   call([&] {
     refuse(10, busy);
     EXPECT_THAT([&] { held.want(1, "alice", "tea"); }, failsWith(busy));
-    EXPECT_EQ(held.state(1), HoldState::requested);
+    EXPECT_EQ(held.state(1), HoldState::busy);
   });
   simulation.runFor(30s);
   EXPECT_THAT(driver, ElementsAre(Pair(1, "tea")));
@@ -62,7 +62,7 @@ TEST_F(DriverHeldTest, ABusyDriverIsAskedForAsLongAsItMatters) {
   call([&] {
     refuse(10, busy);
     EXPECT_THAT([&] { held.release(1, "alice", "tea"); }, failsWith(busy));
-    EXPECT_EQ(held.state(1), HoldState::withdrawing);
+    EXPECT_EQ(held.state(1), HoldState::busy);
   });
   simulation.runFor(30s);
   EXPECT_THAT(driver, IsEmpty());
