@@ -70,8 +70,9 @@ std::int32_t requestQuery(Handle& handle, const Dictionary& parameters) {
   if (!writeQuery(parameters["GAS_QUERY"], record) || !writeNetworks(parameters["GAS_NETWORKS"], record)) {
     return kM11ParamErr;
   }
-  return handle.pendingANQP.start({}, [&] {
-    return transact(handle, Direction::set, Request::gasRequest, platform::mutableBytesOf(record)).error;
+  const auto binding = handle.binding();
+  return binding->pending->anqp.start({}, [&] {
+    return transact(handle, *binding, Direction::set, Request::gasRequest, platform::mutableBytesOf(record)).error;
   });
 }
 
@@ -103,7 +104,7 @@ std::int32_t failureOf(ByteView payload) {
 std::int32_t fetchResults(const Event& event, Array& results) {
   auto bytes = makeRecord(sizeof(ResultRecord), Fill::marked);
   for (std::size_t count = 0; count < RequestRecord::mostNetworks; ++count) {
-    const auto error = transact(event.handle, Direction::get, Request::gasResults, bytes).error;
+    const auto error = event.get(Request::gasResults, bytes).error;
     if (error != 0 && count == 0) return error == errors::busy ? error : failureOf(event.payload);
     if (error != 0) return error == errors::inputOutput ? 0 : kM11UnknownErr;
     const auto record = *platform::loadPrefix<ResultRecord>(bytes);
@@ -125,7 +126,7 @@ Dictionary readGASResult(const ResultRecord& record) {
   return result;
 }
 
-void dispatchGASResults(const Event& event) { event.deliverResults(event.handle.pendingANQP, fetchResults); }
+void dispatchGASResults(const Event& event) { event.deliverResults(event.binding.pending->anqp, fetchResults); }
 
 extern "C" int32_t Morvane80211GasRequest(Morvane80211Ref handle, MorvaneValueRef parameters) {
   const auto* dictionary = platform::payloadOf<Dictionary>(parameters);

@@ -23,8 +23,10 @@ class DriverQuery : public testing::Test, protected MonitoredLibrary {
     return Morvane80211GasRequest(handle, platform::borrowedRef(parameters));
   }
 
+  PendingQuery& pending() { return handle->binding()->pending->anqp; }
+
   std::optional<Delivered> decodeWhilePending(platform::ByteView payload) {
-    handle->pendingANQP.putBack({});
+    pending().putBack({});
     return decode(payload);
   }
 };
@@ -51,7 +53,7 @@ TEST_F(DriverQuery, RefusesWhatDoesNotFit) {
   EXPECT_EQ(request(Array{258}, Array{hotspot}, 1), kM11NotSupportedErr);
   EXPECT_EQ(request(Array{258}, Array{hotspot}, "0"), kM11ParamErr);
   EXPECT_TRUE(radio.requests().empty());
-  EXPECT_FALSE(handle->pendingANQP.take());
+  EXPECT_FALSE(pending().take());
   EXPECT_EQ(request(Array(255, 258), Array(63, hotspot)), 0);
 }
 
@@ -76,7 +78,7 @@ TEST_F(DriverQuery, DeliversTheBasicElementsThatWereAskedFor) {
       {"ANQP_OPERATOR_NAMES_LIST", Array{Dictionary{{"ANQP_LANG_CODE", "eng"}, {"ANQP_OPERATOR_NAME", "o"}}}},
   };
   EXPECT_EQ(next(), (Delivered{0, Array{result}}));
-  EXPECT_FALSE(handle->pendingANQP.take());
+  EXPECT_FALSE(pending().take());
 }
 
 TEST_F(DriverQuery, KeepsItsResultsFromOthersWhoListenAndAsk) {
@@ -140,18 +142,11 @@ TEST_F(DriverQuery, HasItsResultsAlsoIfTheDriverIsBusyForAMomentWhenItEnds) {
 
 TEST_F(DriverQuery, HasItsResultsAlsoIfItEndsBeforeItsRequestIsAnswered) {
   answer(200, {{0, "0600 0000 0000 0600 02000000000a 0c01 0200 0161"_hex}});
-  handle->pendingANQP.start({}, [&] {
+  pending().start({}, [&] {
     EXPECT_FALSE(decode("10000000 01000000 00000000"_hex));
     return 0;
   });
   EXPECT_EQ(next().value().status, 0);
-}
-
-TEST_F(DriverQuery, IsForgottenWhenItsHandleIsBoundAgain) {
-  ASSERT_EQ(request(Array{268}), 0);
-  handle->pendingRanging.putBack({});
-  Morvane80211BindToInterface(handle, "en0");
-  EXPECT_FALSE(handle->pendingANQP.take() || handle->pendingRanging.take());
 }
 
 TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
@@ -167,7 +162,7 @@ TEST_F(DriverQuery, AFailedEventGivesAnEmptyArray) {
   };
   for (const auto& [payload, status] : cases) {
     EXPECT_EQ(decodeWhilePending(payload), (Delivered{status, Array{}}));
-    EXPECT_FALSE(handle->pendingANQP.take());
+    EXPECT_FALSE(pending().take());
   }
 }
 

@@ -1,8 +1,13 @@
 #include "WlanCtl/WlanCtlAPI/Delivery/Event.h"
 
+#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/value/ValueRef.h"
 
 namespace wlanctl {
+
+Reply Event::get(Request type, MutableBytes record, std::int32_t value) const {
+  return transact(handle, binding, Direction::get, type, record, value);
+}
 
 void Event::deliverPayload(std::int32_t status) const {
   // The bytes are the reader's own copy, so a callback that writes to them does no harm.

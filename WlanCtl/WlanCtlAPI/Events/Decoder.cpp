@@ -2,7 +2,6 @@
 
 #include "WlanCtl/WlanCtlAPI/ANQP/DriverQuery.h"
 #include "WlanCtl/WlanCtlAPI/Ranging/ResultEvents.h"
-#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ColocatedNetworks.h"
 #include "WlanCtl/WlanCtlAPI/Scan/Scan.h"
 #include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
@@ -11,7 +10,7 @@ namespace wlanctl {
 namespace {
 
 void dispatchAssociationDone(const Event& event) {
-  const auto reply = transact(event.handle, Direction::get, Request::associateResult);
+  const auto reply = event.get(Request::associateResult);
   if (reply.status == 0) event.deliverPayload(errorForAssociateResult(reply.value));
 }
 

@@ -12,12 +12,13 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   const platform::LogCapture log;  // so that the log lines are formatted
   const EventListener listener = [](std::int32_t, std::uint32_t, void*, std::uint32_t) {};
 
-  decodeAndDeliver({*library.handle, data[0], {data + 1, size - 1}, listener});
+  const auto binding = library.handle->binding();
+  decodeAndDeliver({*library.handle, *binding, data[0], {data + 1, size - 1}, listener});
   for (const auto table : {connectionDecoders(), diagnosticDecoders()}) {
     for (const auto& decoder : table) {
       auto payload = platform::copyOf({data + 1, size - 1});
       payload.resize(std::clamp(payload.size(), decoder.shortest, decoder.longest));
-      decodeAndDeliver({*library.handle, static_cast<std::uint32_t>(decoder.code), payload, listener});
+      decodeAndDeliver({*library.handle, *binding, static_cast<std::uint32_t>(decoder.code), payload, listener});
     }
   }
   return 0;

@@ -116,7 +116,7 @@ void EventMonitor::receive(const EventMessage& message) {
     };
     repetitions_[message.code] = {100ms, queue_, platform::weakly(weak_from_this(), std::move(again))};
   };
-  const Event event{*handle, message.code, message.payload, listener_, repeat};
+  const Event event{*handle, *binding_, message.code, message.payload, listener_, repeat};
   delivery_ == Delivery::raw ? event.deliverPayload() : decodeAndDeliver(event);
 }
 

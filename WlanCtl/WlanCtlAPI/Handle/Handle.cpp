@@ -2,10 +2,6 @@
 
 /// The old binding may close its user client, which asks the radio, so it is released after the lock.
 void Morvane80211Handle::setBinding(wlanctl::Binding binding) {
-  // Whatever is pending belongs to the old binding. Otherwise another client's event would end it on the new one.
-  pendingScan.clear();
-  pendingANQP.clear();
-  pendingRanging.clear();
   auto other = std::make_shared<const wlanctl::Binding>(std::move(binding));
   const std::lock_guard lock{mutex_};
   binding_.swap(other);

@@ -18,9 +18,9 @@ namespace wlanctl {
 
 class EventMonitor;
 
-/// The interface that a handle is bound to, and the path that its requests take. A binding never changes: binding again
-/// makes a new one, so a request or event in progress finishes with the one it began with. The last holder closes the
-/// user client (the process's connection to the driver).
+/// The interface that a handle is bound to, and the path that its requests take. Only what is pending changes: binding
+/// again makes a new binding, so a request or event in progress finishes with the one it began with. The last holder
+/// closes the user client (the process's connection to the driver).
 struct Binding {
   enum class Path { ioctl, userClient, fennelBridge };
 
@@ -28,6 +28,7 @@ struct Binding {
   Path path = Path::ioctl;    ///< Requests take this path. Events may use the user client whatever the path is.
   drvbus::Connection userClient;
   std::array<std::uint8_t, 13> capabilities{};
+  std::unique_ptr<PendingWorks> pending = std::make_unique<PendingWorks>();
 };
 
 using Handle = Morvane80211Handle;
@@ -54,10 +55,6 @@ struct Morvane80211Handle : std::enable_shared_from_this<Morvane80211Handle> {
   std::shared_ptr<Morvane80211Handle> self;
   bool logsRequests = false;
   std::atomic<bool> sensingActive = false;  ///< Set from switching sensing on until it is switched off or reports.
-  std::atomic<bool> scanning = false;       ///< Set while a blocking scan runs.
-  wlanctl::PendingScan pendingScan;
-  wlanctl::PendingQuery pendingANQP;
-  wlanctl::PendingQuery pendingRanging;
 
   /// The first traffic registration over the Fennel bridge creates this manager. The daemon keeps the registrations for
   /// as long as the manager exists.

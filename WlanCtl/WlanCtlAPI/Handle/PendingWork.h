@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <variant>
@@ -8,8 +9,8 @@
 
 namespace wlanctl {
 
-/// What a handle has asked the driver to do, and whose event has not come yet. The driver tells every client of each
-/// end, so an event that finds nothing here has ended another client's work. Any thread may call.
+/// What the driver has been asked to do, and whose event has not come yet. The driver tells every client of each end,
+/// so an event that finds nothing here has ended another client's work. Any thread may call.
 template <class Work>
 class PendingWork {
  public:
@@ -42,11 +43,6 @@ class PendingWork {
     if (!work_) work_ = std::move(work);
   }
 
-  void clear() {
-    const std::lock_guard lock{mutex_};
-    work_.reset();
-  }
-
  protected:
   mutable std::mutex mutex_;
   std::optional<Work> work_;
@@ -59,10 +55,10 @@ class PendingWork {
 /// An ANQP query or a ranging run.
 using PendingQuery = PendingWork<std::monostate>;
 
-struct AsynchronousScan;
+class ScanResultList;
 
-/// The scan is null if it is a blocking one, which fetches its own results.
-class PendingScan : public PendingWork<std::shared_ptr<AsynchronousScan>> {
+/// The list of an asynchronous scan, which its event fills, or null for a blocking scan, which fetches its own results.
+class PendingScan : public PendingWork<std::shared_ptr<ScanResultList>> {
  public:
   bool isAsynchronous() const {
     const std::lock_guard lock{mutex_};
@@ -75,6 +71,14 @@ class PendingScan : public PendingWork<std::shared_ptr<AsynchronousScan>> {
     const std::lock_guard lock{mutex_};
     if (work_ && !*work_) work_.reset();
   }
+};
+
+/// All that is pending over one binding of a handle.
+struct PendingWorks {
+  PendingScan scan;
+  PendingQuery anqp;
+  PendingQuery ranging;
+  std::atomic<bool> isBlockingScanRunning = false;
 };
 
 }  // namespace wlanctl

@@ -24,9 +24,10 @@ std::int32_t sendPeers(Handle& handle, MorvaneValueRef peers, std::int32_t timeo
   platform::crypto::SecretArray<ranging::recordSize> record;
   const MutableBytes bytes = record.mutableBytes();
   if (!ranging::writePeers(bytes, platform::valueOrNull(peers))) return kM11ParamErr;
-  const auto send = [&] { return transact(handle, Direction::set, Request::ranging, bytes, timeout).error; };
+  const auto binding = handle.binding();
+  const auto send = [&] { return transact(handle, *binding, Direction::set, Request::ranging, bytes, timeout).error; };
   // A run that has been stopped is still to end, with an event.
-  return timeout == stop ? send() : handle.pendingRanging.start({}, send);
+  return timeout == stop ? send() : binding->pending->ranging.start({}, send);
 }
 
 /// Describes a get whose record becomes a dictionary.

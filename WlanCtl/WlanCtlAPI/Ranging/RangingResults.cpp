@@ -1,6 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Ranging/RangingRecord.h"
 #include "WlanCtl/WlanCtlAPI/Ranging/ResultEvents.h"
-#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "platform/drvbus/RangingRecords.h"
 
 namespace wlanctl {
@@ -110,10 +109,10 @@ std::int32_t fetchResults(const Event& event, Array& results) {
   auto record = makeRecord(recordSize, Fill::marked);
   RecordWriter{record}.put<std::uint32_t>(0, version);
   RecordWriter{record}.put<std::uint32_t>(countOffset, std::min(done->num_peers, mostPeers));
-  const auto reply = transact(event.handle, Direction::get, Request::ranging, record, isPartial);
+  const auto reply = event.get(Request::ranging, record, isPartial);
   if (reply.error == errors::busy) return reply.error;
 
-  if (isPartial) event.handle.pendingRanging.putBack({});  // The run goes on.
+  if (isPartial) event.binding.pending->ranging.putBack({});  // The run goes on.
   // Where there are results, the event may still be that of an earlier run by another client.
   if (reply.status != 0 || RecordReader{record}.at<std::uint32_t>(countOffset) == 0) {
     if (const auto status = statusOf(done->status)) return status;
@@ -138,6 +137,6 @@ std::int32_t readRangingResults(RecordReader record, bool isPartial, Array& resu
   return status;
 }
 
-void dispatchRangingResults(const Event& event) { event.deliverResults(event.handle.pendingRanging, fetchResults); }
+void dispatchRangingResults(const Event& event) { event.deliverResults(event.binding.pending->ranging, fetchResults); }
 
 }  // namespace wlanctl

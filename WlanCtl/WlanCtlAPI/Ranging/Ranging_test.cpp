@@ -32,7 +32,7 @@ class Ranging : public testing::Test, protected MonitoredLibrary {
     return decodeWhilePending(recordBytes(12, {{4, {peerCount}}, {8, {status}}}));
   }
   std::optional<Delivered> decodeWhilePending(ByteView payload) {
-    handle->pendingRanging.putBack({});
+    handle->binding()->pending->ranging.putBack({});
     return decode(payload);
   }
 
@@ -86,7 +86,7 @@ TEST_F(Ranging, MeasuresAnAccessPointUnlessStopped) {
   const auto [status, peers] = next().value();
   EXPECT_EQ(status, 0);
   EXPECT_EQ(peers.as<Array>().value().at(0)["RANGING_DISTANCE"], Value{2.5});
-  EXPECT_FALSE(handle->pendingRanging.take());
+  EXPECT_FALSE(handle->binding()->pending->ranging.take());
 
   ASSERT_EQ(range(Array{"2:0:0:0:0:1", "2:0:0:0:0:9"}), 0);
   EXPECT_EQ(next().value().status, -3933);

@@ -1,6 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
 #include "WlanCtl/WlanCtlAPI/Ranging/ResultEvents.h"
-#include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 
 namespace wlanctl {
 namespace {
@@ -46,7 +45,7 @@ void dispatchSensingResults(const Event& event) {
   const RecordReader payload{event.payload};
   auto status = payload.size() == sizeof(std::int32_t) ? payload.at<std::int32_t>(0) : std::int32_t{kM11ParamErr};
   auto record = makeRecord(sensingRecordSize, Fill::zeroed);
-  if (status == 0) status = transact(event.handle, Direction::get, Request::sensingData, record).status;
+  if (status == 0) status = event.get(Request::sensingData, record).status;
   event.handle.sensingActive = false;
   event.deliver(status, status == 0 ? std::optional<Value>{readSensingResults(record)} : std::nullopt);
 }

@@ -34,7 +34,7 @@ Array readColocatedNetworks(RecordReader list) {
 }
 
 void dispatchColocatedNetworks(const Event& event) {
-  if (!hasCapability(event.handle.binding()->capabilities, drvbus::Capability::band6GHz)) return;
+  if (!hasCapability(event.binding.capabilities, drvbus::Capability::band6GHz)) return;
   if (event.payload.empty()) return event.deliver(0, std::nullopt);
   event.deliver(0, readColocatedNetworks(event.payload));
 }

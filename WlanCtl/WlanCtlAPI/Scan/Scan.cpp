@@ -9,6 +9,9 @@
 #include "platform/value/ValueRef.h"
 
 namespace wlanctl {
+namespace {
+
+using drvbus::Capability, drvbus::ScanType;
 
 /// A scan that a client has asked for, in the form that this radio accepts.
 struct Scan {
@@ -29,17 +32,6 @@ struct Scan {
     return {parameters, ScanFeatures::fromCapabilities(binding->capabilities), isDirected()};
   }
 };
-
-struct AsynchronousScan {
-  explicit AsynchronousScan(const Scan& started) : scan{started} {}
-
-  const Scan scan;
-  ScanResultList results = scan.emptyList();
-};
-
-namespace {
-
-using drvbus::Capability, drvbus::ScanType;
 
 constexpr TimeInterval scanTimeout = 20s;
 constexpr TimeInterval longestBusyWait = 1s;
@@ -63,15 +55,22 @@ std::int32_t prepare(const Handle* handle, MorvaneValueRef parameters, Scan& sca
   return isSupported ? 0 : kM11NotSupportedErr;
 }
 
-std::int32_t start(Handle& handle, const Scan& scan) {
-  const auto send = [&](Request type, auto record) {
-    return transact(handle, Direction::set, type, platform::mutableBytesOf(record)).error;
+/// A scan ends with a failure once its handle has been closed or bound again.
+Reply send(const Handle& handle, const Binding& binding, Direction direction, Request type, auto& record) {
+  if (handle.binding().get() != &binding) return Reply::failure(kM11NotBoundErr);
+  return transact(handle, binding, direction, type, platform::mutableBytesOf(record));
+}
+
+std::int32_t start(const Handle& handle, const Scan& scan) {
+  const auto request = [&](Request type, auto record) {
+    return send(handle, *scan.binding, Direction::set, type, record).error;
   };
   const bool isBlocking = scan.manner == Scan::Manner::blocking;
-  handle.pendingScan.forgetBlocking();
-  return handle.pendingScan.start(isBlocking ? nullptr : std::make_shared<AsynchronousScan>(scan), [&] {
-    return scan.usesMultipleRecord ? send(Request::scanRequestMultiple, scan.parameters.multipleRecord())
-                                   : send(Request::scanRequest, scan.parameters.singleRecord().value());
+  auto& pending = scan.binding->pending->scan;
+  pending.forgetBlocking();
+  return pending.start(isBlocking ? nullptr : std::make_shared<ScanResultList>(scan.emptyList()), [&] {
+    return scan.usesMultipleRecord ? request(Request::scanRequestMultiple, scan.parameters.multipleRecord())
+                                   : request(Request::scanRequest, scan.parameters.singleRecord().value());
   });
 }
 
@@ -88,13 +87,10 @@ std::int32_t waitUntilDone(platform::net::EventSocket& socket, std::string_view 
 
 using RecordHandler = std::function<void(const ScanRecord&)>;
 
-/// The scan ends with a failure once its handle has been closed or bound again.
-std::int32_t readResults(const Handle& handle, const Scan& scan, const RecordHandler& take) {
+std::int32_t readResults(const Handle& handle, const Binding& binding, const RecordHandler& take) {
   for (std::size_t count = 0; count < mostResults; ++count) {
-    if (handle.binding() != scan.binding) return kM11NotBoundErr;
     ScanRecord record{.version = 1, .ie_len = ScanRecord::elementRoom};
-    const auto reply =
-        transact(handle, *scan.binding, Direction::get, Request::scanResult, platform::mutableBytesOf(record));
+    const auto reply = send(handle, binding, Direction::get, Request::scanResult, record);
     if (reply.status != 0) return reply.error == errors::inputOutput ? 0 : reply.error;
     take(record);
   }
@@ -102,7 +98,7 @@ std::int32_t readResults(const Handle& handle, const Scan& scan, const RecordHan
 }
 
 /// One pass of a scan, for which the driver is busy while it scans for another client.
-std::int32_t runPass(Handle& handle, const Scan& scan, const RecordHandler& take) {
+std::int32_t runPass(const Handle& handle, const Scan& scan, const RecordHandler& take) {
   const auto& interfaceName = scan.binding->interfaceName;
   const auto deadline = now() + scanTimeout;
   // The socket is opened before the request so that the event cannot be missed, and anew for each pass so that no old
@@ -118,15 +114,15 @@ std::int32_t runPass(Handle& handle, const Scan& scan, const RecordHandler& take
   };
 
   // An asynchronous scan of the same handle would lose its results to this one, which therefore does not wait for it.
-  const auto startLimit = handle.pendingScan.isAsynchronous() ? now() : deadline;
+  const auto startLimit = scan.binding->pending->scan.isAsynchronous() ? now() : deadline;
   if (const auto status = askUntil(startLimit, [&] { return start(handle, scan); })) return status;
   if (scan.parameters.plan.scan_type != ScanType::cached) {
     if (const auto status = waitUntilDone(socket, interfaceName, deadline)) return status;
   }
-  return askUntil(deadline, [&] { return readResults(handle, scan, take); });
+  return askUntil(deadline, [&] { return readResults(handle, *scan.binding, take); });
 }
 
-std::int32_t runPasses(Handle& handle, const Scan& scan, const RecordHandler& take) {
+std::int32_t runPasses(const Handle& handle, const Scan& scan, const RecordHandler& take) {
   for (std::uint32_t pass = 0; pass < scan.parameters.passes; ++pass) {
     if (const auto status = runPass(handle, scan, take)) return status;
   }
@@ -139,7 +135,7 @@ Array finish(ScanResultList& list) {
 }
 
 /// `report` is called each time that the list has grown longer than ever before.
-std::int32_t scanChannelByChannel(Handle& handle, const Scan& scan, const std::function<void(Value&)>& report) {
+std::int32_t scanChannelByChannel(const Handle& handle, const Scan& scan, const std::function<void(Value&)>& report) {
   auto list = scan.emptyList();
   std::size_t reports = 0;
   const auto take = [&](const ScanRecord& record) {
@@ -160,28 +156,29 @@ std::int32_t scanChannelByChannel(Handle& handle, const Scan& scan, const std::f
   return 0;
 }
 
-/// Runs a blocking scan. Until it ends, the handle refuses others, which a callback or another thread may start and
+/// Runs a blocking scan. Until it ends, its binding refuses others, which a callback or another thread may start and
 /// which would take a part of its results.
 template <class F>
-std::int32_t scanAlone(Handle& handle, F scan) {
-  if (handle.scanning.exchange(true)) return errors::busy;
-  const auto status = exported(scan);
-  handle.scanning = false;
+std::int32_t scanAlone(const Scan& scan, F run) {
+  auto& isRunning = scan.binding->pending->isBlockingScanRunning;
+  if (isRunning.exchange(true)) return errors::busy;
+  const auto status = exported(run);
+  isRunning = false;
   return status;
 }
 
 }  // namespace
 
 void dispatchScanDone(const Event& event) {
-  event.conclude(event.handle.pendingScan, [&](const auto& pending) -> std::int32_t {
-    if (!pending) {
+  event.conclude(event.binding.pending->scan, [&](const auto& results) -> std::int32_t {
+    if (!results) {
       event.deliverPayload();
       return 0;
     }
-    auto& [scan, results] = *pending;
-    const auto status = readResults(event.handle, scan, [&](const ScanRecord& record) { results.add(record); });
+    const auto status =
+        readResults(event.handle, event.binding, [&](const ScanRecord& record) { results->add(record); });
     if (status != errors::busy) {
-      event.deliver(status, status == 0 ? std::optional<Value>{finish(results)} : std::nullopt);
+      event.deliver(status, status == 0 ? std::optional<Value>{finish(*results)} : std::nullopt);
     }
     return status;
   });
@@ -197,7 +194,7 @@ int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, Morva
     *results = nullptr;
     Scan scan;
     if (const auto status = prepare(handle, parameters, scan)) return status;
-    return scanAlone(*handle, [&] {
+    return scanAlone(scan, [&] {
       auto list = scan.emptyList();
       const auto status = runPasses(*handle, scan, [&](const ScanRecord& record) { list.add(record); });
       if (status == 0) *results = platform::ownedRef(finish(list));
@@ -210,7 +207,7 @@ int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters
   return exported(handle, [&] {
     Scan scan{.manner = Scan::Manner::asynchronous};
     if (const auto status = prepare(handle, parameters, scan)) return status;
-    return handle->scanning ? errors::busy : start(*handle, scan);
+    return scan.binding->pending->isBlockingScanRunning ? errors::busy : start(*handle, scan);
   });
 }
 
@@ -222,6 +219,6 @@ int32_t Morvane80211ScanDynamic(Morvane80211Ref handle, MorvaneValueRef paramete
     if (const auto status = prepare(handle, parameters, scan)) return status;
     if (scan.parameters.plan.num_channels == 0) return kM11ParamErr;
     const auto report = [&](Value& results) { callback(0, handle, platform::borrowedRef(results), context); };
-    return scanAlone(*handle, [&] { return scanChannelByChannel(*handle, scan, report); });
+    return scanAlone(scan, [&] { return scanChannelByChannel(*handle, scan, report); });
   });
 }

@@ -13,7 +13,6 @@ namespace wlanctl {
 /// point for each network. Two indexes find duplicates and merge partners, so adding a record never walks the list.
 class ScanResultList {
  public:
-  /// `parameters` must outlive the list.
   ScanResultList(const ScanParameters& parameters, const ScanFeatures& features, bool isDirected);
 
   void add(const ScanRecord& record);
@@ -46,7 +45,7 @@ class ScanResultList {
   void insert(Entry entry);
   void remove(Place place);
 
-  const ScanParameters& parameters_;
+  const ScanParameters parameters_;
   const ScanFeatures features_;
   const bool isDirected_;
 

@@ -549,6 +549,19 @@ TEST_F(AsynchronousScan, IsNotEndedByAnotherClientsWhileTheDriverIsAsked) {
   EXPECT_THAT(each(delivered[0]), ElementsAre("Home", "Cafe"));
 }
 
+TEST_F(AsynchronousScan, IsForgottenWhenItsHandleIsBoundAgain) {
+  auto& faults = platform::EdgeFaults::current();
+  faults.setRate(platform::EdgeFault::driverRequestIsLate, 1);
+  const platform::Timer binding{1us, platform::SerialQueue{"other"}, [&] {
+                                  faults.setRate(platform::EdgeFault::driverRequestIsLate, 0);
+                                  Morvane80211BindToInterface(handle, "en0");
+                                  listen(handle);
+                                }};
+  // The request is so late that the driver gets it after that.
+  ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
+  EXPECT_THAT(takeEvents(), IsEmpty());
+}
+
 TEST_F(AsynchronousScan, DeliversAFailureWithoutResults) {
   radio.refuse({.status = errors::networkDown, .number = Request::scanResult});
   ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
