@@ -229,15 +229,16 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
   // Dumps of the firmware. These requests are notices: the answer only acknowledges.
 
   void trapCrashMiniTracerDumpReady(std::string interfaceName, Reply reply) override {
-    serveDump(requests::trapCrashMiniTracerDumpReady, interfaceName, reply, &RSMorvane80211::grabAndSubmitFWTrapInfo);
+    serveDump(requests::trapCrashMiniTracerDumpReady, "trap crash mini tracer dump", interfaceName, reply,
+              &RSMorvane80211::grabAndSubmitFWTrapInfo);
   }
 
   void lqmRuinlogNotify(std::string interfaceName, Reply reply) override {
-    serveDump(requests::lqmRuinlogNotify, interfaceName, reply, &RSMorvane80211::grabAndSubmitLqmMetrics);
+    serveDump(requests::lqmRuinlogNotify, "lqmRuinlog", interfaceName, reply, &RSMorvane80211::grabAndSubmitLqmMetrics);
   }
 
   void lqmRuinlogReceiveBlock(ByteString block, std::string interfaceName, Reply reply) override {
-    serveDump(requests::lqmRuinlogReceiveBlock, interfaceName, reply,
+    serveDump(requests::lqmRuinlogReceiveBlock, "lqmRuinlog", interfaceName, reply,
               [&](RSMorvane80211& interface) { return interface.submitLqmMetrics(block); });
   }
 
@@ -340,15 +341,13 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
     return ErrorCode::internalError;
   }
 
-  void serveDump(const RequestRule& rule, const std::string& interfaceName, Reply& reply,
-                 const std::function<bool(RSMorvane80211&)>& submitDump) {
+  void serveDump(const RequestRule& rule, std::string_view dump, const std::string& interfaceName, Reply& reply,
+                 const std::function<bool(RSMorvane80211&)>& submit) {
     if (!begin(rule, reply)) return;
     if (const auto interface = RSMorvane80211::withInterfaceName(interfaceName)) {
-      submitDump(*interface);
+      submit(*interface);
     } else {
-      const bool isTrap = rule.counter == requests::trapCrashMiniTracerDumpReady.counter;
-      logger.logError("No Morvane80211 wrapper to process {} with!",
-                      isTrap ? "trap crash mini tracer dump" : "lqmRuinlog");
+      logger.logError("No Morvane80211 wrapper to process {} with!", dump);
     }
     reply({});
   }

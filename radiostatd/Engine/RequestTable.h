@@ -22,8 +22,7 @@ struct RequestRule {
     return rule;
   }
 
-  std::string_view
-      counter;  ///< Its key in the usage ledger. Stored ledgers and the work report know the misspelt ones.
+  std::string_view counter;  ///< Its key in the usage ledger. The misspelt ones stand in stored ledgers.
   Needs needs = Needs::nothing;
   radiostat::GroupType group{};
   std::string_view entitlement;  ///< One beside that of the connection.
