@@ -16,6 +16,7 @@ std::shared_ptr<RSMorvane80211> RSMorvane80211Manager::getInfraMorvane80211() {
   if (!found) {
     logger.logError("RSMorvane80211 initByFindingInterfaceName failed");
     logger.logError("Failed to create RSMorvane80211");
+    logger.logError("invalid morvane80211API");
   }
 
   lock.lock();

@@ -8,8 +8,8 @@
 #include "platform/notices/Notices.h"
 #include "platform/queue/EdgeFaults.h"
 #include "platform/system/ActivityTransaction.h"
-#include "radiostatd/Engine/PersistenceFile.h"
 #include "radiostatd/Engine/RSEngine.h"
+#include "radiostatd/Persistence/PersistenceFile.h"
 #include "testing/AnalyticsNode.h"
 
 namespace radiostatd {

@@ -26,25 +26,6 @@ Path makeMessageFileDirectory() {
   return directory;
 }
 
-void saveStudies(const Studies& studies, PersistedState& state) {
-  const auto saved = studies.saved();
-  state.put(persisted::slowRecoveryBudget, saved.slowRecoveryBudget);
-  state.put(persisted::quickRecoveryBudget, saved.quickRecoveryBudget);
-  state.put(persisted::quickRecoveryStatistics, saved.quickRecoveryStatistics);
-  if (saved.captiveServer) state.put(persisted::captiveServer, *saved.captiveServer);
-}
-
-void restoreStudies(Studies& studies, const PersistedState& state) {
-  const auto book = [&](const PersistedEntry& entry) {
-    return state.get(entry).as<Dictionary>().value_or(Dictionary{});
-  };
-  studies.restore({.slowRecoveryBudget = book(persisted::slowRecoveryBudget),
-                   .quickRecoveryBudget = book(persisted::quickRecoveryBudget),
-                   .quickRecoveryStatistics = book(persisted::quickRecoveryStatistics),
-                   .captiveServer = state.get(persisted::captiveServer).as<std::string>()});
-  if (!state.sizeOf(persisted::captiveServer)) studies.resolveCaptiveServer();
-}
-
 }  // namespace
 
 RSEngine::RSEngine(const Path& persistenceDirectory)
@@ -102,15 +83,9 @@ bool RSEngine::persist() {
   state.put(persisted::usage, usage.entries());
   state.put(persisted::messageStore, store.archived());
   registrations.save(state);
-  saveStudies(studies, state);
+  studies.save(state);
   state.put(persisted::populator, messages.populator()->archived());
-  const auto names = radio.names();
-  if (names.interface.empty()) {
-    logger.log("self.infrainterfacename is unknown, not persisting");
-  } else {
-    state.put(persisted::infraInterface, names.interface);
-  }
-  state.put(persisted::chipSet, names.chipSet);
+  radio.save(state);
   const bool isWritten = persistenceFile.write(state);
   logger.log("Ending transaction {}", persistTransaction);
   return isWritten;
@@ -123,8 +98,7 @@ void RSEngine::unpersist() {
 
   usage = EngineUsage{state.get(persisted::usage).as<Dictionary>().value_or(Dictionary{})};
   logger.logNestedDictionary(LogLevel::debug, "Handle Unpersist Engine _cachedUsage", usage.entries());
-  radio.restore({.interface = state.get(persisted::infraInterface).as<std::string>().value_or(""),
-                 .chipSet = state.get(persisted::chipSet).as<std::string>().value_or("")});
+  radio.restore(state);
   if (const auto stored = state.get(persisted::messageStore); !stored.isNull() && !store.restore(stored)) {
     logger.logError("Failed to unarchive RSMessageTelemStore");
   }
@@ -132,7 +106,7 @@ void RSEngine::unpersist() {
     logger.logError("Failed to unarchive RSCountertaperMessagePopulator");
   }
   registrations.restore(state);
-  restoreStudies(studies, state);
+  studies.restore(state);
 }
 
 /// Gives a state without entries when there is no file that this build can use.
@@ -164,16 +138,14 @@ void RSEngine::removePersistenceFiles() const {
 
 void RSEngine::handleMemoryWarning(bool isCritical) {
   usage.count(isCritical ? "Dispatch: Received Memory Critical" : "Dispatch: Received Memory Warning");
-  isMemoryPressureDeferred_ = isStudyInProgress_;
+  isMemoryPressureDeferred_ = studies.isRunning();
   if (isMemoryPressureDeferred_) return logger.log("handleMemoryWarning: deferred, a study is in progress");
   messages.populator()->freeCTPCaches();
   logger.log("handleMemoryWarning: caches freed.");
 }
 
-void RSEngine::setStudyInProgress(bool isInProgress) {
-  queue.assertCurrent();
-  isStudyInProgress_ = isInProgress;
-  if (!isInProgress && isMemoryPressureDeferred_) handleMemoryWarning(/*isCritical=*/true);
+void RSEngine::studyDidFinish() {
+  if (isMemoryPressureDeferred_) handleMemoryWarning(/*isCritical=*/true);
 }
 
 Dictionary RSEngine::usageSnapshot() {

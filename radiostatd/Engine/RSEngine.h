@@ -2,9 +2,9 @@
 
 #include "platform/queue/SignalSource.h"
 #include "radiostatd/Analytics/DeviceAnalytics.h"
-#include "radiostatd/Engine/PersistenceFile.h"
 #include "radiostatd/Engine/Registrations.h"
 #include "radiostatd/Engine/SaveSchedule.h"
+#include "radiostatd/Persistence/PersistenceFile.h"
 #include "radiostatd/Sampling/InfrastructureRadio.h"
 #include "radiostatd/Sampling/MessageSource.h"
 #include "radiostatd/Stream/MetricStream.h"
@@ -56,10 +56,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   Registrations registrations{queue, store, clients, [this] { saving.saveSoon(); }};
   DeviceAnalytics deviceAnalytics;
   Studies studies{
-      queue,
-      messages,
-      radio,
-      {.persist = [this] { saving.saveNow(); }, .setStudyInProgress = [this](bool is) { setStudyInProgress(is); }}};
+      queue, messages, radio, {.persist = [this] { saving.saveNow(); }, .didFinish = [this] { studyDidFinish(); }}};
 
  private:
   void start();
@@ -68,7 +65,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   bool persist();
   PersistedState readPersistedState();
   void unpersist();
-  void setStudyInProgress(bool isInProgress);
+  void studyDidFinish();
   void startMetricStream();
   void sampleForMetricStream(const DatapathMetricStream::SampleHandler& handler);
 
@@ -79,7 +76,6 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
   std::shared_ptr<DatapathMetricStream> metricStream_;
   Dictionary populatorUsage_;  ///< The latest counters that the populator has given.
   bool hasQueriedNetworkActivity_ = false;
-  bool isStudyInProgress_ = false;
   bool isMemoryPressureDeferred_ = false;
 };
 

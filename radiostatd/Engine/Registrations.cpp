@@ -1,6 +1,6 @@
 #include "radiostatd/Engine/Registrations.h"
 
-#include "radiostatd/Engine/PersistenceFile.h"
+#include "radiostatd/Persistence/PersistenceFile.h"
 
 namespace radiostatd {
 

@@ -26,9 +26,7 @@ class InfrastructureDriver final : public StatisticsDriver {
 
  private:
   static std::shared_ptr<RSMorvane80211> wrapper() {
-    auto radio = RSMorvane80211Manager::sharedObject().getInfraMorvane80211();
-    if (!radio) logger.logError("invalid morvane80211API");
-    return radio;
+    return RSMorvane80211Manager::sharedObject().getInfraMorvane80211();
   }
 };
 

@@ -5,6 +5,7 @@
 #include "platform/drvbus/Registry.h"
 #include "radiostatd/Driver/RSMorvane80211.h"
 #include "radiostatd/Driver/RSMorvane80211Manager.h"
+#include "radiostatd/Persistence/PersistenceFile.h"
 
 namespace radiostatd {
 namespace {
@@ -23,33 +24,37 @@ std::uint32_t bandwidthInMHz(std::uint32_t flags) {
 
 std::shared_ptr<RSMorvane80211> InfrastructureRadio::wrapper() {
   auto infrastructure = RSMorvane80211Manager::sharedObject().getInfraMorvane80211();
-  if (!infrastructure) {
-    logger.logError("invalid morvane80211API");
-    return nullptr;
-  }
   const std::lock_guard lock{mutex_};
-  names_.interface = infrastructure->ifName();
+  if (infrastructure) interfaceName_ = infrastructure->ifName();
   return infrastructure;
 }
 
 std::string InfrastructureRadio::chipSet() {
-  if (auto known = names().chipSet; !known.empty()) return known;
+  std::unique_lock lock{mutex_};
+  if (!chipSet_.empty()) return chipSet_;
+  lock.unlock();
   const auto infrastructure = wrapper();
-  const auto chipSet = infrastructure ? infrastructure->getChipSet() : "";
-  if (chipSet.empty()) logger.logError("failed to find _wifiChipSet");
-  const std::lock_guard lock{mutex_};
-  if (names_.chipSet.empty()) names_.chipSet = chipSet;
-  return names_.chipSet;
+  const auto found = infrastructure ? infrastructure->getChipSet() : "";
+  if (found.empty()) logger.logError("failed to find _wifiChipSet");
+  lock.lock();
+  if (chipSet_.empty()) chipSet_ = found;
+  return chipSet_;
 }
 
-InfrastructureRadio::Names InfrastructureRadio::names() const {
+void InfrastructureRadio::save(PersistedState& state) const {
   const std::lock_guard lock{mutex_};
-  return names_;
+  if (interfaceName_.empty()) {
+    logger.log("self.infrainterfacename is unknown, not persisting");
+  } else {
+    state.put(persisted::infraInterface, interfaceName_);
+  }
+  state.put(persisted::chipSet, chipSet_);
 }
 
-void InfrastructureRadio::restore(Names remembered) {
+void InfrastructureRadio::restore(const PersistedState& state) {
   const std::lock_guard lock{mutex_};
-  names_ = std::move(remembered);
+  interfaceName_ = state.get(persisted::infraInterface).as<std::string>().value_or("");
+  chipSet_ = state.get(persisted::chipSet).as<std::string>().value_or("");
 }
 
 std::uint64_t InfrastructureRadio::driverEntryID() {

@@ -9,24 +9,21 @@
 
 namespace radiostatd {
 
+class PersistedState;
 class RSMorvane80211;
 
 /// The radio interface that joins networks, as the engine and the studies see it. Any thread may call. Where there is
 /// no such interface the answers are null, empty, 0 or false, and the next call looks for it again.
 class InfrastructureRadio {
  public:
-  /// What the daemon remembers across restarts. An empty text is unknown.
-  struct Names {
-    std::string interface;
-    std::string chipSet;
-  };
-
   /// Gives the interface's wrapper, and learns its name on the way.
   std::shared_ptr<RSMorvane80211> wrapper();
   /// Asks the driver only while the chip set is unknown.
   std::string chipSet();
-  Names names() const;
-  void restore(Names remembered);
+
+  // The names of the interface and of its chip set outlive a restart.
+  void save(PersistedState& state) const;
+  void restore(const PersistedState& state);
 
   /// The registry entry id of the driver that has the statistics. It is new after each start of the driver.
   static std::uint64_t driverEntryID();
@@ -38,7 +35,9 @@ class InfrastructureRadio {
 
  private:
   mutable std::mutex mutex_;
-  Names names_;
+  // Both are empty while they are unknown.
+  std::string interfaceName_;
+  std::string chipSet_;
 };
 
 }  // namespace radiostatd

@@ -1,6 +1,7 @@
 #include "radiostatd/Studies/Studies.h"
 
 #include "radiostatd/Driver/RSMorvane80211.h"
+#include "radiostatd/Persistence/PersistenceFile.h"
 #include "radiostatd/Studies/DNSStudy.h"
 #include "radiostatd/Studies/SlowWiFiStudy.h"
 #include "radiostatd/Studies/StallStudy.h"
@@ -13,18 +14,22 @@ Studies::Studies(SerialQueue engineQueue, MessageSource& messages, Infrastructur
                  context_.engineQueue.runAndWait(owner_.persist);
                }} {}
 
-Studies::Saved Studies::saved() const {
-  return {.slowRecoveryBudget = context_.slowRecovery.budget.entries(),
-          .quickRecoveryBudget = context_.quickRecovery.budget.entries(),
-          .quickRecoveryStatistics = context_.quickRecovery.dpsStats.entries(),
-          .captiveServer = context_.captiveServer.address()};
+void Studies::save(PersistedState& state) const {
+  state.put(persisted::slowRecoveryBudget, context_.slowRecovery.budget.entries());
+  state.put(persisted::quickRecoveryBudget, context_.quickRecovery.budget.entries());
+  state.put(persisted::quickRecoveryStatistics, context_.quickRecovery.dpsStats.entries());
+  if (const auto server = context_.captiveServer.address()) state.put(persisted::captiveServer, *server);
 }
 
-void Studies::restore(Saved saved) {
-  context_.slowRecovery.budget.restore(std::move(saved.slowRecoveryBudget));
-  context_.quickRecovery.budget.restore(std::move(saved.quickRecoveryBudget));
-  context_.quickRecovery.dpsStats.restore(std::move(saved.quickRecoveryStatistics));
-  context_.captiveServer.restore(std::move(saved.captiveServer));
+void Studies::restore(const PersistedState& state) {
+  const auto restoreBook = [&](StampBook& book, const PersistedEntry& entry) {
+    book.restore(state.get(entry).as<Dictionary>().value_or(Dictionary{}));
+  };
+  restoreBook(context_.slowRecovery.budget, persisted::slowRecoveryBudget);
+  restoreBook(context_.quickRecovery.budget, persisted::quickRecoveryBudget);
+  restoreBook(context_.quickRecovery.dpsStats, persisted::quickRecoveryStatistics);
+  context_.captiveServer.restore(state.get(persisted::captiveServer).as<std::string>());
+  context_.captiveServer.resolveIfUnknown();
 }
 
 Dictionary Studies::dpsStats() const {
@@ -35,7 +40,7 @@ void Studies::triggerDatapathDiagnostics(Message notice, ReplyStyle style, Compl
   constexpr auto grace = 5s;
   ActivityTransaction transaction{"morvanesys.radiostat.triggerDatapathDiagnosticsAndCollectUpdates"};
   logger.log("Got RSMessage {}, study in progress: {}", notice.key(), running_ != nullptr);
-  resolveCaptiveServer();
+  context_.captiveServer.resolveIfUnknown();
   if (running_) {
     running_->take(std::move(notice));
     return completion(std::nullopt);
@@ -46,7 +51,6 @@ void Studies::triggerDatapathDiagnostics(Message notice, ReplyStyle style, Compl
     logger.log("Dropping incoming key {} because no study is in progress", notice.key());
     return completion(std::nullopt);
   }
-  owner_.setStudyInProgress(true);
   running_->start(std::move(notice), {.didSample = [this](auto error) { answerWaitingClient(error); },
                                       .didConclude = [this] { finishStudy(); }});
   if (style != ReplyStyle::whenDone) return completion(std::nullopt);
@@ -71,7 +75,7 @@ void Studies::answerWaitingClient(std::optional<RSError> error) {
 
 void Studies::finishStudy() {
   std::exchange(running_, nullptr)->submit();
-  owner_.setStudyInProgress(false);
+  owner_.didFinish();
 }
 
 void Studies::trigger11AXPerfStudy(PerformanceStudy::Submit submit, Completion completion) {

@@ -8,6 +8,7 @@
 
 namespace radiostatd {
 
+class PersistedState;
 class Study;
 
 /// Starts studies at clients' requests, and hands the running one their notices. One study of a stall, of DNS symptoms
@@ -20,15 +21,7 @@ class Studies {
   /// Both are called on the engine's queue.
   struct Owner {
     std::function<void()> persist;
-    std::function<void(bool)> setStudyInProgress;
-  };
-
-  /// What outlives a restart.
-  struct Saved {
-    Dictionary slowRecoveryBudget;
-    Dictionary quickRecoveryBudget;
-    Dictionary quickRecoveryStatistics;
-    std::optional<std::string> captiveServer;
+    std::function<void()> didFinish;  ///< No study runs any more.
   };
 
   /// Further requests for a performance study are refused while this many run.
@@ -38,11 +31,10 @@ class Studies {
 
   Studies(SerialQueue engineQueue, MessageSource& messages, InfrastructureRadio& radio, Owner owner);
 
-  Saved saved() const;
-  void restore(Saved saved);
-  /// Returns at once.
-  void resolveCaptiveServer() { context_.captiveServer.resolveIfUnknown(); }
+  void save(PersistedState& state) const;
+  void restore(const PersistedState& state);
 
+  bool isRunning() const { return running_ != nullptr; }
   /// With `ReplyStyle::whenDone`, a notice that starts a study is completed after the samples. All others are completed
   /// at once.
   void triggerDatapathDiagnostics(Message notice, ReplyStyle style, Completion completion);

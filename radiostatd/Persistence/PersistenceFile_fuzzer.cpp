@@ -1,4 +1,4 @@
-#include "radiostatd/Engine/PersistenceFile.h"
+#include "radiostatd/Persistence/PersistenceFile.h"
 
 #include "testing/AnalyticsNode.h"
 
