@@ -85,6 +85,7 @@ RdDisplayedScanResult RdDisplayedScanResult::of(const RdNetwork& network) {
 
 DisplayedScanResults displayedScanResults(const Surroundings& surroundings, bool noBSSID) {
   DisplayedScanResults rows;
+  rows.reserve(surroundings.tetherDevices.size() + surroundings.networks.size());
   for (const auto& phone : surroundings.tetherDevices) {
     rows.push_back({.displayName = platform::displayable(phone.deviceName),
                     .groupTag = GroupTag::hotspots,
