@@ -141,39 +141,9 @@ constexpr NumberedList ratesAndAggregation[] = {
     {"NWARAA_txampduMUMIMOs", "Tx MPDU in MU-MIMO AMPDU Usage", NumberedList::byAggregateSize},
 };
 
-// The driver pads the names of the counters for each traffic identifier (TID).
-constexpr Fill txMPDUsByTID[] = {
-    {"NWAMWME_tid0", "                        Tx MPDU Tid0"}, {"NWAMWME_tid1", "                        Tx MPDU Tid1"},
-    {"NWAMWME_tid2", "                        Tx MPDU Tid2"}, {"NWAMWME_tid3", "                        Tx MPDU Tid3"},
-    {"NWAMWME_tid4", "                        Tx MPDU Tid4"}, {"NWAMWME_tid5", "                        Tx MPDU Tid5"},
-    {"NWAMWME_tid6", "                        Tx MPDU Tid6"}, {"NWAMWME_tid7", "                        Tx MPDU Tid7"},
-};
-constexpr Fill rxMPDUsByTID[] = {
-    {"NWAMWME_tid0", "                        Rx MPDU Tid0"}, {"NWAMWME_tid1", "                        Rx MPDU Tid1"},
-    {"NWAMWME_tid2", "                        Rx MPDU Tid2"}, {"NWAMWME_tid3", "                        Rx MPDU Tid3"},
-    {"NWAMWME_tid4", "                        Rx MPDU Tid4"}, {"NWAMWME_tid5", "                        Rx MPDU Tid5"},
-    {"NWAMWME_tid6", "                        Rx MPDU Tid6"}, {"NWAMWME_tid7", "                        Rx MPDU Tid7"},
-};
-constexpr Fill lostUnderBlockAck[] = {
-    {"NWAMWME_tid0", "                        Rx LOST MPDU BA Tid0"},
-    {"NWAMWME_tid1", "                        Rx LOST MPDU BA Tid1"},
-    {"NWAMWME_tid2", "                        Rx LOST MPDU BA Tid2"},
-    {"NWAMWME_tid3", "                        Rx LOST MPDU BA Tid3"},
-    {"NWAMWME_tid4", "                        Rx LOST MPDU BA Tid4"},
-    {"NWAMWME_tid5", "                        Rx LOST MPDU BA Tid5"},
-    {"NWAMWME_tid6", "                        Rx LOST MPDU BA Tid6"},
-    {"NWAMWME_tid7", "                        Rx LOST MPDU BA Tid7"},
-};
-constexpr Fill lostWithoutBlockAck[] = {
-    {"NWAMWME_tid0", "                        Rx LOST MPDU NonBA Tid0"},
-    {"NWAMWME_tid1", "                        Rx LOST MPDU NonBA Tid1"},
-    {"NWAMWME_tid2", "                        Rx LOST MPDU NonBA Tid2"},
-    {"NWAMWME_tid3", "                        Rx LOST MPDU NonBA Tid3"},
-    {"NWAMWME_tid4", "                        Rx LOST MPDU NonBA Tid4"},
-    {"NWAMWME_tid5", "                        Rx LOST MPDU NonBA Tid5"},
-    {"NWAMWME_tid6", "                        Rx LOST MPDU NonBA Tid6"},
-    {"NWAMWME_tid7", "                        Rx LOST MPDU NonBA Tid7"},
-};
+/// The counts for each traffic identifier (TID).
+constexpr NumberKey countsByTID[] = {"NWAMWME_tid0", "NWAMWME_tid1", "NWAMWME_tid2", "NWAMWME_tid3",
+                                     "NWAMWME_tid4", "NWAMWME_tid5", "NWAMWME_tid6", "NWAMWME_tid7"};
 
 /// OMI is the operating mode indication of 802.11ax.
 constexpr Fill operatingModeIndications[] = {
@@ -266,17 +236,25 @@ void populateRateAndAggregation(Message& controller, Population& population) {
   }
 }
 
+void fillByTID(Message& counts, const ChannelGroup& group, std::string_view counter) {
+  for (std::size_t tid = 0; tid < std::size(countsByTID); ++tid) {
+    const auto channel = fmt::format("{:24}{} Tid{}", "", counter, tid);  // The driver pads these names.
+    const Fill row{countsByTID[tid], channel.c_str()};
+    fill(counts, group, "Counters", {&row, 1});
+  }
+}
+
 void populateMPDUCounts(Message& controller, const ChannelIndex& index, std::size_t slice) {
   if (const auto group = index.groupContaining(sliceName("Tx MPDU WME Slice ", slice))) {
-    fill(sliceEntry(controller, "NWACS_txmpduWMEs", slice), *group, "Counters", txMPDUsByTID);
+    fillByTID(sliceEntry(controller, "NWACS_txmpduWMEs", slice), *group, "Tx MPDU");
   }
   if (const auto group = index.groupContaining(sliceName("Rx MPDU WME Slice ", slice))) {
-    fill(sliceEntry(controller, "NWACS_rxmpduWMEs", slice), *group, "Counters", rxMPDUsByTID);
+    fillByTID(sliceEntry(controller, "NWACS_rxmpduWMEs", slice), *group, "Rx MPDU");
   }
   if (const auto group = index.groupContaining(sliceName("Rx MPDU Lost Slice ", slice))) {
     auto& lost = sliceEntry(controller, "NWACS_rxmdpuLosts", slice);
-    fill(lost.edit("NWAML_bALost"), *group, "Counters", lostUnderBlockAck);
-    fill(lost.edit("NWAML_nonBALost"), *group, "Counters", lostWithoutBlockAck);
+    fillByTID(lost.edit("NWAML_bALost"), *group, "Rx LOST MPDU BA");
+    fillByTID(lost.edit("NWAML_nonBALost"), *group, "Rx LOST MPDU NonBA");
   }
 }
 
