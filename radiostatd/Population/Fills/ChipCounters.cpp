@@ -82,54 +82,30 @@ constexpr NamedField chipRxPHYErrors[] = {
     {"Rx bphy Bad PLCP", "TELEMRPE_bphyBadplcp"},
 };
 
-constexpr NamedField txManagementFrames[] = {
-    {"Tx Assoc Request", "TELEMMF_assocRequest"},
-    {"Tx Assoc Response", "TELEMMF_assocResponse"},
-    {"Tx Reassoc Request", "TELEMMF_reassocRequest"},
-    {"Tx Reassoc Response", "TELEMMF_reassocResponse"},
-    {"Tx Probe Request", "TELEMMF_probeRequest"},
-    {"Tx Probe Response", "TELEMMF_probeResponse"},
-    {"Tx Dissassoc", "TELEMMF_disassoc"},
-    {"Tx Auth", "TELEMMF_auth"},
-    {"Tx Deauth", "TELEMMF_deauth"},
-    {"Tx Action", "TELEMMF_action"},
-    {"Tx Beacon", "TELEMMF_beacon"},
+// The chip counts these frames in both directions. Each channel's name begins with "Tx" or "Rx", as its subgroup's
+// does.
+constexpr NamedField managementFrames[] = {
+    {"Assoc Request", "TELEMMF_assocRequest"},
+    {"Assoc Response", "TELEMMF_assocResponse"},
+    {"Reassoc Request", "TELEMMF_reassocRequest"},
+    {"Reassoc Response", "TELEMMF_reassocResponse"},
+    {"Probe Request", "TELEMMF_probeRequest"},
+    {"Probe Response", "TELEMMF_probeResponse"},
+    {"Dissassoc", "TELEMMF_disassoc"},
+    {"Auth", "TELEMMF_auth"},
+    {"Deauth", "TELEMMF_deauth"},
+    {"Action", "TELEMMF_action"},
+    {"Beacon", "TELEMMF_beacon"},
 };
-
-constexpr NamedField rxManagementFrames[] = {
-    {"Rx Assoc Request", "TELEMMF_assocRequest"},
-    {"Rx Assoc Response", "TELEMMF_assocResponse"},
-    {"Rx Reassoc Request", "TELEMMF_reassocRequest"},
-    {"Rx Reassoc Response", "TELEMMF_reassocResponse"},
-    {"Rx Probe Request", "TELEMMF_probeRequest"},
-    {"Rx Probe Response", "TELEMMF_probeResponse"},
-    {"Rx Dissassoc", "TELEMMF_disassoc"},
-    {"Rx Auth", "TELEMMF_auth"},
-    {"Rx Deauth", "TELEMMF_deauth"},
-    {"Rx Action", "TELEMMF_action"},
-    {"Rx Beacon", "TELEMMF_beacon"},
+constexpr NamedField controlFrames[] = {
+    {"Block Ack Request", "TELEMCF_blockAckRequest"},
+    {"Block Ack", "TELEMCF_blockAck"},
+    {"PS Poll", "TELEMCF_psPoll"},
+    {"RTS", "TELEMCF_rts"},
+    {"CTS", "TELEMCF_cts"},
+    {"Ack", "TELEMCF_ack"},
 };
-
-constexpr NamedField txControlFrameKinds[] = {
-    {"Tx Block Ack Request", "TELEMCF_blockAckRequest"},
-    {"Tx Block Ack", "TELEMCF_blockAck"},
-    {"Tx PS Poll", "TELEMCF_psPoll"},
-    {"Tx RTS", "TELEMCF_rts"},
-    {"Tx CTS", "TELEMCF_cts"},
-    {"Tx Ack", "TELEMCF_ack"},
-};
-
-constexpr NamedField rxControlFrameKinds[] = {
-    {"Rx Block Ack Request", "TELEMCF_blockAckRequest"},
-    {"Rx Block Ack", "TELEMCF_blockAck"},
-    {"Rx PS Poll", "TELEMCF_psPoll"},
-    {"Rx RTS", "TELEMCF_rts"},
-    {"Rx CTS", "TELEMCF_cts"},
-    {"Rx Ack", "TELEMCF_ack"},
-};
-
-constexpr NamedField txNullFrames[] = {{"Tx NULL", "TELEMDF_null"}, {"Tx QOS NULL", "TELEMDF_qoSnull"}};
-constexpr NamedField rxNullFrames[] = {{"Rx NULL", "TELEMDF_null"}, {"Rx QOS NULL", "TELEMDF_qoSnull"}};
+constexpr NamedField nullFrames[] = {{"QOS NULL", "TELEMDF_qoSnull"}, {"NULL", "TELEMDF_null"}};
 
 constexpr NameTable chipTable(const char* subgroup, std::span<const NamedField> rows, MessageKey field) {
   return {.subgroup = {Match::is, subgroup}, .path = {field}, .rows = rows};
@@ -147,12 +123,12 @@ constexpr NameTable chipCounterTables[] = {
     chipTable("Rx MAC Counters", chipRxMAC, "MMCC_rxMACCounterStats"),
     chipTable("Rx Error Counters", chipRxErrors, "MMCC_rxMACErrorStats"),
     chipTable("Rx Phy Error Counters", chipRxPHYErrors, "MMCC_rxPhyErrors"),
-    frameTable("Tx Management Frame Counters", txManagementFrames, "MMFCS_txManagement"),
-    frameTable("Rx Management Frame Counters", rxManagementFrames, "MMFCS_rxManagement"),
-    frameTable("Tx Control Frame Counters", txControlFrameKinds, "MMFCS_txControl"),
-    frameTable("Rx Control Frame Counters", rxControlFrameKinds, "MMFCS_rxControl"),
-    frameTable("Tx Data Frame Counters", txNullFrames, "MMFCS_txData"),
-    frameTable("Rx Data Frame Counters", rxNullFrames, "MMFCS_rxData"),
+    frameTable("Tx Management Frame Counters", managementFrames, "MMFCS_txManagement"),
+    frameTable("Rx Management Frame Counters", managementFrames, "MMFCS_rxManagement"),
+    frameTable("Tx Control Frame Counters", controlFrames, "MMFCS_txControl"),
+    frameTable("Rx Control Frame Counters", controlFrames, "MMFCS_rxControl"),
+    frameTable("Tx Data Frame Counters", nullFrames, "MMFCS_txData"),
+    frameTable("Rx Data Frame Counters", nullFrames, "MMFCS_rxData"),
 };
 
 }  // namespace
