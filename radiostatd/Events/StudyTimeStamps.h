@@ -11,7 +11,7 @@ struct StudyTimeStamps {
   using Moment = std::optional<std::chrono::system_clock::time_point>;
 
   Moment start;             ///< Of the first stall notification.
-  Moment end;               ///< Of the latest counter sample.
+  Moment end;               ///< Of the latest counter sample that a stall notification caused after the series.
   Moment userToggle;        ///< When the user first switched Wi-Fi off.
   Moment decisionInstance;  ///< Of the recovery decision.
   Moment snapshotInstance;  ///< When the coexistence snapshot was added to the report.
