@@ -510,7 +510,7 @@ TEST_P(Faults, LeaveEveryProgramWorkingAndEveryClientInformed) {
 
 TEST(FaultSeeds, GiveTheSameLogEachTimeAndReachEveryKindOfFault) {
   Tally reached;
-  for (const std::uint64_t seed : {4, 6, 7}) {
+  for (const std::uint64_t seed : {5, 8, 11}) {
     const auto first = FaultyWorld{seed}.log();
     const FaultyWorld again{seed};
     const auto second = again.log();
