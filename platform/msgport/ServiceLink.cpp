@@ -5,7 +5,7 @@
 namespace platform::msgport {
 namespace {
 
-constexpr LogHandle logger{"morvanesys.msgport", "link"};
+constexpr LogHandle linkLogger{"morvanesys.msgport", "link"};
 constexpr TimeInterval reconnectionDelay = 1s;
 
 }  // namespace
@@ -53,8 +53,8 @@ void ServiceLink::awaitStarts() {
   if (startedNotice_.empty() || starts_.isValid()) return;
   starts_ = {startedNotice_, queue_, weakly(weak_from_this(), &ServiceLink::serviceStarted)};
   if (starts_.isValid()) return;
-  logger.logError("Looking for {} each second, because its notice cannot be awaited: {}", endpoint_.name,
-                  notificationStatusDescription(starts_.status()));
+  linkLogger.logError("Looking for {} each second, because its notice cannot be awaited: {}", endpoint_.name,
+                      notificationStatusDescription(starts_.status()));
 }
 
 void ServiceLink::serviceStarted() {
@@ -64,11 +64,12 @@ void ServiceLink::serviceStarted() {
 
 void ServiceLink::ended(Failure reason) {
   if (state_ == State::invalidated) return;
-  const bool isAbsent = reason == Failure::noSuchService || reason == Failure::refused;
-  const bool isNoticeDue = isAbsent && starts_.isValid() && state_ != State::outdated;
+  using enum Failure;
+  const bool mayLast = reason == noSuchService || reason == refused || reason == malformed;
+  const bool awaitsNotice = mayLast && starts_.isValid() && state_ != State::outdated;
   state_ = State::closed;
   if (handlers_.lost) handlers_.lost(reason);
-  if (isNoticeDue || startedNotice_.empty()) return;
+  if (awaitsNotice || startedNotice_.empty()) return;
   // A service that still runs posts no notice when it has room again, or after either side has hung up.
   nextAttempt_ = {reconnectionDelay, queue_, weakly(weak_from_this(), &ServiceLink::connection)};
 }
