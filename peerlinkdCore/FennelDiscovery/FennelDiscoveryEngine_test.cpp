@@ -156,6 +156,24 @@ TEST_F(FennelDiscovery, KeepsTheOldTXTRecordWhileTheNewOneIsRefusedAndWithdrawsW
   EXPECT_FALSE(holdsRecordsOfAlice());
 }
 
+TEST_F(FennelDiscovery, OffersATextThatHadNoRoomWhenTheClientChoseItAgain) {
+  const DNSRecords::TXT first{printer.ptr, {1, 'b'}}, second{printer.ptr, {1, 'c'}};
+  const auto changeText = [&](const DNSRecords::TXT& text, std::int32_t refusal) {
+    alice.radio().stopRefusing();
+    alice.radio().refuse({.status = refusal, .number = Request::fennelPeerServiceRequest});
+    advertiser.start(text);
+    simulation.runFor(500ms);
+  };
+  advertiser.advertise(printer);
+  news();
+  changeText(first, platform::errors::busy);
+  changeText(second, platform::errors::noSpace);
+  changeText(first, platform::errors::noSpace);
+  alice.radio().stopRefusing();
+  simulation.runFor(10s);
+  EXPECT_THAT(news(), testing::Contains(added(first)));
+}
+
 /// All services of a machine share one frame, which a long text fills.
 SonarInstance withText(SonarInstance instance, std::size_t size) {
   instance.txt.userInfo = ByteString(size, 'x');

@@ -30,7 +30,7 @@ void FennelService::start() {
   if (state_ == State::stopped) return;
   const auto former = heldRecords_;
   if (const auto refusal = giveDriver(records_)) {
-    giveDriver(former);
+    if (const auto loss = giveDriver(former)) return recordWasRefused(*loss);
     return startLater(*refusal);
   }
   retryTimer_ = {};

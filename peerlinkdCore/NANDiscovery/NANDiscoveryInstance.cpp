@@ -31,13 +31,17 @@ LongTermPairingKeys NANDiscoveryInstance::loadPairingKeys(const NANServiceName& 
 
 void NANDiscoveryInstance::enter(State next) {
   state_ = next;
-  waitingForTerminationTimer_ = {};
+  stateTimer_ = {};
+  if (next == State::restoring) {
+    stateTimer_ = {busyDriverRetryDelay, nanMain(),
+                   weakly(weak_from_this(), &NANDiscoveryInstance::watchdogResetCompleted)};
+  }
   if (next != State::stopping) return;
   const auto giveUp = [](NANDiscoveryInstance& self) {
     self.logger.logError("{} timed out while waiting for terminate event", self.description_);
     self.end(WiFiAwareTerminationReason::userRequested);
   };
-  waitingForTerminationTimer_ = {terminationTimeout, nanMain(), weakly(weak_from_this(), giveUp)};
+  stateTimer_ = {terminationTimeout, nanMain(), weakly(weak_from_this(), giveUp)};
 }
 
 void NANDiscoveryInstance::start() {
@@ -72,8 +76,8 @@ void NANDiscoveryInstance::requestCancellation() {
   } catch (const WiFiError& error) {
     logger.logError("{} was unable to stop because of error {}", description_, error);
     if (!isTransient(error)) return end(WiFiAwareTerminationReason::userRequested);
-    waitingForTerminationTimer_ = {busyDriverRetryDelay, nanMain(),
-                                   weakly(weak_from_this(), &NANDiscoveryInstance::requestCancellation)};
+    stateTimer_ = {busyDriverRetryDelay, nanMain(),
+                   weakly(weak_from_this(), &NANDiscoveryInstance::requestCancellation)};
   }
 }
 
@@ -92,13 +96,10 @@ void NANDiscoveryInstance::watchdogResetCompleted() {
   if (!isActive() || !discoveryInterface_.isUsable()) return;
   try {
     program();
+    enter(State::active);
   } catch (const WiFiError& error) {
     logger.logError("Failed to restore {} after watchdog reset because {}", description_, error);
-    if (isTransient(error)) {
-      restorationTimer_ = {busyDriverRetryDelay, nanMain(),
-                           weakly(weak_from_this(), &NANDiscoveryInstance::watchdogResetCompleted)};
-      return;
-    }
+    if (isTransient(error)) return enter(State::restoring);
     enter(State::stopping);  // This rules out a restart.
     terminatedByDriver(WiFiAwareTerminationReason::chipFailure);
   }

@@ -26,7 +26,9 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   std::string description() const final { return description_; }
 
   std::uint8_t instanceID() const { return instanceID_; }
-  bool isActive() const { return state_ == State::active; }
+  bool isActive() const { return state_ == State::active || state_ == State::restoring; }
+  /// Tells whether the driver has yet to take the active instance again after a reset.
+  bool isRestoring() const { return state_ == State::restoring; }
 
   virtual bool wantsFastDiscovery() const = 0;
   /// The driver learns of this change with the next update of the configuration.
@@ -88,10 +90,11 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
 
  private:
   enum class State {
-    created,   ///< The instance is filed, but the driver does not know it yet.
-    active,    ///< The driver runs the instance, or will once it takes commands again after a reset.
-    stopping,  ///< The driver has been asked to cancel the instance and has not confirmed it yet.
-    ended,     ///< The client has been told of the end.
+    created,    ///< The instance is filed, but the driver does not know it yet.
+    active,     ///< The driver runs the instance, or will when the chip is back from a reset.
+    restoring,  ///< The chip is back, but the driver was too busy to take the instance again and will be asked again.
+    stopping,   ///< The driver has been asked to cancel the instance and has not confirmed it yet.
+    ended,      ///< The client has been told of the end.
   };
 
   void enter(State next);
@@ -103,8 +106,7 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   const std::string description_;
   const std::uint8_t instanceID_;
   State state_ = State::created;
-  P2PTimer waitingForTerminationTimer_;
-  P2PTimer restorationTimer_;
+  P2PTimer stateTimer_;
   std::optional<TimePoint> lastRetriedAt_;
 };
 

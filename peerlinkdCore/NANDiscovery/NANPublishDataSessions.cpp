@@ -46,6 +46,8 @@ void DataSessions::handle(const NANDataRequestReceivedEvent& request) {
     datapaths_.forceTerminateDatapathNegotiation(driversIdentifier, request.initiatorManagementAddress, reason);
   };
   if (!isActive()) return refuse(publish_.description() + " is inactive");
+  // The driver would answer without the service information, and the peer would never learn the port.
+  if (publish_.isRestoring()) return refuse(publish_.description() + " is not back after a reset");
   dataSessionLogger.log("Received a new datapath request from peer: {}", describeInitiator(request));
 
   const auto* attribute = datapathAttributeOf(request);

@@ -342,6 +342,16 @@ TEST_P(Offload, StartsServicesAgainThatRepeatedResetsHaveEnded) {
   EXPECT_THAT(news(), ElementsAre(removed(printer.txt), added(DNSRecords::TXT{printer.ptr, {0}})));
 }
 
+TEST_P(Offload, GivesThePortToWhoeverAsksWhileABusyDriverHasYetToTakeTheServiceAfterAReset) {
+  advertiser->advertise(printer);
+  news();
+  alice.radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::nanPublish, .times = 3});
+  alice.radio().reset();
+  simulation.runFor(600ms);
+  browser->resolve(printer.ptr);
+  EXPECT_THAT(news(), testing::Contains(added(printer.srv)));
+}
+
 TEST_P(Offload, AnswersQuestionsFromTheResolverUntilTheLastBrowseStops) {
   findAndResolve();
   const Browse question{RecordType::SRV, printer.ptr};
