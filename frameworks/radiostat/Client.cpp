@@ -58,39 +58,12 @@ platform::ErrorObject connectionError(Failure failure) {
   return {.domain = "morvanesys.msgport", .code = platform::rawValue(failure), .description = explanationOf(failure)};
 }
 
-/// Holds the connection and takes the daemon's calls. Its state belongs to the client's queue.
-class Client::Session final : public RSMsgportQueryableMessageDelegate, public std::enable_shared_from_this<Session> {
+/// Takes the daemon's calls until the client has gone.
+class Client::Observer final : public RSMsgportQueryableMessageDelegate {
  public:
-  Session(platform::SerialQueue queue, Options options) : queue_{std::move(queue)}, options_{std::move(options)} {}
+  explicit Observer(Options options) : options_{std::move(options)} {}
 
-  /// Only a client that takes calls is connected before its first request.
-  void open() {
-    if (options_.token.empty()) options_.token = platform::UUID::random().description();
-    const bool takesCalls = options_.metricQueried || options_.configurationChanged;
-    const auto shakeHands = [token = options_.token](Connection& connection) {
-      connection.call<&Daemon::establishConnection>(token, Daemon::Reply{});
-    };
-    link_ =
-        ServiceLink::open({serviceName, takesCalls ? wakeUpNotice : ""}, queue_,
-                          platform::msgport::ExportedObject::as<RSMsgportQueryableMessageDelegate>(shared_from_this()),
-                          {.opened = shakeHands});
-  }
-
-  template <auto method, class... Argument>
-  void request(WireHandler handler, Argument... argument) {
-    Daemon::Reply reply = [handler = std::move(handler)](platform::msgport::Answer<WireResponse> answer) {
-      const auto* failure = std::get_if<Failure>(&answer);
-      handler(failure ? WireResponse{.error = connectionError(*failure)} : std::get<WireResponse>(std::move(answer)));
-    };
-    queue_.async([self = shared_from_this(), reply = reply.release(), ... argument = std::move(argument)]() mutable {
-      self->link_->connection().template call<method>(std::move(argument)..., std::move(reply));
-    });
-  }
-
-  void close() {
-    isClosed_ = true;
-    queue_.async([self = shared_from_this()] { self->link_.reset(); });
-  }
+  void close() { isClosed_ = true; }
 
   void configuredMessagesDidChange(MetricIDs configured, MetricIDs interested, GroupType) override {
     if (!isClosed_ && options_.configurationChanged) options_.configurationChanged(configured, interested);
@@ -104,20 +77,49 @@ class Client::Session final : public RSMsgportQueryableMessageDelegate, public s
   }
 
  private:
-  const platform::SerialQueue queue_;
-  Options options_;
-  std::shared_ptr<ServiceLink> link_;
+  const Options options_;
   std::atomic<bool> isClosed_ = false;
+};
+
+/// A request keeps the link until it is sent.
+class Client::Session {
+ public:
+  Session(platform::SerialQueue queue, Options options) : queue_{std::move(queue)} {
+    const auto token = options.token.empty() ? platform::UUID::random().description() : options.token;
+    // Only a client that takes calls is connected before its first request.
+    const bool takesCalls = options.metricQueried || options.configurationChanged;
+    observer_ = std::make_shared<Observer>(std::move(options));
+    link_ = ServiceLink::open({serviceName, takesCalls ? wakeUpNotice : ""}, queue_,
+                              platform::msgport::ExportedObject::as<RSMsgportQueryableMessageDelegate>(observer_),
+                              {.opened = [token](Connection& connection) {
+                                connection.call<&Daemon::establishConnection>(token, Daemon::Reply{});
+                              }});
+  }
+  ~Session() { observer_->close(); }
+
+  template <auto method, class... Argument>
+  void request(WireHandler handler, Argument... argument) const {
+    Daemon::Reply reply = [handler = std::move(handler)](platform::msgport::Answer<WireResponse> answer) {
+      const auto* failure = std::get_if<Failure>(&answer);
+      handler(failure ? WireResponse{.error = connectionError(*failure)} : std::get<WireResponse>(std::move(answer)));
+    };
+    queue_.async([link = link_, reply = reply.release(), ... argument = std::move(argument)]() mutable {
+      link->connection().template call<method>(std::move(argument)..., std::move(reply));
+    });
+  }
+
+ private:
+  const platform::SerialQueue queue_;
+  std::shared_ptr<Observer> observer_;
+  std::shared_ptr<ServiceLink> link_;
 };
 
 Client::Client(platform::SerialQueue queue) : Client{std::move(queue), {}} {}
 
 Client::Client(platform::SerialQueue queue, Options options)
-    : session_{std::make_shared<Session>(std::move(queue), std::move(options))} {
-  session_->open();
-}
+    : session_{std::make_unique<Session>(std::move(queue), std::move(options))} {}
 
-Client::~Client() { session_->close(); }
+Client::~Client() = default;
 
 void Client::registerMessageGroup(GroupType group, Completion completion) const {
   session_->request<&Daemon::registerMessageGroup>(completing(completion), group);

@@ -134,9 +134,10 @@ class Client {
   void issueCountertapManagementCommand(ManagementCommand command, ResponseHandler<Dictionary> handler) const;
 
  private:
+  class Observer;
   class Session;
 
-  const std::shared_ptr<Session> session_;
+  const std::unique_ptr<Session> session_;
 };
 
 }  // namespace radiostat

@@ -101,7 +101,9 @@ void P2PActivityState::release(Request request, Effects& effects) {
   const auto holder = std::ranges::find(holders_, request.client, &Holder::client);
   if (holder == holders_.end()) return answer(request, ActivityError{PeerlinkError::invalidRequest}, effects);
   if (--holder->count == 0) holders_.erase(holder);
-  if (holders_.empty()) return enter(Phase::deactivationInProgress, std::move(request), effects);
+  // A hold that waits would only switch the activity on again.
+  if (holders_.empty() && std::ranges::none_of(waiting_, &Request::isHold))
+    return enter(Phase::deactivationInProgress, std::move(request), effects);
   answer(request, std::nullopt, effects);
 }
 

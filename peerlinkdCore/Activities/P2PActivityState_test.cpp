@@ -66,6 +66,8 @@ TEST(P2PActivityState, Transitions) {
       {"a+ a- ok b+ ok ok", "ON a+=0 OFF a-=0 ON b+=0"},
       {"a+ ok a- b+ b- ok ok ok", "ON a+=0 OFF a-=0 ON b+=0 OFF b-=0"},
       {"b+ a- a+ ok b-", "ON b+=0 a-=2 a+=0 b-=0"},
+      // An activity that another client waits for stays on.
+      {"a+ a- b+ ok b-", "ON a+=0 a-=0 b+=0 OFF"},
       // A failed switch-off is repeated once, unless somebody wants the activity again.
       {"a+ ok a- fail fail a+", "ON a+=0 OFF a-=7 OFF ON"},
       {"a+ ok a- b+ fail ok b-", "ON a+=0 OFF a-=7 ON b+=0 OFF"},
