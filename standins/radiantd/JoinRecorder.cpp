@@ -35,7 +35,8 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const auto* passpoint = std::get_if<authentication::Passpoint>(&join.request.authentication);
   // The radio knows whether this access point hides the name, so the client's guess is not needed.
   const bool isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
-  if (!join.isAutomatic) known_.noteChoiceOfManaged(ssid, passpoint ? passpoint->domainName : "", isHidden);
+  known_.noteJoinOfManaged(ssid, passpoint ? passpoint->domainName : "",
+                           {.isByUser = !join.isAutomatic, .isHidden = isHidden});
   if (network.isIBSS || passpoint != nullptr || known_.isManaged(ssid)) return false;
   const auto* known = known_.find(ssid);
   const bool isNew = known == nullptr;

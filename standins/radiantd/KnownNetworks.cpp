@@ -48,18 +48,20 @@ void KnownNetworks::setManaged(const std::vector<Settings::Account>& accounts) {
     if (const auto same = std::ranges::find_if(former, isSame); same != former.end()) {
       profile.joinedByUserAt = same->joinedByUserAt;
       profile.isHidden = same->isHidden;
+      profile.isPossiblyHidden = same->isPossiblyHidden;
     }
   }
   merge();
 }
 
-void KnownNetworks::noteChoiceOfManaged(const SSID& ssid, const std::string& domainName, bool isHidden) {
-  const auto chosen = std::ranges::find_if(stored_.managed, [&](const RdNetworkProfile& profile) {
+void KnownNetworks::noteJoinOfManaged(const SSID& ssid, const std::string& domainName, ManagedJoin join) {
+  const auto joined = std::ranges::find_if(stored_.managed, [&](const RdNetworkProfile& profile) {
     return profile.isPasspoint ? profile.domainName == domainName : profile.ssidData == ssid;
   });
-  if (chosen == stored_.managed.end()) return;
-  chosen->joinedByUserAt = referenceTime();
-  chosen->isHidden = isHidden;
+  if (joined == stored_.managed.end()) return;
+  if (join.isByUser) joined->joinedByUserAt = referenceTime();
+  joined->isHidden = join.isHidden;
+  joined->isPossiblyHidden = false;
   save({});
   merge();
 }

@@ -21,9 +21,13 @@ class KnownNetworks {
   const RdNetworkProfile* find(const SSID& ssid) const { return RdFindNetworkProfile(all_, ssid); }
   bool isManaged(const SSID& ssid) const { return RdFindNetworkProfile(stored_.managed, ssid) != nullptr; }
   void setManaged(const std::vector<Settings::Account>& accounts);
-  /// Notes when a user has joined a network of the settings, and whether it hides its name. The domain is that of a
+  struct ManagedJoin {
+    bool isByUser;
+    bool isHidden;
+  };
+  /// Notes when a user has joined a network of the settings, and whether that hides its name. The domain is that of a
   /// Passpoint join.
-  void noteChoiceOfManaged(const SSID& ssid, const std::string& domainName, bool isHidden);
+  void noteJoinOfManaged(const SSID& ssid, const std::string& domainName, ManagedJoin join);
 
   /// Returns false if the profile is invalid. If there is no room for a new one, the user with the most networks loses
   /// the longest unused one of theirs.

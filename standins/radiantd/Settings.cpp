@@ -27,6 +27,7 @@ Settings::Account accountIn(const Setting& entry, bool isFilePrivate) {
   const RdNetworkProfile profile{.ssidData = copyOf(asBytes(entry["SSID"].text().value_or(""))),
                                  .security = Security::wpa2Enterprise,
                                  .isSystemMode = credentials.username || credentials.identity,
+                                 .isPossiblyHidden = entry["SSID"].isPresent(),
                                  .isPasspoint = entry["Domain"].isPresent(),
                                  .domainName = entry["Domain"].text().value_or(""),
                                  .naiRealms = textsIn(entry["Realms"]),

@@ -14,8 +14,7 @@ namespace standins::radiantd {
 ///                   {"SSID": "Campus", "ProfileID": "campus"}]}
 ///
 /// Each account makes an 802.1X network, or the networks of a Passpoint domain, known. One without credentials is
-/// joined with those of the user. Credentials count only if nobody but the file's owner has access to it. The machine
-/// finds a network that hides its name only after a user has joined it.
+/// joined with those of the user. Credentials count only if nobody but the file's owner has access to it.
 struct Settings {
   struct Account {
     RdNetworkProfile profile;

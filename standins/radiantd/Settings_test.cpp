@@ -23,8 +23,10 @@ TEST_F(Radiantd, UsesTheMachinesAccountsOnlyFromAPrivateFileAndOnlyForTheirNetwo
   configure(settings, 0640);
   EXPECT_EQ(join("Office", authentication::System{}), rawValue(CredentialStatus::itemNotFound));
   configure(settings, 0400);
-  EXPECT_FALSE(user.wifi.allNetworkProfiles().at(0).mayBeHidden());  // No search calls its name out.
+  // Searches call its name out until the first join has shown that this is not needed.
+  EXPECT_TRUE(user.wifi.allNetworkProfiles().at(0).mayBeHidden());
   EXPECT_EQ(join("Office", authentication::System{}), 0);
+  EXPECT_FALSE(user.wifi.allNetworkProfiles().at(0).mayBeHidden());
   EXPECT_EQ(join("Office", authentication::Passpoint{"cafe.example"}), kM11ParamErr);
 }
 
