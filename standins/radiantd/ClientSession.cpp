@@ -52,10 +52,11 @@ void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNa
 
 void ClientSession::associate(AssociationID association, AssociationRequest request, Reply<> reply) {
   if (const auto failure = refusalToAssociate(request.network.ssidData)) return reply(failure);
+  const bool isInvited = isInvitedTo(request.network.ssidData);
   daemon_.joiner.begin({.ticket = {client_, association},
                         .userID = client_.userID,
                         .isByAdministrator = authorization::isAdministrator(client_.userID),
-                        .isInvited = isInvitedTo(request.network.ssidData),
+                        .isInvited = isInvited,
                         .request = std::move(request)},
                        std::move(reply));
 }
