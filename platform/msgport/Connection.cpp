@@ -184,10 +184,11 @@ void Connection::readOn() {
 }
 
 /// The calls of a client that has gone lie before the end of its stream. Nobody takes their answers, so they must not
-/// keep this side busy for long.
+/// keep this side busy for long. Those of a client in debt are dropped.
 void Connection::limitLastTurns() {
   departure_.reset();
   const auto endWithPeer = [](Connection& self) { self.end(Failure::peerGone); };
+  if (signsOfLife_) return endWithPeer(*this);
   lastTurns_ = {Outbox::longestFarewell, queue_, weakly(weak_from_this(), endWithPeer)};
 }
 
@@ -245,6 +246,10 @@ void Connection::read() {
     departure_ = watch(Stream::Direction::hangUp, &Connection::limitLastTurns);
   }
   if (!mustWait) return queue_.async(weakly(weak_from_this(), &Connection::read));
+  if (lastTurns_) {
+    end(Failure::peerGone);
+    return;
+  }
   // The client's pings wait too, so it is told now and then that this side is alive.
   const auto showLife = [](Connection& self) { self.send(frame::Call{}); };
   signsOfLife_ = {peerCheckInterval, queue_, peerCheckInterval, weakly(weak_from_this(), showLife)};
