@@ -70,7 +70,7 @@ class Journal {
 
 constexpr std::size_t ballastSize = 100'000;
 
-struct Clerk final : Desk {
+struct Clerk final : Desk, std::enable_shared_from_this<Clerk> {
   Clerk(std::shared_ptr<Connection> connection, Endpoint door, std::atomic<int>* mostAtOnce = nullptr)
       : connection{std::move(connection)}, door{std::move(door)}, mostAtOnce{mostAtOnce} {}
 
@@ -93,8 +93,9 @@ struct Clerk final : Desk {
   void takeTime(Reply<int> reply) override {
     ++atOnce;
     if (mostAtOnce != nullptr) *mostAtOnce = std::max(mostAtOnce->load(), atOnce);
-    Timer::scheduleOneShot(10ms, connection->queue(), [this, keep = connection, reply = std::move(reply)]() mutable {
-      --atOnce;
+    // The connection may end before that and release this object.
+    Timer::scheduleOneShot(10ms, connection->queue(), [self = shared_from_this(), reply = std::move(reply)]() mutable {
+      --self->atOnce;
       reply(0);
     });
   }
