@@ -52,8 +52,7 @@ auto P2PActivityState::linkAnswered(Link link, ActivityOutcome outcome) -> Effec
     phase_ = Phase::deactivated;
     // A failure that a client has waited for is tried once more, and one that nobody has waited for is given up. A
     // waiting hold switches the activity on anew in any case, because a link forgets what it has failed to switch off.
-    if (combined && request.client && std::ranges::none_of(waiting_, &Request::isHold))
-      enter(Phase::deactivationInProgress, {}, effects);
+    if (combined && request.client && !isWantedAgain()) enter(Phase::deactivationInProgress, {}, effects);
   } else if (combined) {
     phase_ = phase_ == Phase::updateInProgress ? Phase::activated : Phase::deactivated;
   } else {
@@ -101,11 +100,11 @@ void P2PActivityState::release(Request request, Effects& effects) {
   const auto holder = std::ranges::find(holders_, request.client, &Holder::client);
   if (holder == holders_.end()) return answer(request, ActivityError{PeerlinkError::invalidRequest}, effects);
   if (--holder->count == 0) holders_.erase(holder);
-  // A hold that waits would only switch the activity on again.
-  if (holders_.empty() && std::ranges::none_of(waiting_, &Request::isHold))
-    return enter(Phase::deactivationInProgress, std::move(request), effects);
+  if (holders_.empty() && !isWantedAgain()) return enter(Phase::deactivationInProgress, std::move(request), effects);
   answer(request, std::nullopt, effects);
 }
+
+bool P2PActivityState::isWantedAgain() const { return std::ranges::any_of(waiting_, &Request::isHold); }
 
 void P2PActivityState::count(const Request& request) {
   auto holder = std::ranges::find(holders_, request.client, &Holder::client);

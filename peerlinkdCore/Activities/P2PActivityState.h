@@ -87,6 +87,8 @@ class P2PActivityState {
   Effects takeRequests(Effects effects);
   void hold(Request request, Effects& effects);
   void release(Request request, Effects& effects);
+  /// Tells whether a hold waits, so that an activity that goes off now would come on again at once.
+  bool isWantedAgain() const;
   void count(const Request& request);
   Effects abandonRequests();
 

@@ -65,8 +65,8 @@ void ServiceLink::serviceStarted() {
 void ServiceLink::ended(Failure reason) {
   if (state_ == State::invalidated) return;
   using enum Failure;
-  const bool mayLast = reason == noSuchService || reason == refused || reason == malformed;
-  const bool awaitsNotice = mayLast && starts_.isValid() && state_ != State::outdated;
+  const bool needsNewStart = reason == noSuchService || reason == refused || reason == malformed;
+  const bool awaitsNotice = needsNewStart && starts_.isValid() && state_ != State::outdated;
   state_ = State::closed;
   if (handlers_.lost) handlers_.lost(reason);
   if (awaitsNotice || startedNotice_.empty()) return;

@@ -59,9 +59,11 @@ void KnownNetworks::noteJoinOfManaged(const SSID& ssid, const std::string& domai
     return profile.isPasspoint ? profile.domainName == domainName : profile.ssidData == ssid;
   });
   if (joined == stored_.managed.end()) return;
+  const auto former = *joined;
   if (join.isByUser) joined->joinedByUserAt = referenceTime();
   joined->isHidden = join.isHidden;
   joined->isPossiblyHidden = false;
+  if (*joined == former) return;  // The machine rejoins its network all the time, which is no news.
   save({});
   merge();
 }

@@ -21,12 +21,13 @@ class KnownNetworks {
   const RdNetworkProfile* find(const SSID& ssid) const { return RdFindNetworkProfile(all_, ssid); }
   bool isManaged(const SSID& ssid) const { return RdFindNetworkProfile(stored_.managed, ssid) != nullptr; }
   void setManaged(const std::vector<Settings::Account>& accounts);
+
   struct ManagedJoin {
     bool isByUser;
     bool isHidden;
   };
-  /// Notes when a user has joined a network of the settings, and whether that hides its name. The domain is that of a
-  /// Passpoint join.
+  /// Notes what the join of a network has shown if that network is of the settings: whether it hides its name, and when
+  /// a user has last chosen it. The domain is that of a Passpoint join.
   void noteJoinOfManaged(const SSID& ssid, const std::string& domainName, ManagedJoin join);
 
   /// Returns false if the profile is invalid. If there is no room for a new one, the user with the most networks loses

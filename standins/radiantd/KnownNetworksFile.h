@@ -20,7 +20,7 @@ struct KnownNetworksFile {
   void write() const;
 
   std::vector<RdNetworkProfile> profiles;
-  std::vector<RdNetworkProfile> managed;  ///< Those of the settings, for what users have shown by joining them.
+  std::vector<RdNetworkProfile> managed;  ///< Those of the settings, for what their joins have shown.
   std::vector<Hotspot> hotspots;          ///< The one that was last switched on for a join comes last.
 };
 BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, managed, hotspots))
