@@ -102,8 +102,9 @@ TEST_P(EitherWorld, ARepeatingTimerMayReleaseItself) {
 
 TEST_P(EitherWorld, ASignalBecomesATask) {
   SignalSource source{Signal::terminate, queue, [&] { trace.add(queue.isCurrent()); }};
-  GetParam() ? SignalSource::send(Signal::terminate, process) : void(std::raise(SIGTERM));
-  EXPECT_THAT(trace.after(1), ElementsAre(true));
+  GetParam() ? SignalSource::send(Signal::terminate, process) : void(std::raise(SIGTERM) + std::raise(SIGHUP));
+  const std::vector<int> onTheQueue(GetParam() ? 1 : 2, true);
+  EXPECT_EQ(trace.after(onTheQueue.size()), onTheQueue);
   queue.runAndWait([&] { source = {}; });
 }
 

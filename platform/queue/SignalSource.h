@@ -7,7 +7,8 @@ namespace platform {
 enum class Signal { interrupt = 2, user1 = 10, terminate = 15 };
 
 /// Turns a signal to the current process into calls of a handler on a queue. Without a source the signal ends the
-/// process. Once the source is destroyed on its queue, the handler is never called again.
+/// process. Once the source is destroyed on its queue, the handler is never called again. A closed terminal (SIGHUP)
+/// counts as `terminate`, unless the program was started to outlast it, as `nohup` does.
 class SignalSource {
  public:
   SignalSource() = default;
