@@ -95,7 +95,11 @@ class LinkWatch {
 
 }  // namespace
 
-int main() {
+int main(int count, char**) {
+  if (count > 1) {
+    fmt::print(stderr, "usage: linkwatch\n");
+    return 2;
+  }
   LinkWatch watch;
   watch.query();
   Process::serve();

@@ -3,7 +3,8 @@
 #include "zevovaze/Agent/Launch.h"
 
 int main(int count, char** arguments) {
-  platform::beginDaemon(count, arguments, "the agent that joins networks for a user, and asks and tells her.");
+  platform::beginDaemon(count, arguments, "the agent that joins networks for a user, and asks and tells her.",
+                        "-Rescueimage");
   zevovaze::launch({arguments, arguments + count});
   platform::Process::serve();
 }

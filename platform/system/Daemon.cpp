@@ -2,7 +2,6 @@
 
 #include <sys/resource.h>
 
-#include <algorithm>
 #include <filesystem>
 #include <span>
 
@@ -10,13 +9,18 @@
 
 namespace platform {
 
-void beginDaemon(int count, const char* const* arguments, std::string_view purpose) {
+void beginDaemon(int count, const char* const* arguments, std::string_view purpose, std::string_view option) {
   const std::span words{arguments, static_cast<std::size_t>(count)};
   const auto name = std::filesystem::path{words.front()}.filename().string();
-  const auto isQuestion = [](std::string_view word) { return word == "--help" || word == "--version"; };
-  if (std::ranges::any_of(words, isQuestion)) {
-    fmt::print("{} {}: {}\n", name, PEERLINK_VERSION, purpose);
-    std::exit(EXIT_SUCCESS);
+  for (const std::string_view word : words.subspan(1)) {
+    if (word == "--help" || word == "--version") {
+      fmt::print("{} {}: {}\n", name, PEERLINK_VERSION, purpose);
+      std::exit(EXIT_SUCCESS);
+    }
+    if (word != option) {
+      fmt::print(stderr, "usage: {} [--help | --version]\n", name);
+      std::exit(2);
+    }
   }
 
   // A daemon has some sixty files open before its first client.

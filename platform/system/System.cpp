@@ -37,7 +37,13 @@ std::string deviceName() {
 }
 
 bool isFeatureEnabled(std::string_view flag) {
-  return property([&](const Setting& file) { return file["FeatureFlags"][flag].boolean(); }) == true;
+  const auto read = [&](const Setting& file) {
+    const auto flags = file["FeatureFlags"];
+    flags.allowOnly({"AskToJoin6E", "InstallEnvironment", "LegacySSIDTransition", "WiFi6E", "WiFi6EStandalone6GHz",
+                     "WiFi6EStandalone6GHzNonPSC"});
+    return flags[flag].boolean();
+  };
+  return property(read) == true;
 }
 
 std::optional<std::int64_t> bootArgument(std::string_view name) {

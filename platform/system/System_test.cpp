@@ -11,7 +11,7 @@ namespace {
 
 void describeSystem(std::uint32_t mode) {
   Files::current().replace(configurationDirectory() / "system.json",
-                           asBytes(R"({"DeviceName": "Kitchen", "FeatureFlags": {"on": true, "number": 1},
+                           asBytes(R"({"DeviceName": "Kitchen", "FeatureFlags": {"WiFi6E": true, "AskToJoin6E": 1},
                                        "BootArguments": {"level": 3}, "AllowsSecuritySensitivePreferences": true})"),
                            mode);
 }
@@ -23,8 +23,8 @@ TEST_P(SystemTest, AnswersFromItsFile) {
   describeSystem(0644);
   EXPECT_TRUE(Files::current().status(root / "etc/morvanesys/system.json"));
   EXPECT_EQ(deviceName(), "Kitchen");
-  EXPECT_TRUE(isFeatureEnabled("on"));
-  EXPECT_FALSE(isFeatureEnabled("number"));
+  EXPECT_TRUE(isFeatureEnabled("WiFi6E"));
+  EXPECT_FALSE(isFeatureEnabled("AskToJoin6E"));
   EXPECT_EQ(bootArgument("level"), 3);
   EXPECT_FALSE(bootArgument("other"));
   EXPECT_TRUE(allowsSecuritySensitivePreferences());
@@ -65,16 +65,19 @@ TEST(ActivityTransaction, CountsByNameWhileItLives) {
   EXPECT_EQ(ActivityTransaction::count("link"), 1);
 }
 
-TEST(DaemonDeathTest, WithFewDescriptorsItSaysSoAndDoesNotStart) {
-  const auto begin = [](rlim_t limit) {
+TEST(DaemonDeathTest, StartsOnlyForItsOwnOptionAndWithEnoughFiles) {
+  constexpr int started = 42;
+  const auto begin = [](const char* word, rlim_t limit) {
     const rlimit files{.rlim_cur = limit, .rlim_max = limit};
     setrlimit(RLIMIT_NOFILE, &files);
-    const char* words[] = {"/usr/libexec/peerlinkd"};
-    beginDaemon(1, words, "");
-    std::exit(EXIT_SUCCESS);
+    const char* words[] = {"/usr/libexec/peerlinkd", word};
+    beginDaemon(2, words, "", "-option");
+    std::exit(started);
   };
-  EXPECT_EXIT(begin(50), testing::ExitedWithCode(EXIT_FAILURE), "^peerlinkd cannot start: .* 50 files");
-  EXPECT_EXIT(begin(1024), testing::ExitedWithCode(EXIT_SUCCESS), "");
+  EXPECT_EXIT(begin("-option", 50), testing::ExitedWithCode(EXIT_FAILURE), "^peerlinkd cannot start: .* 50 files");
+  EXPECT_EXIT(begin("-option", 1024), testing::ExitedWithCode(started), "");
+  EXPECT_EXIT(begin("--verison", 1024), testing::ExitedWithCode(2), "^usage: peerlinkd ");
+  EXPECT_EXIT(begin("--version", 1024), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
 }  // namespace

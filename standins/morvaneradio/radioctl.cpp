@@ -34,6 +34,10 @@ static CommandResult send(const std::vector<std::string>& words) {
 
 int main(int count, char** arguments) {
   std::vector<std::string> words(arguments + 1, arguments + count);
+  if (!words.empty() && words.front() == "--help") {
+    std::cout << "usage: radioctl <command> [<argument>]\nA running radio lists its commands if it gets none.\n";
+    return EXIT_SUCCESS;
+  }
   // Every user can read a command line, so an argument with a password should come this way.
   if (!words.empty() && words.back() == "-") std::getline(std::cin, words.back());
 
