@@ -5,7 +5,7 @@
 # MORVANE_BIN names the folder of the built programs. On a kernel without Landlock, set UNCONFINED=true.
 set -euo pipefail
 
-bin=$(realpath "${MORVANE_BIN:-$(dirname "${BASH_SOURCE[0]}")/../build/release/bin}")
+bin=$(realpath -m "${MORVANE_BIN:-$(dirname "${BASH_SOURCE[0]}")/../build/release/bin}")
 [[ -x $bin/morvaneradio ]] || { echo "There is no morvaneradio in $bin. ./run builds it." >&2 && exit 1; }
 stage=$(mktemp -d /tmp/peerlink.XXXXXX) # The path is short because the paths of sockets must be.
 export PATH=$bin:$PATH MORVANE_AIR=$stage/air
@@ -28,8 +28,9 @@ on() { MORVANE_ROOT=$stage/$1 ${enter[$1]:-} "${@:2}"; }
 
 # start MACHINE PROGRAM [ARGUMENT...]: runs a program in the background, with its log in a file.
 start() {
-  MORVANE_ROOT=$stage/$1 ${enter[$1]:-} "${@:2}" 2>>"$stage/$1.$2.log" &
-  pid[$1.$2]=$!
+  local program=${2##*/}
+  MORVANE_ROOT=$stage/$1 ${enter[$1]:-} "${@:2}" 2>>"$stage/$1.$program.log" &
+  pid[$1.$program]=$!
 }
 
 # stop MACHINE PROGRAM: sends SIGTERM, and fails unless the program ends with status 0.
