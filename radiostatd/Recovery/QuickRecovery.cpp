@@ -18,8 +18,10 @@ struct RecoveryBudget {
   std::string_view timesRefused;
   std::string_view logName;  ///< Without one, the log shows the counter's key and the whole book.
 
-  bool spend(StampBook& book) const {
+  /// Notes its key in `spent` if it allows a recovery.
+  bool spend(StampBook& book, std::string_view& spent) const {
     if (!book.spend(lastAllowed, (RecommendationPreferences::sharedObject().*minutes)())) return false;
+    spent = lastAllowed;
     count(book, timesAllowed, "triggered");
     return true;
   }
@@ -155,7 +157,7 @@ bool DPSQuickRecoveryRecommendationEngine::isStallPredicted(const StallEvidence&
 bool DPSQuickRecoveryRecommendationEngine::isResetAllowedForQuickDPS(bool isScreenOn) {
   const auto& own = isScreenOn ? quickScreenOn : quickScreenOff;
   const auto& other = isScreenOn ? quickScreenOff : quickScreenOn;
-  if (own.spend(budget) || other.spend(budget)) return true;
+  if (own.spend(budget, lastSpent_) || other.spend(budget, lastSpent_)) return true;
   own.countRefusal(budget);
   return false;
 }
@@ -216,7 +218,7 @@ SymptomsDnsRecovery DPSQuickRecoveryRecommendationEngine::recommendSymptomsDpsRe
 bool DPSQuickRecoveryRecommendationEngine::isResetAllowedForSymptomsDPS(bool isScreenOn) {
   logPriorityNetwork();
   const auto& own = isScreenOn ? symptomsScreenOn : symptomsScreenOff;
-  if (own.spend(budget)) return true;
+  if (own.spend(budget, lastSpent_)) return true;
   own.countRefusal(budget);
   return false;
 }

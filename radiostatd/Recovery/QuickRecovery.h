@@ -21,13 +21,15 @@ enum class PeerDiagnosticsType { dnsStall, datapathStall, slowWiFi };
 /// Decides within seconds whether a datapath stall (DPS) or DNS symptoms call for a recovery, and rations recoveries. A
 /// recommendation spends its budget, whether or not the caller acts on it.
 ///
-/// The two recommendations belong to the studies' queue; any thread may use the rest.
+/// The recommendations and their refund belong to the studies' queue; any thread may use the rest.
 class DPSQuickRecoveryRecommendationEngine {
  public:
   /// Writes its reasoning into `statistics`, a "RSTTELEMRSQDS".
   QuickResetDecision recommendReset(const StallEvidence& evidence, Message& statistics);
   /// Writes its reasoning into `statistics`, a "RSTTELEMRSSDS".
   SymptomsDnsRecovery recommendSymptomsDpsRecovery(const SymptomsEvidence& evidence, Message& statistics);
+  /// Gives back the budget of the last recovery that was recommended, which could not be made.
+  void refund() { budget.refund(lastSpent_); }
   bool isPeerDiagnosticsTriggerAllowed(PeerDiagnosticsType type);
 
   /// Writes the minutes since the last `recommendReset`, if there was one, into a "RSTTELEMRSQDS".
@@ -46,6 +48,7 @@ class DPSQuickRecoveryRecommendationEngine {
   void concludeQuickReset(bool isRecommended, Message& statistics);
 
   std::optional<WiFiStallDetect> model_;
+  std::string_view lastSpent_;  ///< The budget's key.
 };
 
 }  // namespace radiostatd

@@ -103,6 +103,8 @@ std::optional<SlowRecommendation> RecommendationEngine::recommendActionFromData(
   return isCaptureDue ? recommendCapture(cca) : recommendTrap(cca);
 }
 
+void RecommendationEngine::refund() { budget.refund(lastTrap); }
+
 SlowRecommendation RecommendationEngine::recommendCapture(float cca) {
   budget.bump("dps_numRecommendedCapture");
   if (isAboveCCALimit(cca)) {

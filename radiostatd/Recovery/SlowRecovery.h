@@ -30,6 +30,8 @@ class RecommendationEngine {
   /// `samples` are the study's "DPSCS" so far. Gives none unless their number is one of the two at which the tunables
   /// want a decision, or the slow recovery is disabled.
   std::optional<SlowRecommendation> recommendActionFromData(std::span<const Message> samples);
+  /// Gives back the budget of the last trap, which could not be made.
+  void refund();
 
   StampBook budget;  ///< When the last capture and trap were recommended, and how often each was due and suppressed.
 

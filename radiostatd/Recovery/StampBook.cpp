@@ -69,4 +69,9 @@ bool StampBook::spend(std::string_view key, std::uint64_t minutes) {
   return isAllowed;
 }
 
+void StampBook::refund(std::string_view key) {
+  const std::lock_guard lock{mutex_};
+  entries_.remove(key);
+}
+
 }  // namespace radiostatd

@@ -76,11 +76,10 @@ void DNSStudy::decide() {
 
   if (recovery == SymptomsDnsRecovery::Reassoc) {
     logger.log("PeerDiagnostics: Triggering Reassoc for symptoms-dps");
-    record_.note(StudyAction::dnsReassociation);
-    if (const auto interface = context_.radio.wrapper()) interface->triggerReassociation("ReassociateOnDNSSymptoms");
+    cure(StudyAction::dnsReassociation, "ReassociateOnDNSSymptoms");
   } else if (recovery == SymptomsDnsRecovery::Reset) {
     logger.log("PeerDiagnostics: Triggering Trap for symptoms-dps");
-    resetChip(StudyAction::dnsReset, "TrapOnDNSSymptoms");
+    cure(StudyAction::dnsReset, "TrapOnDNSSymptoms");
   } else {
     logger.log("PeerDiagnostics: No Recovery Action recommended for symptoms-dps");
   }

@@ -73,12 +73,20 @@ void DatapathStudy::addChannelInfo(Message& counterSample) {
   context_.radio.populateChannelInfo(counterSample.edit("DPSCS_controllerStats"));
 }
 
-void DatapathStudy::resetChip(StudyAction action, std::string_view reason) {
-  record_.note(action);
+void DatapathStudy::cure(StudyAction action, std::string_view reason) {
   const auto interface = context_.radio.wrapper();
-  if (!interface) return logger.unprefixed().logFault("Failed to initiate FW trap reason {}", reason);
-  logger.log("Triggering Trap {} on interface:{}", reason, interface->ifName());
-  interface->triggerDpsReset(reason);
+  logger.log("Triggering {} on interface:{}", reason, interface ? interface->ifName() : "none");
+  const auto order = action == StudyAction::dnsReassociation ? &RSMorvane80211::triggerReassociation
+                                                             : &RSMorvane80211::triggerDpsReset;
+  if (interface && ((*interface).*order)(reason)) return record_.note(action);
+
+  logger.unprefixed().logFault("Failed to initiate {}", reason);
+  if (action == StudyAction::slowReset) {
+    context_.slowRecovery.refund();
+  } else {
+    context_.quickRecovery.refund();
+  }
+  context_.persist();
 }
 
 void DatapathStudy::conclude() {

@@ -30,8 +30,9 @@ class DatapathStudy : public Study {
   /// Takes a snapshot "DPSS", which the report keeps if this is `snapshotSample` and it is complete.
   Message takeSnapshot(std::uint64_t sample);
   void addChannelInfo(Message& counterSample);
-  /// Has the chip reset, without waiting for the outcome.
-  void resetChip(StudyAction action, std::string_view reason);
+  /// Orders a reset of the chip or a reassociation, without waiting for the outcome. An order that the driver refuses
+  /// is not noted and gets its budget back, so that a later sample or study may still cure the link.
+  void cure(StudyAction action, std::string_view reason);
 
   Message& epilogue() { return report_.edit("DPSR_dpsEpiloge"); }
 

@@ -57,7 +57,7 @@ void StallStudy::decideQuickRecovery() {
   context_.persist();
   if (isDue) {
     logger.log("Resetting (fast reset recovery)... to recover from DPS at 6s stall checkpoint.");
-    resetChip(StudyAction::quickReset, "TrapOnQuickDPS");
+    cure(StudyAction::quickReset, "TrapOnQuickDPS");
   } else if (decision == QuickResetDecision::kQuickResetRecommended) {
     logger.log("Aborting Quick DPS recovery action due to notification/study delay");
   } else if (decision == QuickResetDecision::kQuickResetNoBudget) {
@@ -101,7 +101,7 @@ void StallStudy::decideSlowRecovery() {
         suppress("SlowDpsAbortedSinceQDpsTriggered");
       } else {
         additionalInfo_.remove(suppressionKey);  // An earlier sample may have given a reason not to reset.
-        resetChip(StudyAction::slowReset, "TrapOnSlowDPS");
+        cure(StudyAction::slowReset, "TrapOnSlowDPS");
       }
       break;
     case noWatchdogBudget:

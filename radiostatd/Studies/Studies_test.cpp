@@ -172,6 +172,31 @@ TEST_F(StudiesTest, OneStudyResetsTheChipOnlyOnce) {
   EXPECT_THAT(takeRecoveries(), ElementsAre("TrapOnQuickDPS"));
 }
 
+TEST_F(StudiesTest, ACureThatTheDriverRefusesIsNotReportedAndCostsNoBudget) {
+  for (const std::size_t refusals : {2, 1, 0}) {
+    if (refusals > 0) radio.refuse({.number = drvbus::Request::chipReset, .times = refusals});
+    reportStall(curedByReset(stalledLink));
+    awaitEvent(stallEventName);
+    std::vector<std::string> recoveries{"TrapOnQuickDPS"};
+    if (refusals > 0) recoveries.emplace_back("TrapOnSlowDPS");
+    EXPECT_EQ(takeRecoveries(), recoveries) << refusals;
+  }
+  radio.refuse({.number = drvbus::Request::reassociateWithLogs, .times = 1});
+  for (int study = 0; study < 2; ++study) {
+    radio.setFault("Attic", {.isDNSDead = true});
+    send(notification(StallSymptom::dnsSymptoms));
+    awaitEvent(dnsEventName);
+    EXPECT_THAT(takeRecoveries(), ElementsAre("ReassociateOnDNSSymptoms"));
+  }
+
+  // Bug capture gets only the reports of studies that have acted.
+  std::vector<Value> actions;
+  for (const auto& record : recordsOf(sinks::faultgrab)) {
+    actions.push_back(record["events"].as<Array>().value().at(0)["dpsEpiloge"]["action"]);
+  }
+  EXPECT_THAT(actions, ElementsAre(0x2, 0x4, 0x80));
+}
+
 TEST_F(StudiesTest, AStallIsCuredAlsoIfTheDriverIsBusyForSeconds) {
   radio.refuse({.status = errors::busy, .number = drvbus::Request::legendQuery});
   reportStall(curedByReset(stalledLink));
