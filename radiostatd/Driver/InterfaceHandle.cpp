@@ -14,6 +14,7 @@ constexpr auto driverRetryDelay = 500ms;
 constexpr auto longestRetrying = 6 * driverRetryDelay;
 
 bool isWorthRetrying(std::int32_t status) {
+  if (status == -1) status = lastError();  // That is all that the library returns for a request by ioctl.
   return status == errors::busy || status == errors::connectionRefused || status == kM11TimeoutErr;
 }
 
@@ -35,7 +36,7 @@ std::shared_ptr<Morvane80211Handle> openHandle(std::string_view name) {
 std::shared_ptr<Morvane80211Handle> openBoundHandle(const std::string& name) {
   auto handle = openHandle(name);
   if (!handle) return nullptr;
-  if (const auto status = Morvane80211BindToInterface(handle.get(), name.c_str())) {
+  if (const auto status = callWithRetries([&] { return Morvane80211BindToInterface(handle.get(), name.c_str()); })) {
     logger.logError("Morvane80211BindToInterface (for interface with name: {}) failed with: {} - {}", name, status,
                     Morvane80211ErrToStr(status));
     return initFailed(status, name);

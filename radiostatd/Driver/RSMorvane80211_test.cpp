@@ -4,6 +4,7 @@
 
 #include "WlanCtl/Morvane80211Status.h"
 #include "platform/drvbus/DiagnosticRecords.h"
+#include "platform/queue/Timer.h"
 #include "platform/sinks/Reporters.h"
 #include "platform/sinks/Sink.h"
 #include "radiostatd/Driver/DriverAnswers.h"
@@ -83,6 +84,19 @@ TEST_F(DriverAccessTest, RecoversFromARestartOfTheDriver) {
   radio.plugIn();
   simulation->settle();
   EXPECT_TRUE(driver->triggerFastDpsReset());
+}
+
+TEST_F(DriverAccessTest, WaitsForABusyDriverAlsoToBindToIt) {
+  const auto whileBusy = [&](const auto& call) {
+    radio.refuse({.status = errors::busy});
+    const Timer end{300ms, SerialQueue{"end"}, [&] { radio.stopRefusing(); }};
+    return call();
+  };
+  EXPECT_TRUE(whileBusy(&RSMorvane80211::byFindingInterfaceName));
+  radio.unplug();
+  radio.plugIn();
+  simulation->settle();
+  EXPECT_TRUE(whileBusy([&] { return driver->triggerFastDpsReset(); }));
 }
 
 TEST_F(DriverAccessTest, SendsLegendQueriesAndChecksTheLengthOfTheReply) {
