@@ -13,9 +13,10 @@ constexpr CacheFile channelsFile{
     KindSet{Value::Kind::array, Value::Kind::dictionary, Value::Kind::text} | KindSet::numbers()};
 constexpr CacheFile notYetFoundFile{"unavail.out", Value::Kind::array, {Value::Kind::array, Value::Kind::text}};
 
-/// A busy driver holds each query for seconds, so a search gives up after so many failures in a row.
-constexpr int mostFailuresInARow = 3;
-constexpr auto pauseAfterRetry = 5min;
+/// A busy driver holds each query for seconds, so a search gives up once it has had no answer for so long. Queries that
+/// the driver refuses at once cost no time, and never end a search.
+constexpr auto longestSilence = 8s;
+constexpr auto pauseBeforeRetry = 5min;
 constexpr std::size_t longestChannelList = 16'384;
 
 std::optional<drvbus::Service> findLogPipe() {
@@ -98,19 +99,11 @@ bool ChannelDiscovery::scan(Search search) {
              search == Search::all ? "AllStatic" : narrowMode);
   const auto countBefore = channels_.size();
   const auto mostBefore = mostChannels_;
-  int failuresInARow = 0;
-  for (const auto* predicate : select(search)) {
-    std::optional<Array> items;
-    if (failuresInARow < mostFailuresInARow) {
-      items = query(*predicate);
-      failuresInARow = items ? 0 : failuresInARow + 1;
-    }
-    if (items && !items->empty()) logger.logInfo("Found {} legends pred {}", items->size(), *predicate);
-    if (items) add(countertap::channelsOfLegend(*items, *radio));
-    hasFailedQueries_ |= !items;
-    noteOutcome(*predicate, items && !items->empty());
-  }
-  const bool isComplete = failuresInARow < mostFailuresInARow;
+  auto unanswered = select(search);
+  const bool isComplete = ask(unanswered, *radio);
+  // The repetition keeps the next message from lacking the fields of a query that has met a busy driver.
+  if (isComplete) ask(unanswered, *radio);
+  nextRetry_ = unanswered.empty() ? std::nullopt : std::optional{now() + pauseBeforeRetry};
   logger.log("Finished finding Countertaper channels... {} - added {}", isComplete ? "Success" : "Error",
              channels_.size() - countBefore);
   if (channels_.size() > countBefore) logger.log("Found {} new channels", channels_.size() - countBefore);
@@ -123,16 +116,13 @@ bool ChannelDiscovery::scan(Search search) {
 }
 
 void ChannelDiscovery::retryFailedQueries() {
-  if (!hasFailedQueries_ || now() < nextRetry_) return;
-  hasFailedQueries_ = false;
-  // A query that the driver always refuses must not cost every sample a search.
-  if (scan(Search::unfound)) nextRetry_ = now() + pauseAfterRetry;
+  if (nextRetry_ && now() >= *nextRetry_) scan(Search::unfound);
 }
 
 bool ChannelDiscovery::runLegendTest() {
   constexpr Predicate dataPaths{{.beginsWith = "Interface en", .contains = "Peer", .endsWith = "00:00:00:00:00:00"},
                                 {.contains = "DataPath"}};
-  constexpr int repeats = 100;
+  constexpr int repeats = 100, mostFailuresInARow = 3;
   const auto findsItems = [&] { return !query(dataPaths).value_or(Array{}).empty(); };
   logger.log("runIOLegendTest starting");
   if (!driver_.interfaceName() || !findsItems()) {
@@ -153,8 +143,8 @@ void ChannelDiscovery::free() {
   channels_ = std::vector<countertap::Channel>{};
   known_.clear();
   mostChannels_ = 0;
-  isAvailable_ = hasFailedQueries_ = false;
-  nextRetry_ = {};
+  isAvailable_ = false;
+  nextRetry_.reset();
 }
 
 void ChannelDiscovery::clear() {
@@ -187,6 +177,21 @@ std::optional<countertap::DriverIdentity> ChannelDiscovery::findRadio() {
   auto identity = service ? countertap::identityOf(*service) : std::nullopt;
   if (!identity) logger.logError("Failed to retrieve driver_service_t of driver");
   return identity;
+}
+
+bool ChannelDiscovery::ask(std::vector<const Predicate*>& unanswered, const countertap::DriverIdentity& radio) {
+  auto lastAnswer = now();
+  const auto isSilent = [&] { return now() - lastAnswer >= longestSilence; };
+  std::erase_if(unanswered, [&](const Predicate* predicate) {
+    const auto items = isSilent() ? std::nullopt : query(*predicate);
+    noteOutcome(*predicate, items && !items->empty());
+    if (!items) return false;
+    if (!items->empty()) logger.logInfo("Found {} legends pred {}", items->size(), *predicate);
+    add(countertap::channelsOfLegend(*items, radio));
+    lastAnswer = now();
+    return true;
+  });
+  return !isSilent();
 }
 
 std::optional<Array> ChannelDiscovery::query(const Predicate& predicate) {

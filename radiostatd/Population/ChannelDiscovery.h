@@ -30,7 +30,7 @@ class ChannelDiscovery {
   void build();
   /// Adds the channels of some predicates, or of all while the list is empty. False when the driver stopped answering.
   bool scan(Search search);
-  /// Asks again for what is missing, if a query of the last search has failed: first at once, then after a pause.
+  /// Asks again for what is missing, if a query of the last search has failed and the pause after it is over.
   void retryFailedQueries();
   /// Repeats one query many times, for those who measure the driver. False when it finds nothing.
   bool runLegendTest();
@@ -46,6 +46,8 @@ class ChannelDiscovery {
 
  private:
   std::optional<countertap::DriverIdentity> findRadio();
+  /// Takes out of `unanswered` what the driver answers. False when it has fallen silent.
+  bool ask(std::vector<const Predicate*>& unanswered, const countertap::DriverIdentity& radio);
   std::optional<Array> query(const Predicate& predicate);
   std::vector<const Predicate*> select(Search search) const;
   void noteOutcome(const Predicate& predicate, bool isFound);
@@ -60,8 +62,7 @@ class ChannelDiscovery {
   std::vector<const Predicate*> notYetFound_;
   std::uint32_t mostChannels_;
   bool isAvailable_ = false;
-  bool hasFailedQueries_ = false;
-  TimePoint nextRetry_;
+  std::optional<TimePoint> nextRetry_;  ///< None when all queries have been answered.
   bool hasSearched_ = false;
   bool isCacheOutdated_ = false;
 };

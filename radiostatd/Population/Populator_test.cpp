@@ -138,8 +138,12 @@ TEST_F(PopulatorTest, AFailedSampleIsTriedAgainOnce) {
 
 TEST_F(PopulatorTest, ABusyDriverEndsTheSearchEarlyAndNothingStaysLost) {
   addLateChannel();
-  driver->isRefused = [](std::size_t query) { return query >= 2; };
-  EXPECT_EQ(readGrants(), -9003) << "half a search must not pass for a whole one";
+  driver->isRefused = [](std::size_t query) {
+    if (query >= 2) platform::sleepFor(3s);
+    return query >= 2;
+  };
+  EXPECT_EQ(populator->populate(Message{"MMBTCS"}, 20s).error, ErrorCode::internalError)
+      << "half a search must not pass for a whole one";
   EXPECT_EQ(driver->queries, 2U + 3 + 3);
 
   driver->queries = 0;
@@ -148,6 +152,24 @@ TEST_F(PopulatorTest, ABusyDriverEndsTheSearchEarlyAndNothingStaysLost) {
   const auto queries = driver->queries;
   EXPECT_EQ(readGrants(), 5);
   EXPECT_EQ(driver->queries, queries);
+}
+
+TEST_F(PopulatorTest, ASearchThatABusyDriverHasCutShortDoesNotDelayTheNextMessage) {
+  EXPECT_EQ(readGrants(), 5);
+  driver->isRefused = [](std::size_t) {
+    platform::sleepFor(3s);
+    return true;
+  };
+  populator->scanPredicatesNotYetFoundAndMutable();
+  simulation.runFor(10s);
+  const auto start = now();
+  EXPECT_EQ(readGrants(), 5);
+  EXPECT_EQ(now(), start);
+}
+
+TEST_F(PopulatorTest, QueriesThatAreRefusedAtOnceCostOnlyTheirOwnFields) {
+  driver->isRefused = [](std::size_t query) { return query >= 40; };
+  EXPECT_EQ(readGrants(), 5);
 }
 
 TEST_F(PopulatorTest, AQueryThatFailsTwiceIsRepeatedAfterAPause) {
