@@ -2,6 +2,7 @@
 
 #include "frameworks/radiostat/MessageForms.h"
 #include "platform/sinks/Spool.h"
+#include "radiostatd/Sampling/InfrastructureRadio.h"
 #include "radiostatd/Stream/Fragment.h"
 #include "radiostatd/Stream/ManagedConfiguration.h"
 #include "radiostatd/Submission/MessageStore.h"
@@ -58,6 +59,9 @@ void DatapathMetricStream::takeSample(const Outcome<Message>& sample) {
     return;
   }
   const auto& message = *sample.result;
+  // The counters of a driver that has restarted begin anew, so there is nothing to compare them with.
+  const auto driver = InfrastructureRadio::driverEntryID();
+  if (std::exchange(driverEntryID_, driver) != driver) lastSample_.reset();
   if (auto fragment = fragmentOf(message, lastSample_)) Spool{profileLog}.append(*std::move(fragment));
 
   const auto data = metricData(message);

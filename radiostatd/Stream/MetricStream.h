@@ -11,8 +11,8 @@ namespace radiostatd {
 class ManagedConfiguration;
 
 /// While the managed configuration asks for it, this writes a sample of the network activity to the diagnostic-profile
-/// log in each period: a line of JSON, the first with the counters as they are, each later one with their growth. It
-/// works on the queue of the managed configuration.
+/// log in each period: a line of JSON, the first of each driver with the counters as they are, each later one with
+/// their growth. It works on the queue of the managed configuration.
 class DatapathMetricStream : public std::enable_shared_from_this<DatapathMetricStream> {
  public:
   /// May be called on any thread, or be dropped when there is to be no sample.
@@ -44,6 +44,7 @@ class DatapathMetricStream : public std::enable_shared_from_this<DatapathMetricS
   Timer timer_;
   std::weak_ptr<void> fetchUnderWay_;
   std::optional<Message> lastSample_;
+  std::uint64_t driverEntryID_ = 0;  ///< The driver that has given the last sample.
 };
 
 }  // namespace radiostatd

@@ -96,22 +96,27 @@ TEST_F(MetricStreamTest, WritesEachSampleAsTheDifferenceToTheLastThatWasKept) {
   EXPECT_EQ(forwarded, 5);
 }
 
-TEST(MetricStreamOfTheDaemon, GivesTheGrowthOfTheRadiosCounters) {
+TEST(MetricStreamOfTheDaemon, GivesTheGrowthOfTheCountersOfOneDriver) {
   Simulation simulation;
   AnalyticsNode node{simulation};
   ASSERT_EQ(node.radio().join("Attic"), 0);
   simulation.runFor(1min);
   node.administer([] { UserDefaults{std::string{daemonIdentifier}}.set(enabledKey, true); });
   simulation.runFor(12s);
+  node.radio().unplug();
+  node.radio().plugIn();
+  ASSERT_EQ(node.radio().join("Attic"), 0);
+  simulation.runFor(5s);
 
   const auto fragments = node.administer([] {
     return Spool{DatapathMetricStream::profileLog, "radiostatd"}.records();
   });
-  ASSERT_EQ(fragments.size(), 3);
+  ASSERT_EQ(fragments.size(), 4);
   const auto frames = [&](std::size_t index) { return fragments[index][framesKey].number<std::int64_t>().value(); };
   EXPECT_GT(frames(1), 0);
   EXPECT_LT(frames(1), frames(0) / 10);
   EXPECT_NEAR(frames(2), frames(1), 0.1 * static_cast<double>(frames(1)));
+  EXPECT_GE(frames(3), 0) << "the counters of a restarted driver begin anew";
 }
 
 }  // namespace
