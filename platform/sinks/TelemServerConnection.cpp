@@ -29,7 +29,6 @@ bool TelemServerConnection::submitMetric(std::uint32_t metricID, const Dictionar
 std::optional<TelemConfiguration> TelemServerConnection::configuration() const {
   return readTrustedSettings(telemFile(), [&](const Setting& file) -> std::optional<TelemConfiguration> {
     const auto entry = file[std::to_string(componentID_)];
-    if (!entry.isPresent()) return std::nullopt;
     entry.allowOnly({configuredKey, interestedKey});
     return TelemConfiguration{metricIDsOf(entry[configuredKey]), metricIDsOf(entry[interestedKey])};
   });

@@ -17,7 +17,7 @@ struct TelemConfiguration {
 /// One component's connection to the metrics service. Its stand-in spools the metrics in `sinks::telem`, takes the
 /// configuration from telem.json of the configuration directory, and queries a metric when `queryNotice` is posted:
 ///
-///     {"67": {"Configured": [589825, 589826], "Interested": [589825]}}
+///     {"9": {"Configured": [589825, 589826], "Interested": [589825]}}
 class TelemServerConnection {
  public:
   explicit TelemServerConnection(std::uint32_t componentID) : componentID_{componentID} {}
@@ -25,7 +25,7 @@ class TelemServerConnection {
   /// Whether the service has accepted it. An empty metric answers a query for which there are no data.
   bool submitMetric(std::uint32_t metricID, const Dictionary& metric) const;
 
-  /// None while the service has no configuration for the component.
+  /// Empty while the service has no configuration for the component. None if the file cannot be used.
   std::optional<TelemConfiguration> configuration() const;
   /// Calls `handler` when the configuration may have changed, until the token is released on `queue`.
   [[nodiscard]] Files::Token registerConfigChangeCallback(const SerialQueue& queue, Task handler) const;

@@ -2,6 +2,7 @@
 
 #include "frameworks/radiostat/Templates.h"
 #include "platform/sinks/Sink.h"
+#include "platform/system/Directories.h"
 #include "radiostatd/Submission/MessageStore.h"
 #include "testing/BothWorlds.h"
 
@@ -66,6 +67,8 @@ TEST_F(SubmittersTest, ReportsEachConfigurationOfTheMetricsServiceOnce) {
   auto submitter = submitterOf(GroupType::metricsService);
   simulation->settle();
   TelemServerConnection{RSTelemMessageSubmitter::componentID + 1}.configure(second);
+  simulation->settle();
+  Files::current().replace(configurationDirectory() / "telem.json", asBytes("{"));
   simulation->settle();
   service.configure(second);
   simulation->settle();

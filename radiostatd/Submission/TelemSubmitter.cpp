@@ -12,8 +12,10 @@ RSTelemMessageSubmitter::RSTelemMessageSubmitter(RSMessageTelemStore& store, con
       firstRead_{0s, queue, [this] { readConfiguration(); }} {}
 
 void RSTelemMessageSubmitter::readConfiguration() {
-  const auto previous = std::exchange(configuration_, connection_.configuration());
-  if (configuration_ != previous) iterateConfigChange();
+  const auto current = connection_.configuration();
+  if (!current || *current == configuration_) return;
+  configuration_ = *current;
+  iterateConfigChange();
 }
 
 std::optional<RSError> RSTelemMessageSubmitter::deliver(const Message& message) {

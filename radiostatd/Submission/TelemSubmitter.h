@@ -19,7 +19,7 @@ class RSTelemMessageSubmitter final : public RSMessageTelemSubmitter {
 
   const TelemServerConnection& telemServerConnection() const { return connection_; }
   /// Calls the handler now, with empty lists while no configuration is known.
-  void iterateConfigChange() const { configDidChange_(configuration_.value_or(TelemConfiguration{})); }
+  void iterateConfigChange() const { configDidChange_(configuration_); }
 
  private:
   std::optional<RSError> deliver(const Message& message) override;
@@ -27,7 +27,7 @@ class RSTelemMessageSubmitter final : public RSMessageTelemSubmitter {
 
   const TelemServerConnection connection_{componentID};
   const ConfigHandler configDidChange_;
-  std::optional<TelemConfiguration> configuration_;
+  TelemConfiguration configuration_;
   const Files::Token configurationWatch_;
   const Timer firstRead_;
 };
