@@ -150,7 +150,9 @@ void WorkReport::report() {
   if (isLogged) {
     engineUsage_.count("Log: Work Report");
     logWorkReport(event, 0, "Interval Work Report");
-    logWorkReport(snapshot_, 0, "Current Accumulation");
+    // Together they may have more lines than the log takes from one statement.
+    logWorkReport({{engineModule, snapshot_[engineModule]}}, 0, "Current Accumulation");
+    logWorkReport({{populatorModule, snapshot_[populatorModule]}}, 0, "Current Accumulation");
   }
   eventSink::sendLazy(workReportEvent, [&] {
     if (!isLogged) engineUsage_.count("Telemetry: Work Report Accepted");
