@@ -58,6 +58,7 @@ void MemoryFiles::replace(const Path& path, ByteView content, std::uint32_t mode
   if (EdgeFaults::strikes(EdgeFault::fileWriteFails)) throw FileError{errors::noSpace, path};
   file(path, mode) = {newStatus(mode, false), copyOf(content)};
   watches_.announceChange(path);
+  if (EdgeFaults::strikes(EdgeFault::fileWriteIsCut)) throw FileError{errors::inputOutput, path};
 }
 
 void MemoryFiles::create(const Path& path, ByteView content) {

@@ -9,7 +9,7 @@ namespace platform {
 /// What can go wrong where a program meets the operating system.
 enum class EdgeFault {
   fileWriteFails,
-  fileWriteIsCut,  ///< An append leaves only a part of its bytes, and fails.
+  fileWriteIsCut,  ///< The write fails after an append has left a part of its bytes, or a replacement is in place.
   driverRequestIsRefused,
   driverRequestIsLate,
   connectionIsDropped,  ///< Both ends lose it, and a part of the message that was being written.

@@ -106,6 +106,17 @@ TEST_F(Lifecycle, WritesThatFailKeepTheOldFileReadable) {
   EXPECT_TRUE(isStored(old));
 }
 
+TEST_F(Lifecycle, AWriteThatFailsWhenTheFileIsInPlaceLosesNothing) {
+  const auto old = ingest();
+  for (int round = 0; round < 30; ++round) {
+    EdgeFaults::current().setRate(EdgeFault::fileWriteIsCut, 2);
+    for (int count = 0; count < 2; ++count) program.ask(&Client::ingestMessage, makeMessage("MWFS"));
+    EdgeFaults::current().setRate(EdgeFault::fileWriteIsCut, 0);
+    node.startDaemon();
+    ASSERT_TRUE(isStored(old)) << round;
+  }
+}
+
 TEST_F(Lifecycle, WhatAFullDiskHasRefusedIsSavedOnceThereIsRoom) {
   EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
   const auto uuid = ingest(/*isDiskFull=*/true);

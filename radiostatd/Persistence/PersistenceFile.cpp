@@ -95,15 +95,18 @@ bool PersistenceFile::write(const PersistedState& state) {
   const auto nextKey = makeObscureKey();
   SecretBytes keys{nextKey.bytes()};
   keys.append(currentKey_.bytes());
+  const auto cipherText = crypto::encryptCBC(nextKey, zeroVector, state.rootArchive());
   try {
     auto& files = Files::current();
     files.replace(keyPath_, keys.bytes(), Files::privateFile);
-    files.replace(path_, crypto::encryptCBC(nextKey, zeroVector, state.rootArchive()), Files::privateFile);
+    files.replace(path_, cipherText, Files::privateFile);
     currentKey_ = nextKey;
     logger.logDebug("Wrote persistence file {}", path_.string());
     return true;
   } catch (const FileError& error) {
     logger.logError("Failed to persist! Failed to write persistence file {}", error.what());
+    // The disk may fail after the new file is in place, which no other key opens.
+    if (contentOf(path_) == cipherText) currentKey_ = nextKey;
     return false;
   }
 }
