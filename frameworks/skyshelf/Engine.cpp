@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "platform/errors/ErrorNumber.h"
 #include "platform/system/Directories.h"
 #include "platform/text/Unicode.h"
 
@@ -9,13 +10,15 @@ namespace skyshelf {
 
 using namespace platform;
 
-Engine::Engine(Callbacks& callbacks, const std::string& clientIdentifier)
-    : callbacks_{callbacks}, seenFile_{stateDirectory() / "skyshelf" / (clientIdentifier + ".json")} {}
+Engine::Engine(Callbacks& callbacks, const std::string& clientIdentifier, SerialQueue queue)
+    : callbacks_{callbacks},
+      seenFile_{stateDirectory() / "skyshelf" / (clientIdentifier + ".json")},
+      queue_{std::move(queue)} {}
 
-void Engine::schedule(const SerialQueue& queue) {
+void Engine::schedule() {
   loggingFailure([&] {
     Files::current().makeDirectories(accountFolder(), Files::privateDirectory);
-    storeWatch_ = Files::current().watch(storeFile(), queue, [this] { loggingFailure([this] { receive(); }); });
+    storeWatch_ = Files::current().watch(storeFile(), queue_, [this] { loggingFailure([this] { receive(); }); });
     isRunning_ = true;
     receive();
   });
@@ -27,18 +30,20 @@ void Engine::unschedule() {
 }
 
 void Engine::mergeKnownNetworksToCloud() {
+  // Before the store has the client's own changes, a merge would undo them.
+  if (!unsent_.empty()) saving_.saveNow();
   loggingFailure([this] {
-    if (receive()) merge();
+    if (receive() && unsent_.empty()) merge();
   });
 }
 
 void Engine::addNetworkToCloud(const RdNetworkProfile& profile) {
   const auto record = callbacks_.profileToCloudRecord(profile);
-  if (record) loggingFailure([&] { send({{std::string{asText(profile.ssidData)}, record}}); });
+  if (record) send({{std::string{asText(profile.ssidData)}, record}});
 }
 
 void Engine::removeNetworkFromCloud(const wavekit::SSID& ssid) {
-  if (isValidUTF8(asText(ssid))) loggingFailure([&] { send({{std::string{asText(ssid)}, std::nullopt}}); });
+  if (isValidUTF8(asText(ssid))) send({{std::string{asText(ssid)}, std::nullopt}});
 }
 
 std::optional<Dictionary> Engine::copyCompleteKVS(StoreKind kind) {
@@ -51,11 +56,13 @@ std::optional<Dictionary> Engine::copyCompleteKVS(StoreKind kind) {
   return records.empty() ? std::nullopt : std::optional{std::move(records)};
 }
 
-void Engine::loggingFailure(const std::function<void()>& work) {
+std::int32_t Engine::loggingFailure(const std::function<void()>& work) {
   try {
     work();
+    return 0;
   } catch (const FileError& error) {
     callbacks_.log(std::string{"Cloud sync failed: "} + error.what());
+    return error.number;
   }
 }
 
@@ -101,20 +108,32 @@ void Engine::merge() {
     if (familyOf(profile.security) == wavekit::SecurityFamily::personal && !callbacks_.hasCredential(profile)) continue;
     if (auto record = callbacks_.profileToCloudRecord(profile)) changes[name] = std::move(record);
   }
-  if (!changes.empty()) send(changes);
+  if (!changes.empty()) send(std::move(changes));
 
   for (const auto& [name, entry] : stored) {
     if (entry.record && !localNames.contains(name) && !deliver(name, entry)) return;
   }
 }
 
-void Engine::send(const Changes& changes) {
-  const auto lock = Files::current().lock(accountFolder() / "networks.lock");
-  auto stored = readEntries(storeFile());
-  auto seen = readEntries(seenFile_);
-  for (const auto& [name, record] : changes) seen[name] = stored[name] = {Date{referenceTime()}, record};
-  writeEntries(storeFile(), std::move(stored));
-  writeEntries(seenFile_, std::move(seen));
+void Engine::send(Changes changes) {
+  changes.merge(unsent_);
+  unsent_ = std::move(changes);
+  saving_.saveNow();
+}
+
+bool Engine::writeUnsent() {
+  const auto error = loggingFailure([&] {
+    const auto lock = Files::current().lock(accountFolder() / "networks.lock");
+    auto stored = readEntries(storeFile());
+    auto seen = readEntries(seenFile_);
+    for (const auto& [name, record] : unsent_) seen[name] = stored[name] = {Date{referenceTime()}, record};
+    writeEntries(storeFile(), std::move(stored));
+    writeEntries(seenFile_, std::move(seen));
+  });
+  // A full disk will have room again, but a damaged store stays damaged.
+  if (error != 0 && error != errors::invalidArgument) return false;
+  unsent_.clear();
+  return true;
 }
 
 }  // namespace skyshelf

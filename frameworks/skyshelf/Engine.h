@@ -4,6 +4,7 @@
 
 #include "frameworks/skyshelf/Store.h"
 #include "frameworks/wavekit/RdNetworkProfile.h"
+#include "platform/files/SaveSchedule.h"
 
 /// Cloud sync of known networks. No cloud stands behind it: the account is a folder (see `accountFolder`).
 namespace skyshelf {
@@ -32,14 +33,15 @@ class Callbacks {
 /// Keeps one client in step with the account's store. For each network the last write wins. The engine remembers in the
 /// state directory which entries the client has seen, so a change that is made while it does not run arrives later.
 ///
-/// All calls but `isRunning` belong on one queue, which they may block. Failures go to `Callbacks::log`.
+/// All calls but `isRunning` belong on one queue, which they may block. Failures go to `Callbacks::log`. What a full
+/// disk has refused is sent once there is room.
 class Engine {
  public:
-  Engine(Callbacks& callbacks, const std::string& clientIdentifier);
+  Engine(Callbacks& callbacks, const std::string& clientIdentifier, platform::SerialQueue queue);
   Engine(const Engine&) = delete;
 
-  /// Delivers the changes that the client has not seen, now and whenever the store changes. `queue` is the current one.
-  void schedule(const platform::SerialQueue& queue);
+  /// Delivers the changes that the client has not seen, now and whenever the store changes.
+  void schedule();
   void unschedule();
   bool isRunning() const { return isRunning_; }
 
@@ -56,16 +58,22 @@ class Engine {
   /// A record for each name, or none to remove it.
   using Changes = std::map<std::string, std::optional<platform::Dictionary>>;
 
-  void loggingFailure(const std::function<void()>& work);
+  /// Returns the number of the `FileError` with which `work` has failed, or 0.
+  std::int32_t loggingFailure(const std::function<void()>& work);
   /// Returns false if the client has put a change off.
   bool receive();
   /// Returns false if the client has put the change off.
   bool deliver(const std::string& name, const Entry& entry);
   void merge();
-  void send(const Changes& changes);
+  void send(Changes changes);
+  /// Returns false if the changes are to be written again.
+  bool writeUnsent();
 
   Callbacks& callbacks_;
   const platform::Path seenFile_;
+  const platform::SerialQueue queue_;
+  Changes unsent_;  ///< The client's own changes that the store does not have yet.
+  platform::SaveSchedule saving_{queue_, [this] { return writeUnsent(); }};
   platform::Files::Token storeWatch_;
   std::atomic<bool> isRunning_ = false;
 };

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/queue/EdgeFaults.h"
 #include "platform/queue/Simulation.h"
 
 namespace skyshelf {
@@ -17,7 +18,7 @@ RdNetworkProfile network(std::string_view name, Security security = Security::no
 
 /// A client that notes what it is told. All clients of a test share the account, as the machines of one user do.
 struct Client final : Callbacks {
-  explicit Client(const std::string& identifier) : engine{*this, identifier} {}
+  Client(const std::string& identifier, const SerialQueue& queue) : engine{*this, identifier, queue} {}
 
   bool addLocalNetwork(const SSID& ssid, const Dictionary&) override { return note("+", ssid); }
   bool removeLocalNetwork(const SSID& ssid) override { return note("-", ssid); }
@@ -45,8 +46,8 @@ struct Client final : Callbacks {
 
 struct EngineTest : testing::Test {
   EngineTest() {
-    desk.engine.schedule(queue);
-    laptop.engine.schedule(queue);
+    desk.engine.schedule();
+    laptop.engine.schedule();
   }
 
   std::vector<std::string> changesAt(Client& client) {
@@ -56,7 +57,7 @@ struct EngineTest : testing::Test {
 
   Simulation simulation;
   SerialQueue queue{"cloud"};
-  Client desk{"desk"}, laptop{"laptop"};
+  Client desk{"desk", queue}, laptop{"laptop", queue};
 };
 
 TEST_F(EngineTest, EachChangeReachesTheOthersOnceAndIsNotEchoed) {
@@ -75,8 +76,8 @@ TEST_F(EngineTest, EachChangeReachesTheOthersOnceAndIsNotEchoed) {
   EXPECT_THAT(changesAt(laptop), IsEmpty());
   EXPECT_FALSE(desk.engine.copyCompleteKVS(StoreKind::current));
 
-  Client newcomer{"newcomer"};
-  newcomer.engine.schedule(queue);
+  Client newcomer{"newcomer", queue};
+  newcomer.engine.schedule();
   EXPECT_THAT(changesAt(newcomer), IsEmpty());
 }
 
@@ -89,11 +90,11 @@ TEST_F(EngineTest, AChangeWaitsForAClientThatIsAwayOrNotReady) {
   desk.engine.addNetworkToCloud(network("Cellar"));
   EXPECT_THAT(changesAt(laptop), IsEmpty());
 
-  Client restarted{"laptop"};
+  Client restarted{"laptop", queue};
   restarted.isReady = false;
-  restarted.engine.schedule(queue);
+  restarted.engine.schedule();
   restarted.isReady = true;
-  restarted.engine.schedule(queue);
+  restarted.engine.schedule();
   EXPECT_THAT(changesAt(restarted), ElementsAre("-Attic", "+Cellar"));
 }
 
@@ -122,6 +123,20 @@ TEST_F(EngineTest, ADamagedOrLostStoreRemovesNothing) {
 
   Files::current().remove(storeFile());
   EXPECT_THAT(changesAt(laptop), IsEmpty());
+}
+
+TEST_F(EngineTest, WhatAFullDiskHasRefusedIsSentOnceThereIsRoom) {
+  desk.engine.addNetworkToCloud(network("Attic"));
+  EXPECT_THAT(changesAt(laptop), ElementsAre("+Attic"));
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
+  desk.engine.removeNetworkFromCloud(network("Attic").ssidData);
+  desk.engine.addNetworkToCloud(network("Cellar"));
+  desk.engine.mergeKnownNetworksToCloud();
+  simulation.runFor(1min);
+  EXPECT_THAT(changesAt(desk), IsEmpty()) << "a merge must not bring back what the user has removed";
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0);
+  simulation.runFor(10s);
+  EXPECT_THAT(changesAt(laptop), ElementsAre("-Attic", "+Cellar"));
 }
 
 TEST_F(EngineTest, AFullStoreDropsItsStalestEntry) {

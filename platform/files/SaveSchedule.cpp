@@ -1,9 +1,12 @@
-#include "radiostatd/Engine/SaveSchedule.h"
+#include "platform/files/SaveSchedule.h"
 
-namespace radiostatd {
+namespace platform {
+namespace {
 
 constexpr auto shortestPause = 100ms;
 constexpr auto pauseAfterFailure = 10s;
+
+}  // namespace
 
 void SaveSchedule::saveNow() {
   const bool isOnDisk = write_();
@@ -23,4 +26,4 @@ void SaveSchedule::whenSaved(Task task) {
   waiting_.push_back(std::move(task));
 }
 
-}  // namespace radiostatd
+}  // namespace platform

@@ -3,12 +3,11 @@
 #include <vector>
 
 #include "platform/queue/Timer.h"
-#include "radiostatd/Base/Base.h"
 
-namespace radiostatd {
+namespace platform {
 
-/// Decides when the daemon's state is written, so that a burst of requests costs few writes and does not hold up other
-/// clients. It belongs to its queue and lives as long as the process.
+/// Decides when a program's state is written, so that a burst of requests costs few writes and does not hold up other
+/// clients, and writes again what a full disk has refused. It belongs to its queue.
 class SaveSchedule {
  public:
   using Task = UniqueFunction<void(bool isOnDisk)>;
@@ -40,4 +39,4 @@ class SaveSchedule {
   std::vector<Task> waiting_;  ///< These wait for the write that is due.
 };
 
-}  // namespace radiostatd
+}  // namespace platform

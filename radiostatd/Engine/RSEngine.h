@@ -1,9 +1,9 @@
 #pragma once
 
+#include "platform/files/SaveSchedule.h"
 #include "platform/queue/SignalSource.h"
 #include "radiostatd/Analytics/DeviceAnalytics.h"
 #include "radiostatd/Engine/Registrations.h"
-#include "radiostatd/Engine/SaveSchedule.h"
 #include "radiostatd/Persistence/PersistenceFile.h"
 #include "radiostatd/Sampling/InfrastructureRadio.h"
 #include "radiostatd/Sampling/MessageSource.h"

@@ -36,7 +36,7 @@ void RdSkyshelf::invalidate() {
 }
 
 void RdSkyshelf::schedule() {
-  engineQueue_.async([this] { engine_.schedule(engineQueue_); });
+  engineQueue_.async([this] { engine_.schedule(); });
 }
 
 void RdSkyshelf::dump(skyshelf::StoreKind kind, std::string_view fileName) {

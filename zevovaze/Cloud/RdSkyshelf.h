@@ -32,7 +32,7 @@ class RdSkyshelf {
   const Context& context_;
   const SerialQueue engineQueue_{"Cloud Sync Engine"};
   LocalNetworks localNetworks_{context_};
-  skyshelf::Engine engine_{localNetworks_, "morvanesys.wifi.zevovaze"};
+  skyshelf::Engine engine_{localNetworks_, "morvanesys.wifi.zevovaze", engineQueue_};
 };
 
 }  // namespace zevovaze
