@@ -389,5 +389,27 @@ TEST_F(Join, HostsAnAccessPoint) {
   EXPECT_EQ(start(host, {}), errors::operationNotSupported);
 }
 
+TEST_F(Join, AnOwnNetworkWithAPasswordHasItsKey) {
+  const std::pair<std::int32_t, Request> modes[] = {{MORVANE80211_IOC_HOST_AP_MODE, Request::hostAPMode},
+                                                    {MORVANE80211_IOC_IBSS_MODE, Request::ibssMode}};
+  for (const auto& [type, request] : modes) {
+    for (const auto keyManagement : {0x2, 0x8, 0x10, 0x400}) {
+      const Dictionary named{{"AP_MODE_AUTH_UPPER", keyManagement}};
+      EXPECT_EQ(start(type, merged(named, {{"AP_MODE_CYPHER_TYPE", 6}, {"AP_MODE_KEY", "password"}})), 0);
+      EXPECT_EQ(copyOf(ByteView{lastSent(request)}.subspan(76, 32)), pmk) << keyManagement;
+      EXPECT_EQ(start(type, named), kM11ParamErr) << keyManagement;
+    }
+    for (const Dictionary& unusable : {Dictionary{{"AP_MODE_KEY", "password"}},
+                                       {{"AP_MODE_KEY", bytes("password")}},
+                                       {{"AP_MODE_KEY", "password"}, {"AP_MODE_CYPHER_TYPE", 6}},
+                                       {{"AP_MODE_KEY", "password"}, {"AP_MODE_AUTH_UPPER", 4}}}) {
+      EXPECT_EQ(start(type, unusable), kM11ParamErr) << Value{unusable}.description();
+      EXPECT_TRUE(radio.requests().empty());
+    }
+    EXPECT_EQ(start(type, {{"AP_MODE_AUTH_UPPER", 0x2000}}), kM11NotSupportedErr);
+    EXPECT_EQ(start(type, {{"AP_MODE_KEY", ""}}), 0);
+  }
+}
+
 }  // namespace
 }  // namespace wlanctl

@@ -60,34 +60,37 @@ bool takeParameters(SecretRecord<APModeRecord>& record, const Dictionary& parame
 /// The library cannot set up SAE on a network that it hosts. If the radio or the key rules out SAE anyway, the other
 /// requested kinds of key management go ahead without it. Otherwise the request is refused.
 bool leaveOutSAE(APModeRecord& record, const Handle& handle, std::string_view password) {
-  if ((record.auth_upper & upperAuthentication::sae) == 0) return true;
+  constexpr std::uint16_t saeKinds = upperAuthentication::sae | upperAuthentication::ftSAE;
+  if ((record.auth_upper & saeKinds) == 0) return true;
   if (hasCapability(handle.binding()->capabilities, Capability::sae) && password.size() != hexadecimalPMKLength)
     return false;
-  record.auth_upper &= ~upperAuthentication::sae;
+  record.auth_upper &= ~saeKinds;
   if (record.auth_upper != upperAuthentication::none) return true;
   logger.logError("_startAPMode: SAE-only mode but device not supporting SAE, or wrong keyLen ({})", password.size());
   return false;
 }
 
-std::int32_t takeKey(APModeRecord& record, const Handle& handle, std::optional<std::string_view> password) {
+/// A password ends up in the record's key, or the network is refused, so that an open one never passes for secured. An
+/// empty password counts as none.
+std::int32_t takeKey(APModeRecord& record, const Handle& handle, std::string_view password) {
+  namespace upper = upperAuthentication;
+  constexpr std::uint16_t pskKinds = upper::wpaPSK | upper::wpa2PSK | upper::ftPSK | upper::sha256PSK;
   constexpr std::size_t longestPassword = 127;
   const auto cipher = record.key.key_cipher;
-  const bool usesPSK = (record.auth_upper & upperAuthentication::wpa2PSK) != 0;
-  if (cipher == KeyCipher::none) return usesPSK ? kM11ParamErr : 0;
-  if (!password || password->size() > longestPassword) return kM11ParamErr;
-  if (!leaveOutSAE(record, handle, *password)) return kM11NotSupportedErr;
+  if (password.empty() != (cipher == KeyCipher::none) || password.size() > longestPassword) return kM11ParamErr;
+  if (!leaveOutSAE(record, handle, password)) return kM11NotSupportedErr;
 
   if (cipher == KeyCipher::wep40 || cipher == KeyCipher::wep104) {
-    const auto key = parseWEPPassword(*password, cipher, WEPHashing::allowed);
+    const auto key = parseWEPPassword(password, cipher, WEPHashing::allowed);
     if (!key) return kM11ParamErr;
     storeKey(record.key, cipher, key->bytes());
     record.key.key_flags = drvbus::morvane80211_key::forAllTraffic;
-  } else if (cipher != KeyCipher::pmk) {
+  } else if (cipher != KeyCipher::none && cipher != KeyCipher::pmk) {
     return kM11NotSupportedErr;
   }
-  if (!usesPSK) return 0;
+  if ((record.auth_upper & pskKinds) == 0) return cipher == KeyCipher::pmk ? kM11ParamErr : 0;
 
-  const auto pmk = parseWPAPassword(*password, ByteView{record.ssid}.first(record.ssid_len));
+  const auto pmk = parseWPAPassword(password, ByteView{record.ssid}.first(record.ssid_len));
   if (!pmk) return kM11ParamErr;
   storeKey(record.key, KeyCipher::pmk, pmk->bytes());
   if (record.mode == APModeRecord::ibss) platform::copyPrefix(record.rsn_element, ibssRSNElement);
@@ -95,8 +98,7 @@ std::int32_t takeKey(APModeRecord& record, const Handle& handle, std::optional<s
 }
 
 /// The password is passed separately, so that a join need not copy it into a dictionary.
-std::int32_t start(const Handle& handle, const Dictionary& parameters, std::optional<std::string_view> password,
-                   Request type) {
+std::int32_t start(const Handle& handle, const Dictionary& parameters, std::string_view password, Request type) {
   SecretRecord<APModeRecord> record;
   record.mode = type == Request::ibssMode ? APModeRecord::ibss : APModeRecord::hostAP;
   if (!takeParameters(record, parameters)) return kM11ParamErr;
@@ -109,9 +111,10 @@ std::int32_t start(const Handle& handle, const Dictionary& parameters, std::opti
 }  // namespace
 
 std::int32_t startAPMode(const Handle& handle, const Dictionary& parameters, Request type) {
-  std::optional<std::string_view> password;
-  if (const auto* key = parameters["AP_MODE_KEY"].get<std::string>()) password = *key;
-  return start(handle, parameters, password, type);
+  const auto& key = parameters["AP_MODE_KEY"];
+  const auto* password = key.get<std::string>();
+  if (password == nullptr && !key.isNull()) return kM11ParamErr;
+  return start(handle, parameters, password != nullptr ? *password : std::string_view{}, type);
 }
 
 std::int32_t joinSecuredIBSS(const Association& association) {
@@ -125,7 +128,7 @@ std::int32_t joinSecuredIBSS(const Association& association) {
       {"CHANNEL", network["CHANNEL"]},
       {"CHANNEL_FLAGS", network["CHANNEL_FLAGS"]},
   };
-  return start(association.handle, parameters, association.password, Request::ibssMode);
+  return start(association.handle, parameters, association.password.value_or(""), Request::ibssMode);
 }
 
 }  // namespace wlanctl
