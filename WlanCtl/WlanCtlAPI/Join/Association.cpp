@@ -48,6 +48,9 @@ bool Association::insistsOnMFP() const {
 }
 
 std::int32_t Association::attempt() {
+  const bool isOpen = record.auth_upper == upperAuthentication::none && record.key.key_len == 0;
+  if (isOpen && (!password.value_or("").empty() || network.contains("AUTH_SEL_OVERRIDE"))) return kM11ParamErr;
+
   if (const auto error = transact(handle, Direction::set, Request::associate, record.bytes()).error) return error;
   const auto outcome = waitForJoinResult(handle);
   if (outcome != 0) giveUp(handle);

@@ -33,7 +33,9 @@ struct Association {
   /// A radio that can require MFP does so on its own for a network that offers protected block acknowledgements.
   bool insistsOnMFP() const;
 
-  /// Sends the record and waits for the outcome, for at most 10 seconds. A join that has failed does not go on.
+  /// Sends the record and waits for the outcome, for at most 10 seconds. A join that has failed does not go on. A
+  /// record without security is refused if the caller has given a password or a key management: the network only bears
+  /// the name of the one that the caller means.
   std::int32_t attempt();
 };
 

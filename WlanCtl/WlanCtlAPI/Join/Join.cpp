@@ -17,7 +17,7 @@ constexpr unsigned ifReadable = mayBeAbsent | lenient;
 constexpr Field networkFields[] = {
     {MEMBER(AssociationRecord, ssid).countedBy(MEMBER(AssociationRecord, ssid_len)), "SSID"},
     {MEMBER(AssociationRecord, mode), "AP_MODE", ifReadable},
-    {MEMBER(AssociationRecord, transition_disabled_flags), "TRANS_DISABLED_FLAGS_ASSOC", ifReadable},
+    {MEMBER(AssociationRecord, transition_disabled_flags), "TRANS_DISABLED_FLAGS_ASSOC", mayBeAbsent},
     {MEMBER(AssociationRecord, band_preference), "BAND_PREFERENCE", ifReadable},
 };
 

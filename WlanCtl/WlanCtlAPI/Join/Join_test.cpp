@@ -102,13 +102,13 @@ TEST_F(Join, JoinsWhatAScanHasFoundAndTellsWhyItCannot) {
   EXPECT_EQ(sent(Request::disassociate).size(), 1U);
   EXPECT_FALSE(radio.network());
   EXPECT_EQ(join(secured, nullptr), kM11InvalidPMKErr);
-  EXPECT_EQ(join({}), kM11InvalidAKMPErr);
-  EXPECT_EQ(join(merged(open, {{"FORCE_BSSID", true}, {"BSSID", "2:0:0:0:0:9"}})), kM11TimeoutErr);
+  EXPECT_EQ(join({}, nullptr), kM11InvalidAKMPErr);
+  EXPECT_EQ(join(merged(open, {{"FORCE_BSSID", true}, {"BSSID", "2:0:0:0:0:9"}}), ""), kM11TimeoutErr);
   EXPECT_EQ(join(open, nullptr), 0);
   EXPECT_EQ(Morvane80211Disassociate(handle), 0);
   EXPECT_FALSE(radio.network());
   radio.setPower(false);
-  EXPECT_EQ(join(open), errors::poweredOff);
+  EXPECT_EQ(join(open, nullptr), errors::poweredOff);
 }
 
 TEST_F(Join, WaitsTenSecondsForAnOutcome) {
@@ -120,9 +120,9 @@ TEST_F(Join, WaitsTenSecondsForAnOutcome) {
   EXPECT_EQ(radio.requests().back().number, Request::disassociate);
 
   scriptResults({0, 0, 25});
-  EXPECT_EQ(join({}), -3936);
+  EXPECT_EQ(join({}, nullptr), -3936);
   radio.refuse({.status = errors::inputOutput, .number = Request::associateResult});
-  EXPECT_EQ(join({}), errors::inputOutput);
+  EXPECT_EQ(join({}, nullptr), errors::inputOutput);
   EXPECT_EQ(radio.requests().back().number, Request::disassociate) << "or the driver would join after all";
 }
 
@@ -133,7 +133,7 @@ TEST_F(Join, TellsTheTruthAlsoIfTheDriverIsBusyForAMoment) {
     for (const auto number : {Request::associateResult, Request::disassociate}) {
       radio.refuse({.status = errors::busy, .number = number, .times = 5});
     }
-    EXPECT_EQ(join({}), status);
+    EXPECT_EQ(join({}, nullptr), status);
     simulation.runFor(1min);
     EXPECT_EQ(radio.network().has_value(), status == 0);
   }
@@ -177,7 +177,7 @@ TEST_F(Join, FillsTheWholeRecord) {
                                           {72, pmk},
                                           {204, "1800 dd16 0050f201 0100 0050f202 0100 0050f204 0100 0050f202"_hex}}));
 
-  EXPECT_EQ(join({}), 0);
+  EXPECT_EQ(join({}, nullptr), 0);
   EXPECT_EQ(lastSent(), recordBytes(592, {{0, "01000000 0200 0100 0000 0000 04000000"_hex},
                                           {16, bytes("IEEE")},
                                           {504, "01000020"_hex},
@@ -252,6 +252,12 @@ TEST_F(Join, SendsNothingWhenItCannotWork) {
       {basicRadio, {{"FORCE_BSSID", true}}, kM11ParamErr},
       {basicRadio, {}, kM11ParamErr, overlong.c_str()},
       {basicRadio, {{"WEP", true}}, kM11ParamErr, nullptr},
+      // An open namesake has no use for the security that the caller names.
+      {basicRadio, {}, kM11ParamErr},
+      {fullRadio, {}, kM11ParamErr},
+      {fullRadio, {{"RSN_IE", rsn({18})}}, kM11ParamErr},
+      {basicRadio, {{"AUTH_SEL_OVERRIDE", 1}}, kM11ParamErr, nullptr},
+      {fullRadio, {{"RSN_IE", rsn({2, 8})}, {"TRANS_DISABLED_FLAGS_ASSOC", "1"}}, kM11ParamErr},
       {basicRadio, {{"RSN_IE", rsn({2})}}, kM11ParamErr, "short"},
       {basicRadio, {{"RSN_IE", rsn({8, 7})}}, kM11ParamErr},
       {basicRadio, {{"RSN_IE", rsn({2}, {{"IE_KEY_RSN_MCIPHER", 3}})}}, kM11ParamErr},

@@ -89,7 +89,7 @@ std::int32_t fallBackWhereNeeded(Association& association, KeyManagementChoice& 
 void storeKeyManagement(AssociationRecord& record, const KeyManagement& chosen) {
   record.auth_upper = chosen.authUpper;
   record.owe = chosen.family == Family::owe;
-  if (chosen.family == Family::enterprise) storeKey(record.key, KeyCipher::none, {});  // 802.1X derives its own key.
+  if (!chosen.isPersonal()) storeKey(record.key, KeyCipher::none, {});  // 802.1X and OWE derive their own keys.
 }
 
 std::int32_t prepareRSN(Association& association) {

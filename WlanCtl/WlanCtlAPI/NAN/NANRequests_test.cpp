@@ -95,9 +95,7 @@ TEST_F(NANRequests, ServiceNeedsANameOrAnIdentifierAndFieldsThatFit) {
   const auto record = recordBytes(5576, {{0, hashOfABC}, {6, textBytes("abc")}, {262, "03"_hex}, {3407, "01"_hex}});
   expectAccepted({
       {publish, named, record},
-      {publish,
-       with(named, {{"SERVICE_HASH", "01"_hex}, {"SERVICE_SPECIFIC_INFO", ByteString{}}, {"PMK", ByteString(32, 1)}}),
-       record},
+      {publish, with(named, {{"SERVICE_HASH", "01"_hex}, {"SERVICE_SPECIFIC_INFO", ByteString{}}}), record},
   });
   ASSERT_EQ(set(publish, with(named, {{"SERVICE_NAME", "ABC"}})), 0);
   EXPECT_FALSE(std::ranges::equal(ByteView{sent[0].record}.first(6), hashOfABC));
@@ -110,6 +108,7 @@ TEST_F(NANRequests, ServiceNeedsANameOrAnIdentifierAndFieldsThatFit) {
       {publish, with(named, {{"MATCHING_FILTER_TX", Array{ByteString(33)}}})},
       {publish, with(named, {{"SERVICE_SPECIFIC_INFO", ByteString(2049)}})},
       {publish, with(named, {{"CIPHER_SUITE_ID", 1}})},
+      {publish, with(named, {{"PMK", ByteString(32, 1)}})},
       {subscribe, with(named, {{"SUBSCRIBE_ID", 1}})},
   });
 }

@@ -39,6 +39,7 @@ bool writeSettings(RecordWriter entry, const Dictionary& peer) {
   const auto* tokenText = token.get<std::string>();
   copyPrefix(entry.bytes(tokenOffset, tokenSize), tokenText != nullptr ? platform::asBytes(*tokenText) : dataOf(token));
   const auto pmkLength = copyPrefix(entry.bytes(pmkOffset, longestPMK), dataOf(peer["RANGING_PMK"]));
+  if (pmkLength == 0 && peer.contains("RANGING_PMK")) return false;  // Anybody could answer in the peer's place.
   entry.put<std::uint16_t>(pmkLengthOffset, pmkLength);
   entry.put<std::uint8_t>(returnPartialOffset, peer["RANGING_RETURN_PARTIAL"].as<bool>().value_or(false));
   return writeFields(entry, settingFields, peer);

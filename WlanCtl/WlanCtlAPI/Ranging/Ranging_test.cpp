@@ -58,7 +58,8 @@ TEST_F(Ranging, WritesEachKindOfPeer) {
                                {456 + 26, "020000000002"_hex},
                                {1352 + 26, "020000000003"_hex}}));
 
-  for (const Value& peers : Array{Array{}, Array(5, "2:0:0:0:0:1"), Array{Dictionary{{"RANGING_MODE", 256}}}, 1}) {
+  for (const Value& peers : Array{Array{}, Array(5, "2:0:0:0:0:1"), Array{Dictionary{{"RANGING_MODE", 256}}},
+                                  Array{Dictionary{{"RANGING_PMK", "a text"}}}, 1}) {
     EXPECT_EQ(range(peers), kM11ParamErr);
   }
 }

@@ -77,11 +77,12 @@ bool writeService(SetCall& call, const char* nameKey) {
   return true;
 }
 
-/// Every cipher suite needs a pairwise master key (PMK). Without a cipher suite, a given key is not passed on.
+/// Every cipher suite needs a pairwise master key (PMK), and a key without a suite would leave the service open.
 template <class Record>
 bool writeKey(SetCall& call) {
-  return call.written().at<std::uint8_t>(offsetof(Record, cipher_suite_id)) == 0 ||
-         writeValue(call.record(), offsetof(Record, key), data(sizeof(Record::key)), call.object()["PMK"]);
+  const auto& key = call.object()["PMK"];
+  const bool isOpen = call.written().at<std::uint8_t>(offsetof(Record, cipher_suite_id)) == 0;
+  return isOpen ? key.isNull() : writeValue(call.record(), offsetof(Record, key), data(sizeof(Record::key)), key);
 }
 
 std::int32_t fillPublish(SetCall& call) {

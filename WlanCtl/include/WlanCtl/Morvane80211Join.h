@@ -16,8 +16,8 @@ extern "C" {
 //   "ASSOC_FLAGS", "TRANS_DISABLED_FLAGS_ASSOC", "BAND_PREFERENCE", "COLOCATED_NETWORK_SCOPE_ID"    for the driver
 
 /// Blocks until the driver reports the outcome, for up to 10 seconds an attempt; WEP may need several attempts.
-/// `password` is UTF-8 or null. A handle runs one join at a time, and so does the radio: if another program joins a
-/// network meanwhile, the outcome is that of the later join.
+/// `password` is UTF-8 or null; an open network is refused if one is given. A handle runs one join at a time, and so
+/// does the radio: if another program joins a network meanwhile, the outcome is that of the later join.
 int32_t Morvane80211Associate(Morvane80211Ref handle, MorvaneValueRef network, const char* password);
 /// Joins like the call above, and adds "ASSOC_RET_OPEN_SYSTEM" and "ASSOC_RET_40_BIT_WEP" to `details`, which is the
 /// caller's dictionary or null.

@@ -56,8 +56,8 @@ TEST(Networks, AnnounceTheirSecurityAndCheckThePassword) {
     Value wpaSuites, rsnSuites;
     std::int32_t wrongPassword;
   } rows[] = {
-      {"Open", Security::open, {}, {}, 0},
-      {"OWE", Security::owe, {}, Array{18}, 0},
+      {"Open", Security::open, {}, {}, kM11ParamErr},
+      {"OWE", Security::owe, {}, Array{18}, kM11ParamErr},
       {"WEP", Security::wep, {}, {}, kM11ChallengeFailureErr},
       {"WPA", Security::wpaPersonal, Array{2}, {}, kM11SupplicantTimeoutErr},
       {"WPA/WPA2", Security::wpaMixedPersonal, Array{2}, Array{2}, kM11SupplicantTimeoutErr},
@@ -74,7 +74,7 @@ TEST(Networks, AnnounceTheirSecurityAndCheckThePassword) {
     EXPECT_EQ(network["WPA_IE"]["IE_KEY_WPA_AUTHSELS"], wpaSuites);
     EXPECT_EQ(network["RSN_IE"]["IE_KEY_RSN_AUTHSELS"], rsnSuites);
     EXPECT_EQ(world.join(network, "thirteen lung"), wrongPassword);
-    EXPECT_EQ(world.join(network, "thirteen long"), 0);
+    EXPECT_EQ(world.join(network, wrongPassword != kM11ParamErr ? "thirteen long" : nullptr), 0);
     EXPECT_EQ(world.joined().security, security);
     EXPECT_TRUE(world.hasAddress());
     if (security == Security::wpa2Personal) previous = network;
