@@ -1,6 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Join/Association.h"
 
-#include "WlanCtl/Morvane80211Join.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
 #include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
 #include "platform/queue/Condition.h"
@@ -14,10 +13,10 @@ constexpr auto longestBusyWait = 1s;
 
 const Value& rsnCapabilities(const Dictionary& network) { return network["RSN_IE"]["IE_KEY_RSN_CAPS"]; }
 
-std::int32_t waitForJoinResult(const Handle& handle) {
+std::int32_t waitForJoinResult(const Handle& handle, const Binding& binding) {
   for (const auto deadline = now() + joinTimeout; now() < deadline;) {
     platform::sleepFor(pollInterval);
-    const auto reply = transact(handle, Direction::get, Request::associateResult);
+    const auto reply = transact(handle, binding, Direction::get, Request::associateResult);
     if (reply.error == errors::busy) continue;  // This says nothing about the join, which may well succeed.
     if (reply.error != 0) return reply.error;
     if (reply.value != rawValue(drvbus::AssociationResult::pending)) return errorForAssociateResult(reply.value);
@@ -26,9 +25,10 @@ std::int32_t waitForJoinResult(const Handle& handle) {
 }
 
 /// Without this the driver would keep trying, and might join after all. It may be busy for a moment.
-void giveUp(Handle& handle) {
+void giveUp(const Handle& handle, const Binding& binding) {
   const auto deadline = now() + longestBusyWait;
-  while (Morvane80211Disassociate(&handle) == errors::busy && now() < deadline) platform::sleepFor(pollInterval);
+  while (transact(handle, binding, Direction::set, Request::disassociate).error == errors::busy && now() < deadline)
+    platform::sleepFor(pollInterval);
 }
 
 }  // namespace
@@ -51,9 +51,10 @@ std::int32_t Association::attempt() {
   const bool isOpen = record.auth_upper == upperAuthentication::none && record.key.key_len == 0;
   if (isOpen && (!password.value_or("").empty() || network.contains("AUTH_SEL_OVERRIDE"))) return kM11ParamErr;
 
-  if (const auto error = transact(handle, Direction::set, Request::associate, record.bytes()).error) return error;
-  const auto outcome = waitForJoinResult(handle);
-  if (outcome != 0) giveUp(handle);
+  if (const auto error = transact(handle, *binding, Direction::set, Request::associate, record.bytes()).error)
+    return error;
+  const auto outcome = waitForJoinResult(handle, *binding);
+  if (outcome != 0) giveUp(handle, *binding);
   return outcome;
 }
 

@@ -16,12 +16,14 @@ inline constexpr std::string_view joinFunctionName = "Morvane80211Associate2";
 
 /// One join: the caller's arguments and the association record being built from them. It lives on the caller's stack.
 struct Association {
-  Handle& handle;
+  const Handle& handle;
   const Dictionary& network;
   std::optional<std::string_view> password;
   SecretRecord<AssociationRecord> record{};
+  /// The handle may be closed or bound again meanwhile, and the join still ends as it says.
+  std::shared_ptr<const Binding> binding = handle.binding();
 
-  bool radioHas(Capability capability) const { return hasCapability(handle.binding()->capabilities, capability); }
+  bool radioHas(Capability capability) const { return hasCapability(binding->capabilities, capability); }
   bool radioProtectsManagementFrames() const {
     return radioHas(Capability::mfp) || radioHas(Capability::mfpAlternative);
   }

@@ -417,5 +417,25 @@ TEST_F(Join, AnOwnNetworkWithAPasswordHasItsKey) {
   }
 }
 
+TEST_F(Join, EndsAsItSaysAlthoughItsHandleIsClosed) {
+  for (const auto associationTime : {1s, 11s}) {
+    radio.putNetwork({.ssid = "IEEE", .bssid = {2, 0, 0, 0, 0, 1}, .channel = 6, .associationTime = associationTime});
+    Morvane80211Ref closed = nullptr;
+    Morvane80211Open(&closed);
+    Morvane80211BindToInterface(closed, "en0");
+    std::int32_t status = 1;
+    const platform::SerialQueue worker{"join"};
+    worker.async([&] {
+      Value network = Dictionary{{"SSID", bytes("IEEE")}};
+      status = Morvane80211Associate(closed, borrowedRef(network), nullptr);
+    });
+    simulation.runFor(500ms);
+    Morvane80211Close(closed);
+    simulation.runFor(1min);
+    EXPECT_EQ(status, associationTime == 1s ? 0 : kM11TimeoutErr);
+    EXPECT_EQ(radio.network().has_value(), status == 0);
+  }
+}
+
 }  // namespace
 }  // namespace wlanctl
