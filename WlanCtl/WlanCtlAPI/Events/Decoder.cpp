@@ -11,6 +11,7 @@ namespace {
 
 void dispatchAssociationDone(const Event& event) {
   const auto reply = event.get(Request::associateResult);
+  if (reply.error == errors::busy) event.repeat();
   if (reply.status == 0) event.deliverPayload(errorForAssociateResult(reply.value));
 }
 

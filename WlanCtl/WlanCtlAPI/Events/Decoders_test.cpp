@@ -202,7 +202,12 @@ TEST_F(Decoders, TheEndOfAJoinComesWithItsStatus) {
   Value network = Dictionary{{"SSID", bytes("Nowhere")}};
   EXPECT_EQ(Morvane80211Associate(handle, platform::borrowedRef(network), nullptr), kM11TimeoutErr);
   simulation.settle();
-  EXPECT_EQ(status, kM11TimeoutErr);
+  EXPECT_EQ(std::exchange(status, 0), kM11TimeoutErr);
+
+  radio.refuse({.status = errors::busy, .number = Request::associateResult, .times = 3});
+  radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::associationDone);
+  simulation.runFor(1s);
+  EXPECT_EQ(status, kM11TimeoutErr) << "the driver was busy for a moment";
 }
 
 }  // namespace
