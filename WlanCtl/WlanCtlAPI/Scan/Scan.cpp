@@ -134,15 +134,15 @@ Array finish(ScanResultList& list) {
   return list.take();
 }
 
-/// `report` is called each time that the list has grown longer than ever before.
+/// `report` is called for each new result in the list, which may have replaced a weaker access point.
 std::int32_t scanChannelByChannel(const Handle& handle, const Scan& scan, const std::function<void(Value&)>& report) {
   auto list = scan.emptyList();
-  std::size_t reports = 0;
+  std::uint64_t newestReported = 0;
   const auto take = [&](const ScanRecord& record) {
     list.add(record);
     list.applyNeighborReports();
-    if (list.size() <= reports) return;
-    ++reports;
+    if (list.newest() <= newestReported) return;
+    newestReported = list.newest();
     list.lend(report);
   };
 

@@ -20,7 +20,8 @@ class ScanResultList {
   /// were not asked for or announced.
   void applyNeighborReports();
 
-  std::size_t size() const { return entries_.size(); }
+  /// Grows with each result that is added and stays.
+  std::uint64_t newest() const { return entries_.empty() ? 0 : entries_.rbegin()->first; }
   /// Moves the dictionaries out.
   Array take();
   /// Calls `use` with an array of the results, and takes them back.
@@ -49,7 +50,7 @@ class ScanResultList {
   const ScanFeatures features_;
   const bool isDirected_;
 
-  Place nextPlace_ = 0;
+  Place nextPlace_ = 1;
   std::map<Place, Entry> entries_;
   std::set<std::pair<NetworkIdentity, Place>> byIdentity_;
   std::set<std::tuple<ByteString, APMode, Place>> bySSID_;

@@ -471,6 +471,11 @@ TEST(DynamicScan, ReportsEachNewResultChannelByChannel) {
                             {"SCAN_NUM_SCANS", 2}}),
             0);
   EXPECT_EQ(reports, (Reports{{"Cafe"}, {"Cafe", "Home"}}));
+
+  reports.clear();
+  radio.radio.putNetwork({.ssid = "Home", .bssid{2, 0, 0, 0, 0, 9}, .channel = 36, .signalStrength = -20});
+  EXPECT_EQ(scan(Dictionary{{"SCAN_CHANNELS", Array{channel(6, 0xA), channel(36, on5GHz)}}}), 0);
+  EXPECT_EQ(reports, (Reports{{"Home"}, {"Home"}})) << "the stronger access point takes the place of the weaker one";
 }
 
 class AsynchronousScan : public testing::Test, protected Radio {
