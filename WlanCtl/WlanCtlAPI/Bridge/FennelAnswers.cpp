@@ -27,18 +27,11 @@ std::uint32_t flagsOf(const hopkit::WiFiChannel& channel) {
   return flags;
 }
 
-/// The bridge writes a peer as the getters read it, except that the last bytes of two fields keep what the caller put
+/// The bridge writes a peer as the getters read it, except that the last bytes of the metric keep what the caller put
 /// there.
-constexpr Field serviceName{0, text(63), ""};
 constexpr auto peerFields = [] {
   auto table = std::to_array(fennelPeerFields);
-  for (auto& field : table) {
-    const std::string_view key = field.key;
-    if (key == "STATION_FENNEL_ELECTION_METRIC") field.kind = i32;
-    if (key == "STATION_FENNEL_SERVICES") {
-      field.kind = slot(field.kind.size, serviceName).times(field.kind.capacity).countedAt(field.kind.countOffset, 1);
-    }
-  }
+  std::ranges::find(table, std::string_view{"STATION_FENNEL_ELECTION_METRIC"}, &Field::key)->kind = i32;
   return table;
 }();
 
@@ -65,13 +58,11 @@ void fillOne(platform::MutableBytes bytes, const Kind& kind, const Value& value)
     copyPrefix(bytes, bytesOf(value.number<double>().value_or(0)));
   } else if (kind.form == Kind::Form::dictionary) {
     fillFields(bytes, {kind.fields, kind.fieldCount}, value);
-  } else if (kind.form == Kind::Form::slot) {
-    fillField(bytes, *kind.fields, value);
   } else if (const auto* data = value.get<platform::ByteString>(); data != nullptr && kind.form == Kind::Form::data) {
     copyPrefix(bytes, *data);
   } else if (const auto* text = value.get<std::string>(); text != nullptr && kind.form == Kind::Form::text) {
     std::ranges::fill(bytes, 0);
-    copyPrefix(bytes, platform::asBytes(*text));
+    copyPrefix(bytes.first(bytes.size() - 1), platform::asBytes(*text));
   }
 }
 

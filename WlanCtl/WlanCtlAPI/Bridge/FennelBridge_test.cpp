@@ -302,6 +302,7 @@ TEST_F(Bridge, ThePeerDatabaseIsCutToItsRoom) {
                      {"STATION_FENNEL_ELECTION_METRIC", 530U},
                      {"STATION_RSSI", -61},
                      {"STATION_FENNEL_SERVICES", Array(12, std::string(70, 's'))}};
+  script.peers[1] = {{"STATION_HOSTNAME", std::string(32, 'h')}};
   const auto peers = *copied(MORVANE80211_IOC_FENNEL_PEER_DATABASE).as<Array>();
   ASSERT_EQ(peers.size(), 100U);
   EXPECT_EQ(peers[0]["STATION_HOSTNAME"], "Küche");
@@ -313,7 +314,8 @@ TEST_F(Bridge, ThePeerDatabaseIsCutToItsRoom) {
   EXPECT_THAT(record.bytes(0, 8), ElementsAre(untouched, untouched, untouched, untouched, 100, 0, 0, 0));
   EXPECT_THAT(record.bytes(8 + 32, 7), ElementsAre(1, 2, 3, 4, 5, 6, untouched));
   EXPECT_THAT(record.bytes(8 + 80, 5), ElementsAre(0x12, 2, 0, 0, untouched));
-  EXPECT_THAT(record.bytes(8 + 1405 + 62, 3), ElementsAre('s', untouched, 's'));
+  EXPECT_THAT(record.bytes(8 + 1405 + 62, 3), ElementsAre('s', 0, 's'));
+  EXPECT_THAT(record.bytes(8 + 2064 + 30, 2), ElementsAre('h', 0));
   EXPECT_EQ(record.at<std::int64_t>(8 + 2064 + 92), 0);
   EXPECT_EQ(raw[8 + 100 * 2064 + 92], untouched);
 }
