@@ -16,6 +16,8 @@ struct Width {
 constexpr Width width20MHz{ChannelFlag::width20MHz, 52, Capability::shortGuardInterval20MHz};
 constexpr Width width40MHz{ChannelFlag::width40MHz, 108, Capability::shortGuardInterval40MHz};
 constexpr Width width80MHz{ChannelFlag::width80MHz, 234, Capability::shortGuardInterval80MHz};
+// The driver has no capability of its own for the short guard interval at 160 MHz.
+constexpr Width width160MHz{ChannelFlag::width160MHz, 468, Capability::shortGuardInterval80MHz};
 
 // The data that one subcarrier carries in a symbol is counted in sixths of a bit, which keeps every coding rate whole.
 
@@ -82,9 +84,9 @@ class Link {
     while (streams > 0 && limitOf(streams) == unsupported) --streams;
     if (streams == 0 || streams > mostStreams) return 0;
 
-    for (const auto& width : {width20MHz, width40MHz, width80MHz}) {
+    for (const auto& width : {width20MHz, width40MHz, width80MHz, width160MHz}) {
       if (!hasFlag(channelFlags, width.flag)) continue;
-      const bool lacksMCS9 = width.flag == ChannelFlag::width20MHz && streams < 3;
+      const bool lacksMCS9 = width.flag == (streams < 3 ? ChannelFlag::width20MHz : ChannelFlag::width160MHz);
       const auto mcs = 7 + std::min(limitOf(streams), lacksMCS9 ? 1U : 2U);
       return speedOf(width.dataSubcarriers * streams * sixthsPerStream[mcs], width);
     }

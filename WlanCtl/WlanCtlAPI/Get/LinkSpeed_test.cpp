@@ -14,11 +14,12 @@ TEST(MaxLinkSpeed, IsTheHighestRateOfTheStandard) {
     std::vector<std::size_t> htSet;
     std::uint32_t longGuard, shortGuard;
   } cases[] = {
-      {mhz80, 0xFFFA, {7}, 780, 867}, {mhz80, 0xFFFE, {7}, 390, 433}, {mhz40, 0xFFCA, {7}, 405, 450},
-      {mhz20, 0xFFFE, {7}, 78, 87},   {mhz20, 0xFFFA, {7}, 156, 173}, {mhz20, 0xFFEA, {7}, 260, 289},
-      {mhz160, 0xFFFA, {7}, 65, 72},  {mhz20, noVHT, {0}, 7, 7},      {mhz40, noVHT, {7, 15}, 270, 300},
-      {mhz40, noVHT, {32}, 6, 7},     {mhz20, noVHT, {33}, 39, 43},   {mhz20, noVHT, {52}, 156, 173},
-      {mhz40, noVHT, {76}, 446, 495}, {mhz20, noVHT, {7, 8}, 65, 72}, {mhz20, noVHT, {32}, 54, 54},
+      {mhz80, 0xFFFA, {7}, 780, 867},    {mhz80, 0xFFFE, {7}, 390, 433},    {mhz40, 0xFFCA, {7}, 405, 450},
+      {mhz20, 0xFFFE, {7}, 78, 87},      {mhz20, 0xFFFA, {7}, 156, 173},    {mhz20, 0xFFEA, {7}, 260, 289},
+      {mhz160, 0xFFFA, {7}, 1560, 1733}, {mhz160, 0xFFFE, {7}, 780, 867},   {mhz160, 0xFFEA, {7}, 2106, 2340},
+      {mhz20, noVHT, {0}, 7, 7},         {mhz40, noVHT, {7, 15}, 270, 300}, {mhz40, noVHT, {32}, 6, 7},
+      {mhz20, noVHT, {33}, 39, 43},      {mhz20, noVHT, {52}, 156, 173},    {mhz40, noVHT, {76}, 446, 495},
+      {mhz20, noVHT, {7, 8}, 65, 72},    {mhz20, noVHT, {32}, 54, 54},
   };
   for (const auto& [width, vhtMap, htSet, longGuard, shortGuard] : cases) {
     BoundLibrary library;
@@ -32,7 +33,7 @@ TEST(MaxLinkSpeed, IsTheHighestRateOfTheStandard) {
     EXPECT_EQ(Morvane80211MaxLinkSpeed(library.handle, &speed), 0);
     EXPECT_EQ(speed, longGuard);
 
-    const BoundLibrary::Patch capability = width == mhz80   ? BoundLibrary::Patch{5, {0x8}}
+    const BoundLibrary::Patch capability = width >= mhz80   ? BoundLibrary::Patch{5, {0x8}}
                                            : width == mhz40 ? BoundLibrary::Patch{2, {0x4}}
                                                             : BoundLibrary::Patch{2, {0x8}};
     library.answer(MORVANE80211_IOC_CARD_CAPABILITIES, {capability});
