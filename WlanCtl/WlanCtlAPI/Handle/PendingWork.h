@@ -57,19 +57,23 @@ using PendingQuery = PendingWork<std::monostate>;
 
 class ScanResultList;
 
-/// The list of an asynchronous scan, which its event fills, or null for a blocking scan, which fetches its own results.
-class PendingScan : public PendingWork<std::shared_ptr<ScanResultList>> {
+struct ScanWork {
+  bool isBlocking = false;                    ///< A blocking scan fetches its own results.
+  std::shared_ptr<ScanResultList> results{};  ///< The event of an asynchronous scan fills this list.
+};
+
+class PendingScan : public PendingWork<ScanWork> {
  public:
   bool isAsynchronous() const {
     const std::lock_guard lock{mutex_};
-    return work_ && *work_;
+    return work_ && !work_->isBlocking;
   }
 
   /// A blocking scan stays noted after its end if nobody monitors its event. The end of another client's scan would
   /// then pass for its own.
   void forgetBlocking() {
     const std::lock_guard lock{mutex_};
-    if (work_ && !*work_) work_.reset();
+    if (work_ && work_->isBlocking) work_.reset();
   }
 };
 

@@ -65,10 +65,10 @@ std::int32_t start(const Handle& handle, const Scan& scan) {
   const auto request = [&](Request type, auto record) {
     return send(handle, *scan.binding, Direction::set, type, record).error;
   };
-  const bool isBlocking = scan.manner == Scan::Manner::blocking;
   auto& pending = scan.binding->pending->scan;
   pending.forgetBlocking();
-  return pending.start(isBlocking ? nullptr : std::make_shared<ScanResultList>(scan.emptyList()), [&] {
+  const bool isBlocking = scan.manner == Scan::Manner::blocking;
+  return pending.start({isBlocking, std::make_shared<ScanResultList>(scan.emptyList())}, [&] {
     return scan.usesMultipleRecord ? request(Request::scanRequestMultiple, scan.parameters.multipleRecord())
                                    : request(Request::scanRequest, scan.parameters.singleRecord().value());
   });
@@ -170,15 +170,15 @@ std::int32_t scanAlone(const Scan& scan, F run) {
 }  // namespace
 
 void dispatchScanDone(const Event& event) {
-  event.conclude(event.binding.pending->scan, [&](const auto& results) -> std::int32_t {
-    if (!results) {
+  event.conclude(event.binding.pending->scan, [&](const ScanWork& scan) -> std::int32_t {
+    if (scan.isBlocking) {
       event.deliverPayload();
       return 0;
     }
     const auto status =
-        readResults(event.handle, event.binding, [&](const ScanRecord& record) { results->add(record); });
+        readResults(event.handle, event.binding, [&](const ScanRecord& record) { scan.results->add(record); });
     if (status != errors::busy) {
-      event.deliver(status, status == 0 ? std::optional<Value>{finish(*results)} : std::nullopt);
+      event.deliver(status, status == 0 ? std::optional<Value>{finish(*scan.results)} : std::nullopt);
     }
     return status;
   });
