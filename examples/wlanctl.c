@@ -128,7 +128,9 @@ static int32_t join(Morvane80211Ref radio, const char* ssid) {
   int32_t status = scanFor(radio, ssid, &networks);
   MorvaneValueRef network = MorvaneArrayGet(networks, 0);
   if (network) {
-    status = securityOf(network) ? joinWithPassword(radio, network) : Morvane80211Associate(radio, network, NULL);
+    const char* security = securityOf(network);
+    const bool hasPassword = security && strcmp(security, "OWE") != 0;
+    status = hasPassword ? joinWithPassword(radio, network) : Morvane80211Associate(radio, network, NULL);
   } else if (status == 0) {
     fprintf(stderr, "wlanctl: %s is not in range\n", ssid);
     status = kM11TimeoutErr;
