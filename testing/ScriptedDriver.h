@@ -28,7 +28,7 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
 
   std::vector<std::string_view> calls;       ///< The operations that change something, refused ones too.
   std::map<std::string_view, int> refusals;  ///< How many more times each operation fails.
-  bool isBusy = false;                       ///< Refused operations may then be tried again.
+  Morvane80211Status refusalStatus = refusal;
 
   WiFiDriverCapabilities features{WiFiDriverCapability::flag01, WiFiDriverCapability::flag08};
   NANDriverCapabilities limits{.supportedCipherSuites = {NANCipherSuite::skCCM128},
@@ -169,9 +169,7 @@ class ScriptedDriver final : public NANWiFiDriver, public InfrastructureWiFiDriv
   void note(std::string_view operation) {
     calls.push_back(operation);
     const auto refused = refusals.find(operation);
-    if (refused != refusals.end() && refused->second-- > 0) {
-      throw WiFiError{isBusy ? Morvane80211Status{platform::errors::busy} : refusal};
-    }
+    if (refused != refusals.end() && refused->second-- > 0) throw WiFiError{refusalStatus};
   }
 
   void store(std::string_view operation, auto& field, const auto& value) {

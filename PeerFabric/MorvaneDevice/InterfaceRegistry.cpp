@@ -174,12 +174,10 @@ void InterfaceRegistry::registerHandle(const std::shared_ptr<InterfaceHandle>& h
   if (handle->role == WiFiInterfaceRole::infrastructure) {
     infraInterfaceName_ = handle->name;
     recreateRemovedInterfaces();
-  } else if (removed) {
-    if (!removed.mapped().isBeingRecreated) {
-      driverLogger.logError("Failed while initially recovering {} but discovered now", label(interface));
-    }
-    handle->recover(removed.mapped().subscription);
+  } else if (removed && !removed.mapped().isBeingRecreated) {
+    driverLogger.logError("Failed while initially recovering {} but discovered now", label(interface));
   }
+  if (removed) handle->recover(removed.mapped().subscription);
 }
 
 void InterfaceRegistry::handleInterfaceRemoved(const Service& service) {

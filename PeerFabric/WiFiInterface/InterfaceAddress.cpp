@@ -7,6 +7,7 @@ namespace peerlink {
 void assignAddress(WiFiInterface& interface, const WiFiAddress& address) {
   interface.linkState.set(WiFiInterfaceLinkState::linkUp);
   interface.macAddress.set(address);
+  interface.macAddress.dropRefusedValue();  // Datapaths may soon use the address that the interface has now.
   updateLinkLocalAddress(interface);
   interfaceLogger.log("Updated {}", interface);
 }

@@ -9,7 +9,8 @@
 namespace peerlink {
 
 /// A setting that lives in the driver, with a copy of the last value that the driver reported or accepted. Reading
-/// never asks the driver, and a refused write is logged and not passed on. It belongs to its interface's queue.
+/// never asks the driver. A value that the driver refuses is logged. If the driver was only busy, it is asked until it
+/// takes the value; if its interface was missing, `reapply` asks it again. It belongs to its interface's queue.
 template <std::equality_comparable Value>
 class MutableDriverProperty {
  public:
@@ -23,33 +24,22 @@ class MutableDriverProperty {
   MutableDriverProperty(std::string_view type, const std::optional<Value>& initial, Value defaultValue, Updater updater)
       : MutableDriverProperty{type, initial.value_or(std::move(defaultValue)), std::move(updater)} {
     if (initial) return;
-    logger.logInfo("WARNING: Initial value was nil, setting {} to default value {}", type_, textOf(cachedValue_));
-    try {
-      updater_(cachedValue_);
-    } catch (const WiFiError& error) {
-      logger.logError("Failed to initially set the {} to {} because {}", type_, textOf(cachedValue_), error);
-    }
+    logger.logInfo("WARNING: Initial value was nil, setting {} to default value {}", type_, *this);
+    write(cachedValue_, "initially set");
   }
 
   MutableDriverProperty(const MutableDriverProperty&) = delete;
 
   const Value& get() const { return cachedValue_; }
 
-  /// Writes only a value that differs, and caches it only if the driver takes it.
+  /// Writes only a value that differs, and caches it once the driver takes it.
   void set(Value value) {
-    if (value == cachedValue_) return;
-    try {
-      updater_(value);
-    } catch (const WiFiError& error) {
-      return logger.logError("Failed to update the {} to {} because {}", type_, textOf(value), error);
-    }
-    cachedValue_ = std::move(value);
-    logger.logInfo("Successfully updated {} to {}", type_, *this);
+    if (refusedValue_ || value != cachedValue_) write(std::move(value), "update");
   }
 
   /// Lets `change` edit a copy and sets the result. If `change` throws, what it has edited so far is set all the same.
   void modify(std::invocable<Value&> auto change) {
-    auto value = cachedValue_;
+    auto value = refusedValue_.value_or(cachedValue_);
     try {
       change(value);
     } catch (...) {
@@ -59,20 +49,20 @@ class MutableDriverProperty {
     set(std::move(value));
   }
 
-  /// Caches a value that the driver has reported, without writing it. None leaves the cache as it is.
+  /// Caches a value that the driver has reported, without writing it. None leaves the setting as it is.
   void updateCachedValue(std::optional<Value> reported) {
-    if (reported) cachedValue_ = *std::move(reported);
+    if (!reported) return;
+    dropRefusedValue();
+    cachedValue_ = *std::move(reported);
   }
 
-  /// Writes the cached value again, after the driver has been reset. A busy driver is asked until it takes the value.
-  void reapply() {
+  /// Writes the value again to a driver that has forgotten it or that has had no interface.
+  void reapply() { write(refusedValue_.value_or(cachedValue_), "set", " after a reset"); }
+
+  /// Keeps the cached value for good if the driver has refused the last one.
+  void dropRefusedValue() {
+    refusedValue_.reset();
     repetition_ = {};
-    try {
-      updater_(cachedValue_);
-    } catch (const WiFiError& error) {
-      logger.logError("Failed to set the {} to {} after a reset because {}", type_, *this, error);
-      if (isTransient(error)) repetition_ = {busyDriverRetryDelay, currentMainQueue(), [this] { reapply(); }};
-    }
   }
 
   std::string description() const { return textOf(cachedValue_); }
@@ -80,10 +70,26 @@ class MutableDriverProperty {
  private:
   static constexpr auto logger = loggerFor(LogCategory::interface);
 
+  void write(Value value, std::string_view verb, std::string_view occasion = "") {
+    dropRefusedValue();
+    try {
+      updater_(value);
+    } catch (const WiFiError& error) {
+      logger.logError("Failed to {} the {} to {}{} because {}", verb, type_, textOf(value), occasion, error);
+      if (isTransient(error)) repetition_ = {busyDriverRetryDelay, currentMainQueue(), [this] { reapply(); }};
+      if (repetition_ || isInterfaceMissing(error)) refusedValue_ = std::move(value);
+      return;
+    }
+    if (value == cachedValue_) return;
+    cachedValue_ = std::move(value);
+    logger.logInfo("Successfully updated {} to {}", type_, *this);
+  }
+
   std::string_view type_;
   Value cachedValue_;
+  std::optional<Value> refusedValue_;  // The driver has yet to take this value.
   Updater updater_;
-  P2PTimer repetition_;
+  P2PTimer repetition_;  // It runs while the driver is too busy to take the value.
 };
 
 }  // namespace peerlink

@@ -31,9 +31,11 @@ WiFiInterface::WiFiInterface(std::string_view typeName, std::shared_ptr<WiFiDriv
       macAddress{propertyWithDefault("WiFiAddress", driver_->macAddress(), WiFiAddress::randomLocallyAdministered(),
                                      defaults == Defaults::written,
                                      std::bind_front(&WiFiDriver::setMACAddress, driver_))},
-      countryCode{propertyWithDefault("CountryCode", driver_->countryCode(), CountryCode::xz,
-                                      defaults == Defaults::written,
-                                      std::bind_front(&WiFiDriver::setCountryCode, driver_))},
+      countryCode{"CountryCode", driver_->countryCode().value_or(CountryCode::xz),
+                  [driver = driver_](CountryCode code) {
+                    // This code stands for an unknown country, and the radio may well know where it is.
+                    if (code != CountryCode::xz) driver->setCountryCode(code);
+                  }},
       ipv4Address{"IPv4Address", driver_->ipv4Address(), std::bind_front(&WiFiDriver::setIPv4Address, driver_)},
       ipv6Addresses{"IPv6Address list", driver_->ipv6Addresses(),
                     std::bind_front(&WiFiDriver::setIPv6Addresses, driver_)},

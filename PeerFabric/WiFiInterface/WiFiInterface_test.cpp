@@ -28,13 +28,14 @@ TEST_F(WiFiInterfaceTest, TakesWhatTheDriverReportsAndWritesDefaultsForTheRest) 
   driver->link = {};
   driver->address = {};
   driver->country = {};
-  driver->refusals["setCountryCode"] = 1;
+  driver->refusals["setLinkState"] = 1;
   const auto interface = WiFiInterface::make(driver);
-  EXPECT_THAT(driver->calls, ElementsAre("setLinkState", "setMACAddress", "setCountryCode"));
+  interface->countryCode.reapply();
+  EXPECT_THAT(driver->calls, ElementsAre("setLinkState", "setMACAddress"));
   EXPECT_EQ(driver->address, interface->macAddress.get().locallyAdministered());
   EXPECT_EQ(interface->countryCode.get(), CountryCode::xz);
   EXPECT_TRUE(log.contains("setting WiFiInterfaceLinkState to default value Link Down"));
-  EXPECT_TRUE(log.contains("Failed to initially set the CountryCode to "));
+  EXPECT_TRUE(log.contains("Failed to initially set the WiFiInterfaceLinkState to "));
 }
 
 TEST_F(WiFiInterfaceTest, APropertyCachesOnlyWhatTheDriverHas) {
@@ -59,19 +60,40 @@ TEST_F(WiFiInterfaceTest, APropertyCachesOnlyWhatTheDriverHas) {
   EXPECT_EQ(driver->address, first);
 }
 
-TEST_F(WiFiInterfaceTest, ABusyDriverIsAskedUntilItHasThePropertyAgain) {
-  int refusals = 2;
+TEST_F(WiFiInterfaceTest, ARefusedValueIsWrittenOnceTheDriverCanTakeIt) {
+  std::optional<Morvane80211Status> refusal;
   std::string written;
-  MutableDriverProperty<std::string> name{"name", "alice", [&](const std::string& value) {
-                                            if (refusals-- > 0) throw WiFiError{busy};
+  MutableDriverProperty<std::string> name{"name", "", [&](const std::string& value) {
+                                            if (refusal) throw WiFiError{*refusal};
                                             written = value;
                                           }};
-  nanMain().runAndWait([&] { name.reapply(); });
-  EXPECT_EQ(written, "");
-  simulation.runFor(5s);
+  const auto on = [&](auto work) { nanMain().runAndWait([&] { work(name); }); };
+  const auto refuse = [&](Morvane80211Status status, const std::string& value) {
+    refusal = status;
+    on([&](auto& property) { property.set(value); });
+    refusal.reset();
+  };
+  refuse(busy, "al");
+  on([](auto& property) { property.modify([](std::string& value) { value += "ice"; }); });
   EXPECT_EQ(written, "alice");
-  simulation.runFor(5s);
-  EXPECT_EQ(refusals, -1);
+
+  refuse(busy, "bob");
+  simulation.runFor(busyDriverRetryDelay);
+  EXPECT_EQ(name.get(), "bob");
+
+  refuse(Morvane80211Status{platform::kernel::noDevice}, "carol");
+  simulation.runFor(1min);
+  EXPECT_EQ(written, "bob");
+  on([](auto& property) { property.reapply(); });
+  EXPECT_EQ(written, "carol");
+
+  refuse(busy, "dave");
+  name.updateCachedValue("erin");
+  refuse(Morvane80211Status::notSupported, "frank");
+  simulation.runFor(1min);
+  EXPECT_EQ(written, "carol");
+  on([](auto& property) { property.reapply(); });
+  EXPECT_EQ(written, "erin");
 }
 
 TEST_F(WiFiInterfaceTest, AChangeThatFailsHalfWayIsWrittenAsFarAsItCame) {

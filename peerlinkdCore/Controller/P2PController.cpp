@@ -10,6 +10,7 @@
 #include "peerlinkdCore/InternetSharing/LowLatencyInternetProviderPolicy.h"
 #include "peerlinkdCore/InternetSharing/LowLatencyInternetRequesterPolicy.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
+#include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "platform/drvbus/Registry.h"
 
 namespace peerlink {
@@ -101,7 +102,7 @@ void P2PController::adoptSecondaryInterfaces(int retriesLeft) {
     if (radioHasVirtualInterface(roles::lowLatency)) interfaces.ensureNDI(NDIKind::lowLatency);
     if (!radioHasVirtualInterface(roles::nanData)) return;
     interfaces.ensureNDI(NDIKind::sharing);
-    nan->reapplyPowerSaveRestriction();
+    nan->settings().powerSaveRestriction.reapply();
   } catch (const WiFiError& error) {
     logger.logError("Failed to adopt the secondary NAN interfaces because {}", error);
     if (retriesLeft == 0) return;

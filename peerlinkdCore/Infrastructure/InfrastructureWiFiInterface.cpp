@@ -1,5 +1,6 @@
 #include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
 
+#include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Queues/MainQueues.h"
 
 namespace peerlink {
@@ -11,22 +12,28 @@ constexpr auto logger = loggerFor(LogCategory::interface);
 
 std::shared_ptr<InfrastructureWiFiInterface> InfrastructureWiFiInterface::make(
     const std::shared_ptr<InfrastructureWiFiDriver>& driver, const Preferences& preferences) {
-  // This writes the preference to the driver. Nothing reads or changes the setting later.
-  const MutableDriverProperty<PreferenceDefaults::EnableUserspaceP2POptions> options{
-      "EnableUserspaceP2POptions", std::nullopt, preferences.enableUserspaceP2POptions.get(),
-      std::bind_front(&InfrastructureWiFiDriver::setUserspaceP2POptions, driver)};
-  std::shared_ptr<InfrastructureWiFiInterface> made{new InfrastructureWiFiInterface{driver}};
+  std::shared_ptr<InfrastructureWiFiInterface> made{
+      new InfrastructureWiFiInterface{driver, preferences.enableUserspaceP2POptions.get()}};
   try {
     driver->setPowerChangeHandler(weakly(made->weak_from_this(), &InfrastructureWiFiInterface::powerChanged));
   } catch (const WiFiError&) {
     logger.logError("Failed to start monitoring for power changes");
   }
+  try {
+    driver->startMonitoringEvents(weakly(made->weak_from_this(), &InfrastructureWiFiInterface::handle));
+  } catch (const WiFiError& error) {
+    logger.logError("Failed to start monitoring for resets: {}", error);
+  }
   return made;
 }
 
 // The connection is the user's: a setting that cannot be read must not be overwritten with a default.
-InfrastructureWiFiInterface::InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver)
-    : WiFiInterface{"InfrastructureWiFiInterface", driver, Defaults::onlyCached}, driver_{*driver} {}
+InfrastructureWiFiInterface::InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver,
+                                                         PreferenceDefaults::EnableUserspaceP2POptions options)
+    : WiFiInterface{"InfrastructureWiFiInterface", driver, Defaults::onlyCached},
+      driver_{*driver},
+      userspaceP2POptions_{"EnableUserspaceP2POptions", std::nullopt, options,
+                           std::bind_front(&InfrastructureWiFiDriver::setUserspaceP2POptions, driver)} {}
 
 void InfrastructureWiFiInterface::perform(std::string_view failure, std::function<void()> work) {
   p2pMain().async(weakly(weak_from_this(), [failure, work = std::move(work)](auto&) {
@@ -76,6 +83,11 @@ auto InfrastructureWiFiInterface::addNetworkMonitor(NetworkMonitor monitor) -> M
 void InfrastructureWiFiInterface::removeNetworkMonitor(std::optional<MonitorToken> token) {
   const std::lock_guard lock{monitorsMutex_};
   if (token && monitors_.erase(*token) > 0 && monitors_.empty()) driver_.removeNetworkChangeHandler();
+}
+
+void InfrastructureWiFiInterface::handle(const DriverEvent& event) {
+  const auto* reset = event.as<WatchdogResetStatus>();
+  if (reset != nullptr && *reset == WatchdogResetStatus::interfaceRecreated) userspaceP2POptions_.reapply();
 }
 
 void InfrastructureWiFiInterface::powerChanged(bool isOn) const {

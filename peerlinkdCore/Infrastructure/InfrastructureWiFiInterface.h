@@ -43,14 +43,17 @@ class InfrastructureWiFiInterface final : public WiFiInterface,
   std::function<void(bool isOn)> powerChangeHandler;
 
  private:
-  explicit InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver);
+  InfrastructureWiFiInterface(const std::shared_ptr<InfrastructureWiFiDriver>& driver,
+                              PreferenceDefaults::EnableUserspaceP2POptions options);
 
   /// Runs `work` on the p2p queue, and logs an error with `failure` as its prefix.
   void perform(std::string_view failure, std::function<void()> work);
+  void handle(const DriverEvent& event);
   void powerChanged(bool isOn) const;
   void networkChanged(const std::optional<WiFiNetwork>& network);
 
   InfrastructureWiFiDriver& driver_;
+  MutableDriverProperty<PreferenceDefaults::EnableUserspaceP2POptions> userspaceP2POptions_;
   const WiFiAddress initialMACAddress_ = macAddress.get();  // Other queues may read this copy.
   std::size_t disableLinkRecoveryCount_ = 0;
 

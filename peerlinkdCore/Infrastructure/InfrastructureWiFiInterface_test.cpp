@@ -27,7 +27,7 @@ TEST_F(InfrastructureWiFiInterfaceTest, LeavesUnreadableSettingsOfTheUsersConnec
   driver->country = {};
   driver->refusals["setPowerChangeHandler"] = 1;
   const auto infra = make();
-  EXPECT_THAT(driver->calls, ElementsAre("setUserspaceP2POptions", "setPowerChangeHandler"));
+  EXPECT_THAT(driver->calls, ElementsAre("setUserspaceP2POptions", "setPowerChangeHandler", "startMonitoringEvents"));
   EXPECT_EQ(infra->currentMACAddress(), infra->macAddress.get());
   driver->address = WiFiAddress::fennelMulticastAddress;
   EXPECT_EQ(infra->currentMACAddress(), driver->address);

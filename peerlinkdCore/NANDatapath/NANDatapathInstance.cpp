@@ -19,7 +19,10 @@ NANDatapathInstance::NANDatapathInstance(NANDatapathTable& table, const Identity
       identity_{identity},
       state_{identity.firstState},
       interfaceGeneration_{discoveryInterface_.interfaceGeneration()},
-      statisticsBaseline_{discoveryInterface_.driver()} {}
+      statisticsBaseline_{discoveryInterface_.driver()},
+      linkStatus_{"link status", std::nullopt, [&driver = discoveryInterface_.driver()](const auto& wanted) {
+                    if (wanted) driver.setDatapathLinkStatus(wanted->status, wanted->datapath);
+                  }} {}
 
 bool NANDatapathInstance::isNegotiating() const {
   const auto phase = traitsOf(state_).phase;
@@ -37,6 +40,7 @@ void NANDatapathInstance::enter(State next, int retryCount) {
   lastUpdatedAt_ = now();
   stateTimer_ = {};
   if (wasNegotiating && !isNegotiating()) table_.negotiationEnded();
+  if (isEstablished()) linkStatus_.reapply();
 }
 
 void NANDatapathInstance::scheduleInThisState(TimeInterval delay, std::function<void()> work) {
@@ -121,7 +125,8 @@ void NANDatapathInstance::watchdogResetCompleted() {
   }
   // An initiator that has not started stays as it is, because only its start tells the client the local interface.
   if (state_ == State::initialized || state_ == State::ended) return;
-  if (isSecure() || hasLostInterface) enter(identity_.waitingState);
+  if (isSecure() || hasLostInterface) return enter(identity_.waitingState);
+  linkStatus_.reapply();
 }
 
 void NANDatapathInstance::handleOutOfBandFrame(const NANGenericServiceProtocol& frame) {
@@ -150,15 +155,6 @@ void NANDatapathInstance::monitorDatapath() {
 }
 
 // The client's calls
-
-void NANDatapathInstance::setLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status) {
-  nanMain().assertCurrent();
-  try {
-    discoveryInterface_.driver().setDatapathLinkStatus(status, identifier());
-  } catch (const WiFiError& error) {
-    logger.logError("Failed to update the link status to {} for {} because {}", rawValue(status), identifier(), error);
-  }
-}
 
 auto NANDatapathInstance::statisticsReport(const WiFiAddress& peerDataAddress)
     -> std::pair<PeerlinkError, std::optional<StatisticsReport>> {

@@ -5,6 +5,7 @@
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/NANService/NANSecurityConfiguration.h"
 #include "PeerFabric/Queues/MainQueues.h"
+#include "PeerFabric/WiFiInterface/MutableDriverProperty.h"
 #include "frameworks/hopkit/WiFiAwareDataSession.h"
 #include "frameworks/hopkit/WiFiAwareDataSessionLinkStatus.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathState.h"
@@ -54,7 +55,7 @@ class NANDatapathInstance : public NANServiceInstance, public std::enable_shared
   /// The internet sharing for which the datapath was set up cannot be had.
   virtual void unsatisfiablePolicy(std::string_view reason) = 0;
 
-  void setLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status);
+  void setLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status) { linkStatus_.set({{status, identifier()}}); }
   /// Gives the code for the client and, with `success`, the report.
   std::pair<PeerlinkError, std::optional<StatisticsReport>> statisticsReport(const WiFiAddress& peerDataAddress);
 
@@ -114,6 +115,14 @@ class NANDatapathInstance : public NANServiceInstance, public std::enable_shared
   virtual void endInternetSharing() = 0;
   virtual void addSharingStatus(StatisticsReport& report) const = 0;
 
+  struct LinkStatus {
+    bool operator==(const LinkStatus&) const = default;
+    std::string description() const { return fmt::format("{} for {}", rawValue(status), datapath); }
+
+    hopkit::WiFiAwareDataSessionLinkStatus status;
+    NANPeerServiceIdentifier datapath;
+  };
+
   void finish(Reason reason, std::string_view reasonDescription);
 
   const Identity identity_;
@@ -123,6 +132,7 @@ class NANDatapathInstance : public NANServiceInstance, public std::enable_shared
   P2PTimer stateTimer_;
   std::size_t interfaceGeneration_;
   NANStatisticsBaseline statisticsBaseline_;
+  MutableDriverProperty<std::optional<LinkStatus>> linkStatus_;  ///< It is empty until the client has set it.
 };
 
 }  // namespace peerlink

@@ -2,6 +2,7 @@
 
 #include "PeerFabric/Driver/InternetSharingDriver.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "peerlinkdCore/NANLink/NANDriverSettings.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 
 namespace peerlink {
@@ -44,7 +45,7 @@ void NANSharingSession::start(InternetSharingActivity::Role role, FailureHandler
     if (error.is(Morvane80211Status::insufficientMemory)) attempt.isRefused = true;
     fail(error);
   }));
-  if (!attempt_->isRefused) link_.restrictPowerSave(true);
+  if (!attempt_->isRefused) link_.settings().powerSaveRestriction.set(true);
 }
 
 void NANSharingSession::stop() {
@@ -55,7 +56,7 @@ void NANSharingSession::stop() {
   } else {
     sharingDriver()->stopRequestingInternetSharing();
   }
-  link_.restrictPowerSave(false);
+  link_.settings().powerSaveRestriction.set(false);
   link_.internetSharingStatistics.reset();
   setInfraRelayStatus({.role = attempt->role, .status = false});
 }

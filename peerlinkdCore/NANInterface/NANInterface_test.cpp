@@ -129,6 +129,24 @@ TEST_F(NANInterfaceTest, AResetRestoresSettingsThenTheSwitchThenTheServices) {
   EXPECT_THAT(driver->calls, IsEmpty());
 }
 
+TEST_F(NANInterfaceTest, ServicesWaitForAChipThatTakesNoCommandsAfterAReset) {
+  const auto service = subscribe();
+  const auto resetWith = [&](std::int32_t refusal, TimeInterval duration) {
+    driver->refusalStatus = Morvane80211Status{refusal};
+    driver->refusals["setNANEnabled"] = std::numeric_limits<int>::max();
+    resetChip();
+    simulation.runFor(duration);
+    driver->refusals.clear();
+    simulation.runFor(10s);
+    return driver->isOn;
+  };
+  EXPECT_TRUE(*resetWith(platform::errors::busy, 15s));
+  EXPECT_TRUE(*resetWith(platform::errors::poweredOff, 1h));
+  EXPECT_THAT(service.client->news(), ElementsAre("started 1"));
+  EXPECT_FALSE(*resetWith(platform::errors::busy, 30s));
+  EXPECT_THAT(service.client->news(), ElementsAre("Daemon Terminated"));
+}
+
 TEST_F(NANInterfaceTest, ResetsLeaveNoHoldBehind) {
   const auto service = subscribe();
   for (int i = 0; i < 3; ++i) {
@@ -183,6 +201,7 @@ TEST_F(NANInterfaceTest, AnInterfaceThatWasAwayWhenNANStartedHasItsAddressOnceIt
   nan();
   report(interfaceRemoved);
   driver->refusals = {{"setMACAddress", 1}, {"setIPv6Addresses", 1}};
+  driver->refusalStatus = Morvane80211Status{platform::kernel::noDevice};
   subscribe();
   report(interfaceRecreated);
   EXPECT_THAT(driver->ipv6, ElementsAre(driver->address->ipv6LinkLocalAddress()));

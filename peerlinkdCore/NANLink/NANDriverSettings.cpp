@@ -33,13 +33,16 @@ NANDriverSettings::NANDriverSettings(NANWiFiDriver& driver)
                   [&driver](const auto& cluster) {
                     driver.setAvailabilityEntries(cluster.clusterID, cluster.scheduleEntries);
                   }},
-      customAttributes{"custom attributes", {}, [&driver](const auto& attributes) {
-                         driver.validateAttributes(listOf(attributes));
-                       }} {}
+      customAttributes{"custom attributes",
+                       {},
+                       [&driver](const auto& attributes) { driver.validateAttributes(listOf(attributes)); }},
+      powerSaveRestriction{"power-save restriction", false,
+                           std::bind_front(&NANWiFiDriver::restrictPowerSave, &driver)} {}
 
 void NANDriverSettings::reapply() {
   discoveryBeaconTransmissionSchedule.reapply();
   dwAwakePeriods.reapply();
+  powerSaveRestriction.reapply();
 }
 
 }  // namespace peerlink

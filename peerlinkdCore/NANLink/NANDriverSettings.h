@@ -18,8 +18,9 @@ struct NANDriverSettings {
 
   explicit NANDriverSettings(NANWiFiDriver& driver);
 
-  /// Writes the beacon schedule and the awake periods to a chip that was reset. The cluster, the election metric, the
-  /// channels and the custom attributes are not written again, so the chip may keep its defaults for them.
+  /// Writes the beacon schedule, the awake periods and the power-save restriction to a chip that was reset. The
+  /// cluster, the election metric, the channels and the custom attributes are not written again, so the chip may keep
+  /// its defaults for them.
   void reapply();
 
   MutableDriverProperty<WiFiAddress> clusterID;
@@ -30,6 +31,7 @@ struct NANDriverSettings {
   MutableDriverProperty<NANAwakeDWPeriods> dwAwakePeriods;  ///< The discovery windows (DW) in which the chip listens.
   MutableDriverProperty<NANAttribute::DataCluster> dataCluster;  ///< The schedule of the NAN data cluster (NDC).
   MutableDriverProperty<CustomAttributes> customAttributes;
+  MutableDriverProperty<bool> powerSaveRestriction;  ///< It limits the chip's power saving while internet is shared.
 };
 
 }  // namespace peerlink

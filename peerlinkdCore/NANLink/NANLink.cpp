@@ -17,6 +17,7 @@ namespace {
 constexpr int switchAttempts = 2;
 constexpr TimeInterval switchOffRetryInterval = 5s;
 constexpr TimeInterval logsnareInterval = 5s;
+constexpr TimeInterval longestReset = 20s;
 
 }  // namespace
 
@@ -130,39 +131,34 @@ void NANLink::updateLinks() {
   secondaryInterfaces_.updateLinks();
 }
 
-/// The chip may complete a reset after which the recovery restores nothing: one that began before the daemon started,
-/// one that outlasted the re-creation of the interface, or one that came too soon after the last.
-void NANLink::handle(WatchdogResetStatus status) {
-  recovery_.handle(status);
-  if (status == WatchdogResetStatus::complete && wasPowerSaveRestrictionRefused_) reapplyPowerSaveRestriction();
-}
-
-bool NANLink::restoreInterfaces() {
-  // The driver takes addresses only while the link is up. `restoreAfterReset` lowers the link again if NAN is off.
+void NANLink::restoreInterfaces() {
+  // The driver takes addresses only while the link is up. `restoreDriver` lowers the link again if NAN is off.
   linkState.updateCachedValue(WiFiInterfaceLinkState::linkUp);
   linkState.reapply();
   macAddress.reapply();
-  // The cached list may be empty, because the driver refuses addresses while the interface is away.
-  ipv6Addresses.updateCachedValue(std::vector{macAddress.get().ipv6LinkLocalAddress()});
   ipv6Addresses.reapply();
   clearNeighbors();
   secondaryInterfaces_.recreate();
   ++interfaceGeneration_;
-  try {
-    driver_.setNANEnabled(false);  // It is off already, so this only asks whether the chip takes commands.
-    return true;
-  } catch (const WiFiError& error) {
-    return !isTransient(error);
-  }
 }
 
-void NANLink::restoreAfterReset() {
+bool NANLink::restoreDriver(TimeInterval sinceReset) {
   linkState.reapply();
   secondaryInterfaces_.reapplyLinks();
   countryCode.reapply();
   settings_->reapply();
-  if (secondaryInterfaces_.dataInterface() != nullptr) reapplyPowerSaveRestriction();
+  try {
+    if (!driverAgrees()) driver_.setNANEnabled(state_ == NANState::enabled);
+  } catch (const WiFiError& error) {
+    // The services outlast any time without Wi-Fi.
+    const bool isPoweredOff = error.is(Morvane80211Status{platform::errors::poweredOff});
+    if (isPoweredOff || (isTransient(error) && sinceReset < longestReset)) return false;
+  }
   updateDriverState();
+  return true;
+}
+
+void NANLink::restoreAfterReset() {
   transmitter_->watchdogResetCompleted();
   restoreServices();
 }
@@ -179,20 +175,6 @@ void NANLink::handleMACAddressChanged() {
 
 void NANLink::handleRoleChanged(NANRole role) {
   if (state_ == NANState::enabled) deviceRole_ = role;
-}
-
-void NANLink::restrictPowerSave(bool isRestricted) {
-  isPowerSaveRestricted_ = isRestricted;
-  reapplyPowerSaveRestriction();
-}
-
-void NANLink::reapplyPowerSaveRestriction() {
-  try {
-    driver_.restrictPowerSave(isPowerSaveRestricted_);
-    wasPowerSaveRestrictionRefused_ = false;
-  } catch (const WiFiError&) {
-    wasPowerSaveRestrictionRefused_ = true;
-  }
 }
 
 void NANLink::triggerLogsnare(std::string_view reason) {

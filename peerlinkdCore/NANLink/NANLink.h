@@ -51,11 +51,6 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   bool supportsDataTransfer() const;
   bool supportsSimultaneousDualBand() const;
 
-  /// Limits the chip's power saving while internet is shared. A refused value is sent again when a reset completes.
-  void restrictPowerSave(bool isRestricted);
-  /// Sends the last value again, to a chip that has been reset or that another daemon has used.
-  void reapplyPowerSaveRestriction();
-
   /// Asks the driver to save its log, at most once in 5 seconds.
   void triggerLogsnare(std::string_view reason);
 
@@ -70,7 +65,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
 
   /// Brings the driver and the links in line with the state.
   void updateDriverState();
-  void handle(WatchdogResetStatus status);
+  void handle(WatchdogResetStatus status) { recovery_.handle(status); }
   void handleMACAddressChanged();
   void handleRoleChanged(NANRole role);
   std::size_t timerCount() const;
@@ -81,7 +76,8 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   virtual void restoreServices() = 0;
   virtual void stateChanged() = 0;
 
-  bool restoreInterfaces() override;
+  void restoreInterfaces() override;
+  bool restoreDriver(TimeInterval sinceReset) override;
   void restoreAfterReset() override;
   void giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) override;
 
@@ -104,8 +100,6 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   std::optional<platform::ActivityTransaction> transaction_;
   P2PTimer switchOffRetryTimer_;
   std::size_t interfaceGeneration_ = 0;
-  bool isPowerSaveRestricted_ = false;
-  bool wasPowerSaveRestrictionRefused_ = false;
   std::optional<NANRole> deviceRole_;
   std::optional<TimePoint> lastHostTriggeredLogsnare_;
 };

@@ -88,7 +88,7 @@ TEST_F(OutOfBandFrames, NeitherARefusalNorALostStatusHoldsUpTheOthers) {
 
 TEST_F(OutOfBandFrames, WaitForADriverThatIsBusyAtAnyOfTheirTurns) {
   auto& refusals = driver->refusals["transmitOutOfBandActionFrame"];
-  driver->isBusy = true;
+  driver->refusalStatus = Morvane80211Status{platform::errors::busy};
   refusals = 1;
   transmit(1);
   simulation.runFor(3s);

@@ -1,6 +1,7 @@
 #include "peerlinkdCore/NANLink/NANResetRecovery.h"
 
 #include "PeerFabric/Driver/DriverEvent.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "peerlinkdCore/NANLink/NANLinkLog.h"
 
 namespace peerlink {
@@ -33,13 +34,14 @@ void NANResetRecovery::handle(WatchdogResetStatus status) {
       return enter(State::removed);
     case WatchdogResetStatus::interfaceRecreated:
       linkLogger.log("Driver interface was re-created");
-      if (!owner_.restoreInterfaces()) return enter(State::resetting);
+      owner_.restoreInterfaces();
       linkLogger.log("Watchdog reset completed");
       return restore();
   }
 }
 
 void NANResetRecovery::enter(State next) {
+  if (state_ == State::running) stoppedAt_ = now();
   state_ = next;
   timeLimit_ = {};
   if (next == State::running) return;
@@ -65,6 +67,11 @@ void NANResetRecovery::completeReset() {
 }
 
 void NANResetRecovery::restore() {
+  if (!owner_.restoreDriver(now() - stoppedAt_)) {
+    enter(State::resetting);
+    timeLimit_ = {busyDriverRetryDelay, nanMain(), [this] { restore(); }};
+    return;
+  }
   enter(State::running);
   owner_.restoreAfterReset();
   lastWatchdogResetCompletedAt_ = now();

@@ -14,16 +14,18 @@ class NANResetRecovery {
  public:
   enum class State {
     running,    ///< The chip takes commands.
-    resetting,  ///< The chip has announced a reset. Commands are refused until it reports the end.
+    resetting,  ///< The chip has announced a reset, or is still too busy after one. It refuses commands.
     removed,    ///< The interface is gone. Services wait for it to come back.
   };
 
-  /// The state is `running` again whenever the owner is asked to restore or to give up.
+  /// The state is `running` again whenever the owner is asked to restore its services or to give up.
   class Owner {
    public:
-    /// The driver has made the interface anew, without addresses or secondary interfaces. Gives false if the chip is
-    /// still in a reset.
-    virtual bool restoreInterfaces() = 0;
+    /// The driver has made the interface anew, without addresses or secondary interfaces.
+    virtual void restoreInterfaces() = 0;
+    /// Gives the chip its settings and switches NAN. Gives false if the chip does not take commands yet, and is worth
+    /// waiting for.
+    virtual bool restoreDriver(TimeInterval sinceReset) = 0;
     virtual void restoreAfterReset() = 0;
     virtual void giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) = 0;
 
@@ -49,6 +51,7 @@ class NANResetRecovery {
 
   Owner& owner_;
   State state_ = State::running;
+  TimePoint stoppedAt_;  // The chip last left the state `running` then.
   P2PTimer timeLimit_;
   std::optional<TimePoint> lastWatchdogResetCompletedAt_;
 };
