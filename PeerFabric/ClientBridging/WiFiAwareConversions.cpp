@@ -23,13 +23,6 @@ std::optional<NANPublish::InternetSharingConfiguration> NANPublish::internetShar
   return std::nullopt;
 }
 
-std::optional<NANPublish::FurtherServiceDiscoveryFunction> NANPublish::serviceDiscoveryMessageMode(
-    const hopkit::WiFiAwarePublishConfiguration& client) {
-  if (!client.furtherServiceDiscoveryRequired) return std::nullopt;
-  return client.jumboServiceDiscoveryMessages ? FurtherServiceDiscoveryFunction::gas
-                                              : FurtherServiceDiscoveryFunction::followUp;
-}
-
 hopkit::WiFiAwarePublisherDataSessionHandle NANDatapath::clientIdentifier(const NANPeerServiceIdentifier& datapath) {
   return {datapath.instanceID, datapath.peerAddress.macAddressObject()};
 }

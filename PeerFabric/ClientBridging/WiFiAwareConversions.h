@@ -21,9 +21,6 @@ std::optional<InternetSharingConfiguration> internetSharingFromClient(
     const hopkit::WiFiAwareInternetSharingConfiguration& client,
     const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy);
 
-std::optional<FurtherServiceDiscoveryFunction> serviceDiscoveryMessageMode(
-    const hopkit::WiFiAwarePublishConfiguration& client);
-
 }  // namespace NANPublish
 
 namespace NANDatapath {

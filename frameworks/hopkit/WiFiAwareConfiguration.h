@@ -82,6 +82,7 @@ struct WiFiAwarePublishConfiguration {
   std::optional<WiFiAwarePublishServiceSpecificInfo> serviceSpecificInfo;
   std::optional<WiFiAwareFastDiscoveryConfiguration> fastDiscoveryConfiguration;
   WiFiAwareAuthenticationType authenticationType = WiFiAwareAuthenticationType::none;
+  // The next two change nothing: subscribers ask for the information in a follow-up whenever it is long.
   bool furtherServiceDiscoveryRequired = false;
   bool jumboServiceDiscoveryMessages = false;
   std::optional<WiFiAwarePublishDatapathConfiguration> datapathConfiguration;

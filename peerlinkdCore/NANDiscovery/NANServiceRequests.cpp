@@ -75,7 +75,6 @@ NANPublish::Settings settingsFromClient(const hopkit::WiFiAwarePublishConfigurat
   const auto& preferences = link.components->preferences;
   NANPublish::Settings settings{.instanceID = unassignedInstanceID,
                                 .serviceName = std::move(name),
-                                .furtherServiceDiscoveryFunction = NANPublish::serviceDiscoveryMessageMode(request),
                                 .enableFastDiscovery = request.fastDiscoveryConfiguration.has_value(),
                                 .authenticationType = authenticationFor(request.authenticationType, preferences)};
   settings.datapathConfiguration =
