@@ -55,7 +55,8 @@ BOOST_DESCRIBE_STRUCT(WiFiAwareSubscribeConfiguration, (),
                       (serviceName, serviceSpecificInfo, fastDiscoveryConfiguration, authenticationType))
 
 /// The keys with which a publisher accepts datapaths. A pairwise master key (PMK) of 32 zero bytes asks the daemon to
-/// agree on a key with each peer.
+/// agree on a key with each peer, and counts only if there is no other. A publish with this configuration is refused if
+/// it has no usable key or passphrase.
 struct WiFiAwarePublishDatapathSecurityConfiguration {
   static constexpr bool isSecret = true;
 

@@ -102,7 +102,7 @@ TEST_F(Datapaths, ComesUpExactlyWhenBothEndsHoldTheSameKey) {
       {"second key", {.pmkList = {otherKey, key}}, {.pmk = key}, false},
       {"named key", {.pmkList = {key}, .pmkID = id}, {.pmk = key, .pmkID = id}, true},
       {"another key of that name", {.pmkList = {key}, .pmkID = id}, {.pmk = otherKey, .pmkID = id}, false},
-      {"zero key", {}, {.pmk = Secret{ByteString(32, 0)}}, false},
+      {"zero key", {.pmkList = {Secret{32}}}, {.pmk = Secret{32}}, false},
   };
   for (const auto& [name, offered, wish, connects] : cases) {
     SCOPED_TRACE(name);

@@ -101,11 +101,17 @@ TEST_F(InitiatorTest, ARefusedRequestLeavesNothingBehind) {
     wish.pmk.reset();
     wish.passphrase.emplace();
   });
-  expectRefusal(ScriptedDriver::refusal, [&] { driver->refusals["requestDatapath"] = 1; });
-  // A publisher that does not ask for security gets no datapath by default, even with a key.
+  expectRefusal(PeerlinkError::invalidSecurityParameters, [&] { wish.pmk.emplace(31); });
   expectRefusal(PeerlinkError::invalidSecurityParameters, [&] {
-    report(NANDiscoveryResultEvent{1, 7, peer, {}, announcement(7)});
+    wish.pmk.reset();
+    wish.pmkID.emplace(16);
   });
+  expectRefusal(ScriptedDriver::refusal, [&] { driver->refusals["requestDatapath"] = 1; });
+  // A publisher that does not ask for security gets no datapath by default, and never one from a client with a key.
+  report(NANDiscoveryResultEvent{1, 7, peer, {}, announcement(7)});
+  expectRefusal(PeerlinkError::invalidSecurityParameters, [&] { wish.pmk.reset(); });
+  allowOpenDatapaths();
+  expectRefusal(PeerlinkError::invalidSecurityParameters, [] {});
   EXPECT_THAT(client->news(), IsEmpty());
   EXPECT_EQ(census().datapaths, 0U);
   EXPECT_EQ(census().instanceIDs, 1U);
@@ -256,6 +262,7 @@ TEST_F(InitiatorTest, ARequestThatHasCrossedAResetIsWithdrawnFromTheDriver) {
 TEST_F(InitiatorTest, AnOpenDatapathSurvivesAResetUnlessItWasStoppedMeanwhile) {
   allowOpenDatapaths();
   discover(/*isOpen=*/true);
+  wish.pmk.reset();
   const auto datapath = request();
   establish();
   resetChip();
@@ -337,7 +344,8 @@ struct ResponderTest : ScriptedDatapaths {
   ResponderTest() { radio.restoreInterface(standins::radio::Role::nan); }  // Clients are told its index.
 
   void offer(std::vector<platform::crypto::SecretBytes> keys = {platform::crypto::SecretBytes{ByteString(32, 7)}}) {
-    hopkit::WiFiAwarePublishDatapathConfiguration datapath{.securityConfiguration = {{.pmkList = std::move(keys)}}};
+    hopkit::WiFiAwarePublishDatapathConfiguration datapath;
+    if (!keys.empty()) datapath.securityConfiguration = {.pmkList = std::move(keys)};
     chat = onQueue([&, &engine = engine()] {
       return engine.createPublish(client, {.serviceName = "chat", .datapathConfiguration = datapath});
     });

@@ -29,7 +29,8 @@ struct KeepAlives : testing::Test, ScriptedNAN {
     NANServiceDescriptorExtensionControl control;
     control.set(NANServiceDescriptorExtensionFlag::securityRequired, isSecure);
     report(NANDiscoveryResultEvent{1, publishID, address, {}, announcement(publishID, 0, {}, control)});
-    hopkit::WiFiAwareDatapathConfiguration wish{.pmk = platform::crypto::SecretBytes{ByteString(32, 7)}};
+    hopkit::WiFiAwareDatapathConfiguration wish;
+    if (isSecure) wish.pmk.emplace(ByteString(32, 7));
     wish.discoveryResult = {.serviceName = "chat", .publishID = publishID, .subscribeID = 1};
     wish.discoveryResult.publisherAddress = address.macAddressObject();
     const auto client = std::make_shared<hopkit::WiFiAwareDatapathMsgportDelegate>();

@@ -3,6 +3,7 @@
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 #include "peerlinkdCore/NANService/NANEngineLog.h"
 
@@ -39,16 +40,15 @@ class SecurityChoice {
   /// Gives none for an open datapath.
   Security choose(const hopkit::WiFiAwareDatapathConfiguration& request, bool requestsInternet) const {
     const auto* extension = extensionThatRequiresSecurity();
+    const bool hasOwnKey = request.pmk || request.pmkID || request.passphrase;
     // A provider of internet may hold a key for each requester, which its one publish does not announce.
-    if (extension != nullptr || requestsInternet) {
-      if (auto security = fromClient(request)) return security;
-    }
+    if (hasOwnKey && (extension != nullptr || requestsInternet)) return fromClient(request);
     if (extension != nullptr) {
       const auto suite = preferredSharedKeySuite(suites_);
       if (suite && mustEncrypt_ && isPaired_) return {{*suite, pairedKey(), {}, {}, KeyOrigin::pairing}};
       if (suite && mustEncrypt_) return {{*suite, agreedKey(), {}, {}, KeyOrigin::agreement}};
     }
-    if (mustEncrypt_ || isPaired_) {
+    if (hasOwnKey || mustEncrypt_ || isPaired_) {
       refuse(fmt::format(
           "Unable to derive a security configuration but encryption required: {}, authentication required: {}",
           mustEncrypt_, isPaired_));
@@ -74,23 +74,19 @@ class SecurityChoice {
     return extension.control.contains(NANServiceDescriptorExtensionFlag::securityRequired) ? &extension : nullptr;
   }
 
-  Security fromClient(const hopkit::WiFiAwareDatapathConfiguration& request) const {
-    auto key = request.pmk ? NANPMK::fromData(request.pmk->bytes()) : std::nullopt;
-    const auto pmkID = request.pmkID ? NANPMK::ID::fromData(*request.pmkID) : std::nullopt;
-    if (const auto suite = preferredPublicKeySuite(suites_); suite && key && pmkID) {
-      if (isPaired_) {
-        refuse("Unable to derive security parameters with client-provided PMK and PMKID with authentication type");
-      }
-      return {{*suite, *key, pmkID}};
+  NANDatapath::SecurityConfiguration fromClient(const hopkit::WiFiAwareDatapathConfiguration& request) const {
+    hopkit::WiFiAwarePublishDatapathSecurityConfiguration given{.pmkID = request.pmkID};
+    if (request.pmk) given.pmkList.push_back(*request.pmk);
+    if (request.passphrase) given.passphraseList.push_back(*request.passphrase);
+    auto security = securityFromClient(given, suites_).front();
+    if (isPaired_) {
+      refuse(fmt::format("Unable to derive security parameters with client-provided PMK{} with authentication type",
+                         security.pmkID ? " and PMKID" : ""));
     }
-
-    const auto suite = preferredSharedKeySuite(suites_);
-    if (!suite || (!key && !request.passphrase)) return std::nullopt;
-    if (isPaired_) refuse("Unable to derive security parameters with client-provided PMK with authentication type");
-    if (key) return {{*suite, *key}};
-    const auto passphrase = NANPassphrase::make(asText(request.passphrase->bytes()));
-    if (!passphrase) refuse("Unable to derive security parameters from an empty passphrase");
-    return {{*suite, passphrase->pmk(*suite, name_, publisher_.peerAddress)}};
+    if (const auto passphrase = std::exchange(security.passphrase, std::nullopt)) {
+      security.key = passphrase->pmk(security.cipherSuite, name_, publisher_.peerAddress);
+    }
+    return security;
   }
 
   NANPMK pairedKey() const {

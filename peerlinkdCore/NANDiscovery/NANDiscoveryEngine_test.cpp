@@ -22,10 +22,6 @@ struct NANDiscoveryEngineTest : testing::Test, ScriptedNAN {
 TEST_F(NANDiscoveryEngineTest, ARefusedRequestLeavesNothingBehind) {
   constexpr auto pairing = hopkit::WiFiAwareAuthenticationType::credstore;
   platform::Files::current().replace(platform::stateDirectory() / "credentials/0/items", asBytes("damaged"));
-  const hopkit::WiFiAwarePublishDatapathConfiguration emptyPassphrase{
-      .securityConfiguration = {{.passphraseList = {SecretBytes{}}}}};
-  const hopkit::WiFiAwarePublishDatapathConfiguration manyPassphrases{
-      .securityConfiguration = {{.passphraseList = std::vector(17, SecretBytes{asBytes("sesame")})}}};
   const hopkit::WiFiAwarePublishDatapathConfiguration lowLatency{hopkit::WiFiAwareServiceType::lowLatency};
   EXPECT_THAT([&] { subscribe({""}); }, failsWith(PeerlinkError::invalidRequest));
   EXPECT_THAT([&] { publish({std::string(255, 'a')}); }, failsWith(PeerlinkError::invalidRequest));
@@ -33,10 +29,17 @@ TEST_F(NANDiscoveryEngineTest, ARefusedRequestLeavesNothingBehind) {
               failsWith(PeerlinkError::invalidSecurityParameters));
   EXPECT_THAT([&] { publish({.serviceName = "chat", .authenticationType = pairing}); },
               failsWith(PeerlinkError::invalidSecurityParameters));
-  EXPECT_THAT([&] { publish({.serviceName = "chat", .datapathConfiguration = emptyPassphrase}); },
-              failsWith(PeerlinkError::invalidSecurityParameters));
-  EXPECT_THAT([&] { publish({.serviceName = "chat", .datapathConfiguration = manyPassphrases}); },
-              failsWith(PeerlinkError::invalidSecurityParameters));
+  const hopkit::WiFiAwarePublishDatapathSecurityConfiguration unusable[] = {
+      {},
+      {.pmkID = ByteString(16, 9)},
+      {.pmkList = {SecretBytes{}, SecretBytes{16}, SecretBytes{31}, SecretBytes{33}}, .pmkID = ByteString(16, 9)},
+      {.passphraseList = {SecretBytes{}}},
+      {.passphraseList = std::vector(17, SecretBytes{asBytes("sesame")})}};
+  for (const auto& security : unusable) {
+    EXPECT_THAT(
+        [&] { publish({.serviceName = "chat", .datapathConfiguration = {{.securityConfiguration = security}}}); },
+        failsWith(PeerlinkError::invalidSecurityParameters));
+  }
   EXPECT_THAT(
       [&] {
         publish({"chat", {{.txtRecordData = ByteString(1500), .blob = ByteString(1500)}}});
@@ -81,7 +84,7 @@ TEST_F(NANDiscoveryEngineTest, AnIdentifierGoesToAnotherServiceAsLateAsPossible)
 }
 
 TEST_F(NANDiscoveryEngineTest, ChoosesAPublishsKeysFromWhatTheDriverCanDo) {
-  const SecretBytes key{ByteString(32, 7)};
+  const SecretBytes key{ByteString(32, 7)}, zero{32};
   const auto pmk = *NANPMK::fromData(key.bytes());
   const ByteString id(16, 9);
   const auto securityFor = [&](std::optional<hopkit::WiFiAwarePublishDatapathSecurityConfiguration> security) {
@@ -97,8 +100,9 @@ TEST_F(NANDiscoveryEngineTest, ChoosesAPublishsKeysFromWhatTheDriverCanDo) {
   const auto derived =
       NANPassphrase::make("sesame")->pmk(skGCM256, *NANServiceName::validate("chat"), *driver->address);
   EXPECT_TRUE(mixed == (List{{skGCM256, pmk}, {skGCM256, derived}}));
-  EXPECT_TRUE(securityFor({{.pmkList = {key, key}, .pmkID = id}}) ==
+  EXPECT_TRUE(securityFor({{.pmkList = {zero, key, key}, .pmkID = id}}) ==
               (List{{pk2WDHGCM256, pmk, NANPMK::ID::fromData(id)}}));
+  EXPECT_TRUE(securityFor({{.pmkList = {zero}}}) == (List{{skGCM256, NANPMK::zero()}}));
   EXPECT_TRUE(securityFor({}) == (List{{skGCM256, NANPMK::zero()}}));
 }
 

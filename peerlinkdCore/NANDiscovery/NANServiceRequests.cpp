@@ -10,8 +10,6 @@
 namespace peerlink {
 namespace {
 
-using SecurityList = std::vector<NANDatapath::SecurityConfiguration>;
-
 /// Deriving the key of a passphrase takes milliseconds, on the queue that all clients share.
 constexpr std::size_t mostPassphrases = 16;
 
@@ -35,27 +33,6 @@ std::optional<PairingAuthenticationType> authenticationFor(hopkit::WiFiAwareAuth
 
 NANCipherSuite sharedKeySuite(std::span<const NANCipherSuite> suites) {
   return orRefuse(preferredSharedKeySuite(suites), PeerlinkError::invalidSecurityParameters);
-}
-
-/// The keys of passphrases are derived when the publish starts, because they depend on its final address.
-SecurityList securityFromClient(const hopkit::WiFiAwarePublishDatapathSecurityConfiguration& client,
-                                std::span<const NANCipherSuite> suites) {
-  const auto firstKey = client.pmkList.empty() ? std::nullopt : NANPMK::fromData(client.pmkList.front().bytes());
-  const auto pmkID = client.pmkID ? NANPMK::ID::fromData(*client.pmkID) : std::nullopt;
-  if (const auto suite = preferredPublicKeySuite(suites); suite && firstKey && pmkID)
-    return {{*suite, *firstKey, pmkID}};
-
-  if (client.passphraseList.size() > mostPassphrases) throw WiFiError{PeerlinkError::invalidSecurityParameters};
-  const auto suite = sharedKeySuite(suites);
-  SecurityList list;
-  for (const auto& bytes : client.pmkList) {
-    if (const auto key = NANPMK::fromData(bytes.bytes())) list.push_back({suite, *key});
-  }
-  for (const auto& text : client.passphraseList) {
-    auto passphrase = orRefuse(NANPassphrase::make(asText(text.bytes())), PeerlinkError::invalidSecurityParameters);
-    list.push_back({.cipherSuite = suite, .passphrase = std::move(passphrase)});
-  }
-  return list;
 }
 
 NANPublish::DatapathConfiguration datapathFromClient(const hopkit::WiFiAwarePublishDatapathConfiguration& client,
@@ -88,6 +65,34 @@ NANPublish::Settings settingsFromClient(const hopkit::WiFiAwarePublishConfigurat
 }
 
 }  // namespace
+
+std::vector<NANDatapath::SecurityConfiguration> securityFromClient(
+    const hopkit::WiFiAwarePublishDatapathSecurityConfiguration& client, std::span<const NANCipherSuite> suites) {
+  if (client.passphraseList.size() > mostPassphrases) throw WiFiError{PeerlinkError::invalidSecurityParameters};
+  auto keys = client.pmkList;
+  // Any stranger can agree on a key, so the zero key counts only if the client gives nothing else.
+  const auto isZero = [](const auto& key) { return NANPMK::fromData(key.bytes()) == NANPMK::zero(); };
+  const bool mayAgree = std::erase_if(keys, isZero) > 0;
+
+  const auto firstKey = keys.empty() ? std::nullopt : NANPMK::fromData(keys.front().bytes());
+  const auto pmkID = client.pmkID ? NANPMK::ID::fromData(*client.pmkID) : std::nullopt;
+  if (const auto suite = preferredPublicKeySuite(suites); suite && firstKey && pmkID)
+    return {{*suite, *firstKey, pmkID}};
+
+  const auto suite = sharedKeySuite(suites);
+  std::vector<NANDatapath::SecurityConfiguration> list;
+  for (const auto& bytes : keys) {
+    if (const auto key = NANPMK::fromData(bytes.bytes())) list.push_back({suite, *key});
+  }
+  for (const auto& text : client.passphraseList) {
+    auto passphrase = NANPassphrase::make(asText(text.bytes()));
+    if (passphrase) list.push_back({.cipherSuite = suite, .passphrase = std::move(passphrase)});
+  }
+  if (list.empty() && mayAgree) list.push_back({suite, NANPMK::zero()});
+  if (!list.empty()) return list;
+  engineLogger.logError("Refusing a client that asks for security and gives no usable key or passphrase");
+  throw WiFiError{PeerlinkError::invalidSecurityParameters};
+}
 
 NANServiceName serviceNameFromClient(std::string_view text) {
   return orRefuse(NANServiceName::validate(text), PeerlinkError::invalidRequest);

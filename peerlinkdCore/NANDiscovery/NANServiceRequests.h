@@ -5,6 +5,7 @@
 
 namespace hopkit {
 struct WiFiAwarePublishConfiguration;
+struct WiFiAwarePublishDatapathSecurityConfiguration;
 struct WiFiAwareSubscribeConfiguration;
 }  // namespace hopkit
 
@@ -15,6 +16,12 @@ namespace peerlink {
 class NANLink;
 
 NANServiceName serviceNameFromClient(std::string_view text);
+
+/// Gives the usable ones of the keys and passphrases that a client names, for either end of a datapath. There is at
+/// least one, because a client that asks for security must not get an open datapath. The key of a passphrase is yet to
+/// be derived: it depends on the publisher's address.
+std::vector<NANDatapath::SecurityConfiguration> securityFromClient(
+    const hopkit::WiFiAwarePublishDatapathSecurityConfiguration& client, std::span<const NANCipherSuite> suites);
 
 /// The engine fills in the instance ID, and a publish fills in its addresses when it starts.
 NANSubscribe::Configuration configurationFromClient(const hopkit::WiFiAwareSubscribeConfiguration& request,
