@@ -137,6 +137,10 @@ TEST_F(Datapaths, TellsEachEndOfTheOthersBandsAndNetwork) {
   EXPECT_FALSE(seenBy(alice, bob).supportsSimultaneousDualBand);
   EXPECT_TRUE(seenBy(alice, bob).deviceCapability.value().supportedBands.contains(NANBitmap::BandFlag::band5GHz));
   EXPECT_EQ(channelOf(seenBy(bob, alice)), 36);
+  // The addresses of the network would tell a neighbour who this is.
+  const auto network = seenBy(bob, alice).extendedWLANInfrastructure.value();
+  EXPECT_EQ(network.accessPointBSSID, WiFiAddress{});
+  EXPECT_EQ(network.infrastructureMACAddress, WiFiAddress{});
 
   alice.radio().leave();
   simulation.runFor(2s);

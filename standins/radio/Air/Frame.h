@@ -104,12 +104,10 @@ BOOST_DESCRIBE_STRUCT(KeyProof, (), (cipherSuite, digest))
 
 /// What a radio tells its peers about itself. The BSSID and the channel are zero while it has joined no network.
 struct DeviceProfile {
-  MACAddress stationAddress{};
-  MACAddress bssid{};
   std::uint8_t infrastructureChannel = 0;
   bool isSimultaneousDualBand = false;
 };
-BOOST_DESCRIBE_STRUCT(DeviceProfile, (), (stationAddress, bssid, infrastructureChannel, isSimultaneousDualBand))
+BOOST_DESCRIBE_STRUCT(DeviceProfile, (), (infrastructureChannel, isSimultaneousDualBand))
 
 /// The quality of service (QoS) that one end asks for. A datapath gets what either end asks for.
 struct QualityOfService {

@@ -55,13 +55,14 @@ ByteString descriptorAndExtension(MessageType type, const ServiceMessage& messag
       .take();
 }
 
-/// A radio without a network sends this attribute too, or its peers would remember the last channel for ever.
+/// A radio without a network sends this attribute too, or its peers would remember the last channel for ever. The
+/// addresses of the access point and of the station stay zero, because they would identify the user.
 Writer infrastructureBody(const DeviceProfile& sender) {
   constexpr std::uint8_t stationRole = 1;
   constexpr std::uint16_t beaconOffset = 0, beaconIntervalInTimeUnits = 100;
   const auto channel = sender.infrastructureChannel;
   Writer body;
-  body.bytes(sender.bssid).bytes(sender.stationAddress).u8(stationRole);
+  body.bytes(MACAddress{}).bytes(MACAddress{}).u8(stationRole);
   body.u8(operatingClassOf(channel)).u8(channel).u8(channel);
   return body.u16(beaconOffset).u16(beaconIntervalInTimeUnits);
 }
@@ -87,9 +88,7 @@ Writer availabilityBody(std::uint8_t mapID, std::uint8_t channel, unsigned posit
 }  // namespace
 
 DeviceProfile ownProfile(const Chip& chip, const Station& station) {
-  return {.stationAddress = chip.address(Role::infrastructure),
-          .bssid = station.network() ? station.network()->bssid : MACAddress{},
-          .infrastructureChannel = station.channel(),
+  return {.infrastructureChannel = station.channel(),
           .isSimultaneousDualBand = chip.has(drvbus::Capability::simultaneousDualBand)};
 }
 
