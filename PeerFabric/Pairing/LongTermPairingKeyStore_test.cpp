@@ -144,6 +144,20 @@ TEST_F(KeyStoreTest, RemovesBadlyFormedItemsButNotForeignOnes) {
   EXPECT_EQ(items("note").size() + items("private").size(), 2);
 }
 
+TEST_F(KeyStoreTest, AnotherDeviceCannotReplaceTheIdentity) {
+  const auto own = store.keys(chat, true).value().myIdentity;
+  for (const auto* service : {"Chat", "print"}) {
+    credstore::add({.accessGroup = MorvaneCredstore::daemonAccessGroup,
+                    .service = service,
+                    .account = accountOf(peer),
+                    .label = "private",
+                    .isSynchronizable = true,
+                    .data = peer.binaryRepresentation()});
+  }
+  EXPECT_EQ(store.keys(chat, true).value().myIdentity, own);
+  EXPECT_NE(store.keys(*NANServiceName::validate("print"), true).value().myIdentity, peer);
+}
+
 TEST_F(KeyStoreTest, AStoreThatCannotBeReadKeepsItsIdentity) {
   const auto own = store.keys(chat, true).value().myIdentity;
   auto& files = platform::Files::current();

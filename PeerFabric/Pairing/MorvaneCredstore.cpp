@@ -21,9 +21,11 @@ struct MorvaneCredstore::Items {
   std::map<platform::UUID, PublicIdentity> synchronized;
   std::map<platform::UUID, PublicIdentity> local;
 
-  /// Ignores an item with an unknown label, and throws for one whose data does not fit its label.
+  /// Ignores an item with an unknown label, and a "private" one that another device has made up. Throws for an item
+  /// whose data does not fit its label.
   void add(const platform::CredentialItem& item) {
-    if (item.label == privateLabel) own.push_back(decodeValue<PrivateIdentity>(item.data.bytes()));
+    const bool isOwn = item.label == privateLabel && !item.isSynchronizable;
+    if (isOwn) own.push_back(decodeValue<PrivateIdentity>(item.data.bytes()));
     if (item.label != publicLabel && item.label != publicLocalLabel) return;
     const auto device = decodeValue<PublicIdentity>(item.data.bytes());
     (item.label == publicLabel ? synchronized : local).insert_or_assign(device.identity.identifier, device);
