@@ -158,15 +158,20 @@ TEST_F(KeyStoreTest, AnotherDeviceCannotReplaceTheIdentity) {
   EXPECT_NE(store.keys(*NANServiceName::validate("print"), true).value().myIdentity, peer);
 }
 
-TEST_F(KeyStoreTest, AStoreThatCannotBeReadKeepsItsIdentity) {
+TEST_F(KeyStoreTest, AnIdentityOutlivesAnUnreadableStoreAndIsReplacedWhenItsKeyIsLost) {
   const auto own = store.keys(chat, true).value().myIdentity;
   auto& files = platform::Files::current();
-  const auto keyFile = platform::stateDirectory() / "keys/0/credentials";
-  const auto key = files.read(keyFile).value();
-  files.replace(keyFile, ByteString(key.size()));
+  const auto itemsFile = platform::stateDirectory() / "credentials/0/items";
+  const auto stored = files.read(itemsFile).value();
+  files.replace(itemsFile, asBytes("damaged"));
   EXPECT_FALSE(store.keys(chat, true));
-  files.replace(keyFile, key);
+  files.replace(itemsFile, stored);
   EXPECT_EQ(store.keys(chat, true).value().myIdentity, own);
+
+  files.remove(platform::stateDirectory() / "keys/0/credentials");
+  const auto next = store.keys(chat, true).value().myIdentity;
+  EXPECT_NE(next, own);
+  EXPECT_EQ(store.keys(chat, true).value().myIdentity, next);
 }
 
 TEST_F(KeyStoreTest, AnIdentityWhosePublicItemCannotBeWrittenIsStillUsed) {

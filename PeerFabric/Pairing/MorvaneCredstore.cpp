@@ -81,7 +81,10 @@ std::optional<KeyStorage::Identities> MorvaneCredstore::loadIdentities(const NAN
 }
 
 auto MorvaneCredstore::readItems(const NANServiceName& service) const -> std::optional<Items> {
-  const auto found = platform::credstore::copyMatching(queryFor(service));
+  auto found = platform::credstore::copyMatching(queryFor(service));
+  // Items whose key is lost would bar the service for ever. The user's other devices still have their own identities,
+  // and get our new one.
+  if (found.status == CredentialStatus::damaged) found.status = platform::credstore::remove(queryFor(service));
   if (found.status != CredentialStatus::success && found.status != CredentialStatus::itemNotFound) {
     pairingLogger.logError("Failed to load the identities from the credstore for {} with error: {}", service,
                            credentialStoreStatusDescription(found.status));
