@@ -38,6 +38,15 @@ struct InterruptedCredstore : MorvaneCredstore {
   const bool isKilled;
 };
 
+struct CountingCredstore : MorvaneCredstore {
+  std::optional<Identities> loadIdentities(const NANServiceName& service) override {
+    ++loads;
+    return MorvaneCredstore::loadIdentities(service);
+  }
+
+  int loads = 0;
+};
+
 class KeyStoreTest : public ::testing::Test {
  protected:
   static std::vector<platform::CredentialItem> items(std::optional<std::string> label = std::nullopt) {
@@ -142,6 +151,21 @@ TEST_F(KeyStoreTest, RemovesBadlyFormedItemsButNotForeignOnes) {
   EXPECT_THAT(loaded.publicIdentities, IsEmpty());
   EXPECT_EQ(items().size(), 2);
   EXPECT_EQ(items("note").size() + items("private").size(), 2);
+}
+
+TEST_F(KeyStoreTest, ForgedRequestsReadTheStoreOnceASecondAndANewDeviceCountsAtOnce) {
+  const auto counting = std::make_shared<CountingCredstore>();
+  const auto keys = LongTermPairingKeyStore{counting}.keys(chat, true).value();
+  counting->loads = 0;
+  for (int second = 1; second <= 3; ++second) {
+    for (int request = 0; request < 10; ++request) EXPECT_FALSE(isPaired(keys, peer));
+    EXPECT_EQ(counting->loads, second);
+    simulation.runFor(1s);
+  }
+  EXPECT_FALSE(isPaired(keys, peer));
+  storage->storePublicIdentity(peer.publicIdentity(), chat, true);
+  simulation.settle();
+  EXPECT_TRUE(isPaired(keys, peer));
 }
 
 TEST_F(KeyStoreTest, AnotherDeviceCannotReplaceTheIdentity) {

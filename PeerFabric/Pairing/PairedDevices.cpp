@@ -35,7 +35,10 @@ std::optional<PublicIdentity> PairedDevices::firstPairedDevice(
   for (const auto& [identifier, device] : publicIdentities_) {
     if (matches(device)) return device;
   }
-  for (const auto& device : reload()) {
+  if (platform::now() < nextSearch_) return std::nullopt;
+  const auto changed = reload();
+  if (changed.empty()) nextSearch_ = platform::now() + 1s;
+  for (const auto& device : changed) {
     if (matches(device)) return device;
   }
   return std::nullopt;

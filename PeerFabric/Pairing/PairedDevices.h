@@ -22,7 +22,8 @@ class PairedDevices {
   /// Takes new and changed identities from the storage, and gives them.
   std::vector<PublicIdentity> reload();
 
-  /// Reloads once if no known device matches, so the handler may run during this call.
+  /// Reloads once if no known device matches, so the handler may run during this call. Any neighbour can cause that, so
+  /// a reload that has brought nothing new is not repeated within a second.
   std::optional<PublicIdentity> firstPairedDevice(const std::function<bool(const PublicIdentity&)>& matches);
 
   std::string description() const { return fmt::format("{} devices", publicIdentities_.size()); }
@@ -41,6 +42,7 @@ class PairedDevices {
 
   std::map<platform::UUID, PublicIdentity> publicIdentities_;
   std::optional<Source> source_;
+  TimePoint nextSearch_;  ///< When the storage may be searched again for an unknown device.
 };
 
 }  // namespace peerlink
