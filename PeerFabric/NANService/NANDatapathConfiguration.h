@@ -36,6 +36,7 @@ struct Configuration {
   NANGenericServiceProtocol serviceSpecificInfo{};
   std::optional<SecurityConfiguration> securityConfiguration{};  ///< None for an open datapath.
   std::optional<InternetSharingConfiguration> internetSharingConfiguration{};
+  std::optional<std::uint32_t> userID{};  ///< Whose clients may share the datapath. The daemon's own belong to no user.
 
   NANPeerServiceIdentifier identifier() const { return {instanceID, initiatorDataAddress}; }
 

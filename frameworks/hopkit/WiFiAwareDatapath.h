@@ -18,9 +18,9 @@ class ClientSession;
 /// queue, none is called again.
 ///
 /// The link is encrypted. Without a passphrase or a PMK the two ends agree on a key by themselves, which keeps
-/// listeners out but proves nothing about the peer unless both services ask for pairing. Clients that ask for the same
-/// publisher share one datapath, and it ends for all of them when one of them ends it. A client with a key, or with
-/// pairing, shares only a datapath whose peer has proved the same.
+/// listeners out but proves nothing about the peer unless both services ask for pairing. Clients of one user that ask
+/// for the same publisher share one datapath, and it ends for all of them when one of them ends it. A client with a
+/// key, or with pairing, shares only a datapath whose peer has proved the same.
 ///
 ///     WiFiAwareDatapath link{{.discoveryResult = result}, queue, {
 ///         .started = [&](auto, const auto&, std::uint32_t interfaceIndex) { scope = interfaceIndex; },

@@ -109,7 +109,7 @@ void RequestDispatcher::createDatapath(hopkit::WiFiAwareDatapathConfiguration co
     const auto& sharing = configuration.internetSharingConfiguration;
     const bool needsPolicy = sharing && sharing->automatic && sharing->provider &&
                              configuration.serviceType == WiFiAwareServiceType::lowLatency;
-    nan.discoveryEngine().createDatapath(session_, configuration,
+    nan.discoveryEngine().createDatapath(session_, configuration, session_->userID(),
                                          needsPolicy ? controller_.lowLatencyInternetProviderPolicy() : nullptr);
   }));
 }

@@ -192,6 +192,18 @@ TEST_F(Datapaths, IsNotSharedByAClientThatHasAKeyForTheRightPeer) {
   EXPECT_TRUE(link->isUp());
 }
 
+TEST_F(Datapaths, IsNotEndedByAnotherUser) {
+  meet();
+  const auto link = connect();
+  const Node::Client guest{bob, Node::Client::entitledProgram, 1001};
+  std::optional<DataLink> theirs{std::in_place, Wish{.discoveryResult = search->found.back()}, guest.queue};
+  simulation.runFor(1s);
+  EXPECT_TRUE(theirs->isUp());
+  theirs.reset();
+  simulation.runFor(1s);
+  EXPECT_TRUE(link->isUp());
+}
+
 TEST_F(Datapaths, IsSharedOnlyByClientsThatListenOnThePortThatThePublisherWasTold) {
   meet();
   const auto link = connect({.serviceSpecificInfo = PortInfo{.servicePort = 1111}});

@@ -253,9 +253,10 @@ void InitiatorInstance::timedOut(TimeInterval elapsed) {
 
 // The clients
 
-/// A datapath outlives the absence of its interface, but a further client could not be told which interface to use.
+/// A shared datapath ends with any of its clients, so nobody joins that of another user. A datapath outlives the
+/// absence of its interface, but a further client could not be told which interface to use.
 bool InitiatorInstance::canServe(const Configuration& request) const {
-  return isEstablished() && localDataInterface().interfaceIndex() != 0 &&
+  return isEstablished() && configuration_.userID == request.userID && localDataInterface().interfaceIndex() != 0 &&
          publishOf(configuration_) == publishOf(request) && configuration_.serviceType >= request.serviceType &&
          configuration_.initiatorDataAddress == request.initiatorDataAddress &&
          (!request.internetSharingConfiguration ||

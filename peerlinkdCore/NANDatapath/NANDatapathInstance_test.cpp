@@ -69,7 +69,7 @@ struct InitiatorTest : ScriptedDatapaths {
 
   std::shared_ptr<InitiatorInstance> request(
       const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy = nullptr) {
-    return onQueue([&] { return engine().createDatapath(client, wish, policy); });
+    return onQueue([&] { return engine().createDatapath(client, wish, {}, policy); });
   }
 
   WiFiAddress own() const { return *driver->address; }

@@ -90,7 +90,7 @@ std::shared_ptr<NANPublish::Instance> NANDiscoveryEngine::createPublish(
 
 std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapath(
     const NANDatapathTable::Client& client, const hopkit::WiFiAwareDatapathConfiguration& request,
-    const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy) {
+    std::optional<std::uint32_t> userID, const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy) {
   nanMain().assertCurrent();
   const auto& result = request.discoveryResult;
   const auto name = serviceNameFromClient(result.serviceName);
@@ -110,6 +110,7 @@ std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapa
   }
 
   auto configuration = configurationFromClient(request, name, *subscribe, discoveryInterface_, policy);
+  configuration.userID = userID;
   if (auto joined = datapaths_.join(client, configuration)) return joined;
   auto initiator = datapaths_.createInitiator(client, std::move(configuration));
   initiator->tellSubscribe = weakly(std::weak_ptr{subscribe},

@@ -45,9 +45,10 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
       const ClientReference<hopkit::WiFiAwarePublisherMsgportDelegate>& client,
       const hopkit::WiFiAwarePublishConfiguration& request,
       const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy = nullptr);
-  /// The client may be attached to a datapath that is already established.
+  /// The client may be attached to a datapath that is already established for the same user, or for none.
   std::shared_ptr<NANDatapath::InitiatorInstance> createDatapath(
       const NANDatapathTable::Client& client, const hopkit::WiFiAwareDatapathConfiguration& request,
+      std::optional<std::uint32_t> userID = std::nullopt,
       const std::shared_ptr<InternetSharingAutomaticProviderPolicy>& policy = nullptr);
 
   /// A publish or subscribe that ends calls this to leave the engine.

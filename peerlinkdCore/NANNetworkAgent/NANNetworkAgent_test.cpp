@@ -79,6 +79,19 @@ TEST_F(NetworkAgents, LeadFromABrowseToAnAddressAndLeaveNothingBehind) {
   EXPECT_EQ(bob.census(), NANCensus{});
 }
 
+TEST_F(NetworkAgents, DoNotEndTheDatapathOfAnEntitledProgram) {
+  const auto printer = ask(alice, advertising("631")), browser = ask(bob, browsing("printer"));
+  const Subscription search{{"printer"}, bob.client.queue};
+  simulation.runFor(2s);
+  const DataLink link{{.discoveryResult = search.found.at(0)}, bob.client.queue};
+  simulation.runFor(1s);
+  const auto connection = ask(bob, {.endpoint = browser->discovered.at(0)});
+  EXPECT_THAT(connection->resolved, SizeIs(1));
+  connection->client.reset();
+  simulation.runFor(1s);
+  EXPECT_TRUE(link.isUp());
+}
+
 TEST_F(NetworkAgents, RefuseMalformedPaths) {
   const auto printer = ask(alice, advertising("631"));
   const auto browser = ask(bob, browsing("printer"));

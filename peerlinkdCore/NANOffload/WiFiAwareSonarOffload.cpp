@@ -124,7 +124,7 @@ auto WiFiAwareSonarOffload::createDatapath(const DNSRecords::PTR& service,
   const hopkit::WiFiAwareDatapathConfiguration request{.discoveryResult = result,
                                                        .serviceType = datapathServiceType(service.identifier)};
   return std::make_shared<DatapathHandle>(engine_.discoveryInterface().peers(),
-                                          engine_.createDatapath(delegate, request));
+                                          engine_.createDatapath(delegate, request, userID_));
 }
 
 }  // namespace peerlink

@@ -12,7 +12,7 @@ class NANDiscoveryEngine;
 class WiFiAwareSonarOffload final : private SonarOffloadDiscoveryEngine, public SonarOffload {
  public:
   WiFiAwareSonarOffload(const std::shared_ptr<MsgportSession>& session, NANDiscoveryEngine& engine)
-      : SonarOffload{session, *this}, engine_{engine} {}
+      : SonarOffload{session, *this}, engine_{engine}, userID_{session->userID()} {}
 
  private:
   std::shared_ptr<Handle> createBrowse(const DNSRecords::Identifier& service,
@@ -24,6 +24,7 @@ class WiFiAwareSonarOffload final : private SonarOffloadDiscoveryEngine, public 
                                          const std::shared_ptr<DatapathDelegate>& delegate) override;
 
   NANDiscoveryEngine& engine_;
+  const std::uint32_t userID_;
 };
 
 }  // namespace peerlink
