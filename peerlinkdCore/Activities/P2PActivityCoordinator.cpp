@@ -31,8 +31,8 @@ P2PActivityCoordinator::P2PActivityCoordinator(ActivityLinks links, std::functio
 template <class Type>
 std::shared_ptr<Type> P2PActivityCoordinator::findOrAdd(const ActivityKey& key, const ActivityClient& client,
                                                         const ActivityCompletion& completion) {
-  if (key.service.size() > longestService) {
-    activityLogger.logError("Refusing an activity of a service whose name has {} bytes", key.service.size());
+  if (!isServiceName(key.service)) {
+    activityLogger.logError("Refusing an activity of a service whose name the driver cannot keep");
     completion(ActivityError{PeerlinkError::invalidRequest});
     return nullptr;
   }
@@ -90,6 +90,9 @@ void P2PActivityCoordinator::updateTrafficRegistration(const Registration& regis
   const auto key = ActivityKey::of(Kind::registration, registration);
   auto answer = customizedCompletion(registration, std::move(completion));
   if (key.service == hopkit::services::deskspan && !key.namesPeer()) return answer(std::nullopt);
+  // A parked registration is changed without the driver, which could then neither set nor withdraw it.
+  if (!std::in_range<std::uint16_t>(std::max(registration.preferredChannel, registration.secondaryPreferredChannel)))
+    return answer(ActivityError{PeerlinkError::invalidRequest});
   if (const auto activity = findOrAdd<RegistrationActivity>(key, client, answer))
     activity->activate({client, std::move(answer), registration});
 }

@@ -248,9 +248,14 @@ TEST_F(Coordinator, TerminationSwitchesEveryKindOffAndAnswersNobody) {
   EXPECT_THAT(answers, IsEmpty());
 }
 
-TEST_F(Coordinator, RefusesAServiceWithALongName) {
-  EXPECT_THAT(together([&] { set(a, {std::string(256, 'x')}); }), IsEmpty());
-  EXPECT_THAT(answers, ElementsAre("a0=2"));
+TEST_F(Coordinator, RefusesWhatTheDriverWouldReadDifferently) {
+  for (const auto& traffic : std::vector<Traffic>{{std::string(128, 'x')},
+                                                  {std::string{"Tandem\0x", 8}},
+                                                  {.uniqueIdentifier = "Tandem", .preferredChannel = 65536},
+                                                  {.uniqueIdentifier = "Tandem", .secondaryPreferredChannel = 65536}}) {
+    EXPECT_THAT(together([&] { set(a, traffic); }), IsEmpty());
+    EXPECT_THAT(answers, ElementsAre("a0=2"));
+  }
 }
 
 struct RandomActivities : Coordinator, testing::WithParamInterface<std::uint64_t> {

@@ -13,8 +13,9 @@ class MsgportSession;
 /// What the Fennel side asks of the activity coordinator, always on the peer-to-peer queue.
 class ActivityCoordinatorControls {
  public:
-  /// The names of all active services must fit into one answer to a client that asks for them.
-  static constexpr std::size_t longestService = 255;
+  /// The driver keeps 127 bytes of a service's name, and reads it only up to a zero byte. A name of which it would see
+  /// only the beginning could pass for another service.
+  static bool isServiceName(std::string_view text) { return text.size() <= 127 && text.find('\0') == text.npos; }
 
   using Registration = hopkit::FennelTrafficRegistrationConfiguration;
   using Completion = platform::UniqueFunction<void(const std::optional<platform::ErrorObject>&)>;

@@ -93,9 +93,9 @@ auto FennelNetworkAgent::registrationFor(const UUID& clientID) const -> std::opt
     agentLogger.logError("Failed to assert because no UUID or path found");
     return std::nullopt;
   }
-  if (!path->account || path->account->size() > ActivityCoordinatorControls::longestService) {
+  if (!path->account || !ActivityCoordinatorControls::isServiceName(*path->account)) {
     agentLogger.logInfo("Ignoring assertion from {} because {}", clientID,
-                        path->account ? "long account" : "no account");
+                        path->account ? "its account names no service" : "no account");
     return std::nullopt;
   }
 
