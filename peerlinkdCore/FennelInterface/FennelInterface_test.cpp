@@ -951,6 +951,18 @@ TEST_F(Fennel, AWatcherHearsOnlyWhenAvailabilityFlips) {
   EXPECT_EQ(alice.registrationCount(), 0);
 }
 
+TEST_F(Fennel, AMonitorWatchesAtMost64Services) {
+  for (const std::size_t count : {64, 65}) {
+    std::size_t answers = 0;
+    const hopkit::PeerlinkFennelStateMonitor monitor{
+        alice.client.queue,
+        {.availabilityUpdated = [&](const auto&, const auto&) { ++answers; }},
+        std::vector<hopkit::FennelTrafficRegistrationService>(count, "Tandem")};
+    simulation.runFor(1s);
+    EXPECT_EQ(answers, count == 64 ? count : 0);
+  }
+}
+
 TEST_F(Fennel, AMonitorGetsWhatItAskedFor) {
   {
     const hopkit::PeerlinkFennelStateMonitor monitor{

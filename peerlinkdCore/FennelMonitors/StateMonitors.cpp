@@ -8,6 +8,9 @@
 namespace peerlink {
 namespace {
 
+/// A client is told of each of its services in a message of its own.
+constexpr std::size_t mostServices = 64;
+
 std::vector<hopkit::WiFiChannel> platformChannels(const ChannelSequence& sequence) {
   std::vector<hopkit::WiFiChannel> channels;
   for (const auto& channel : sequence) channels.push_back(channel.platformChannel());
@@ -18,7 +21,8 @@ std::vector<hopkit::WiFiChannel> platformChannels(const ChannelSequence& sequenc
 
 void StateMonitors::add(const std::shared_ptr<MsgportSession>& session, const Configuration& configuration) {
   const auto delegate = session->remoteObjectProxy<Delegate>();
-  if (!delegate) throw WiFiError{PeerlinkError::invalidRequest};
+  if (!delegate || configuration.servicesRequiringAvailabilityNotification.size() > mostServices)
+    throw WiFiError{PeerlinkError::invalidRequest};
   const auto id = nextID_++;
   const auto& client = clients_[id] = {delegate, configuration};
   session->setInvalidationHandler(weakly(weak_from_this(), [id](StateMonitors& monitors) { monitors.remove(id); }));

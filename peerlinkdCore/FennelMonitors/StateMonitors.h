@@ -19,7 +19,7 @@ class StateMonitors : public std::enable_shared_from_this<StateMonitors> {
   StateMonitors(const FennelLink& link, TrafficRegistrations& registrations)
       : link_{link}, availability_{registrations} {}
 
-  /// Throws `invalidRequest` if the client has no delegate.
+  /// Throws `invalidRequest` if the client has no delegate, or names too many services.
   void add(const std::shared_ptr<MsgportSession>& session, const Configuration& configuration);
   std::size_t size() const { return clients_.size(); }
 
