@@ -22,6 +22,9 @@ constexpr auto agentLogger = loggerFor(LogCategory::networkAgent);
 /// Each attempt during a conflict is logged and counted as a rejection.
 constexpr TimeInterval conflictRetryDelay = 10s;
 
+/// Peers often come and go together, and each client's search goes through all of them.
+constexpr TimeInterval updateDelay = 100ms;
+
 constexpr std::string_view accountPrefix = "morvanesys.";
 constexpr std::string_view localSuffix = ".local";
 
@@ -63,6 +66,11 @@ void FennelNetworkAgent::unassertAgent(const UUID& clientID) {
 }
 
 void FennelNetworkAgent::peersUpdated() {
+  if (!updateTimer_) updateTimer_ = {updateDelay, fennelMain(), [this] { serveAgain(); }};
+}
+
+void FennelNetworkAgent::serveAgain() {
+  updateTimer_ = {};
   for (auto& [clientID, client] : clients_) {
     const bool isReached = client.state != Client::State::unserved &&
                            link_.peers().find(WiFiAddress::fromMacAddress(client.hold->registration.peerAddress));

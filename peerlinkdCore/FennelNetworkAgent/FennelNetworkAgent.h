@@ -23,7 +23,7 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
   /// Gives null when the registry refuses the agent.
   static std::shared_ptr<FennelNetworkAgent> make(const FennelLink& link);
 
-  /// Serves the clients that have asked for a host before its peer was heard, or whose host has another address now.
+  /// Soon serves the clients that have asked for a host before its peer was heard, or whose host has another address.
   void peersUpdated();
 
  private:
@@ -60,6 +60,7 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
   /// Registers the traffic for the client's newest path. If the client has that hold already, it is taken again only
   /// for a new assertion, because the link may have ended it.
   void serve(const platform::UUID& clientID, Client& client, bool isAsserted);
+  void serveAgain();
   void take(const platform::UUID& clientID, Client& client);
   void answered(const platform::UUID& clientID, const Hold& hold, const std::optional<platform::ErrorObject>& error);
   void giveBack(const platform::UUID& clientID, const Hold& hold) const;
@@ -67,6 +68,7 @@ class FennelNetworkAgent final : private platform::NetworkAgent,
   const FennelLink& link_;
   platform::NetworkAgentRegistration agentRegistration_;
   std::map<platform::UUID, Client> clients_;
+  P2PTimer updateTimer_;
 };
 
 }  // namespace peerlink

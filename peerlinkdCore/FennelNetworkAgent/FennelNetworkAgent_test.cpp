@@ -5,7 +5,9 @@
 #include "frameworks/hopkit/FennelServiceDiscoveryManager.h"
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
 #include "platform/agents/NetworkAgentClient.h"
+#include "platform/log/Log.h"
 #include "platform/queue/Condition.h"
+#include "testing/FennelNode.h"
 #include "testing/SonarService.h"
 
 namespace peerlink {
@@ -54,7 +56,7 @@ struct FennelAgent : testing::Test {
   }
 
   platform::Simulation simulation;
-  Node alice{simulation, "alice"}, bob{simulation, "bob"};
+  FennelNode alice{simulation, "alice"}, bob{simulation, "bob"};
   const SonarService advertiser{alice}, browser{bob};
 };
 
@@ -161,6 +163,20 @@ TEST_F(FennelAgent, ServesAClientThatHasAskedForAHostBeforeItIsHeard) {
   EXPECT_THAT(registered(), IsEmpty());
   advertiser.advertise(SonarInstance{"Plotter", "cellar"});
   EXPECT_THAT(registered(), ElementsAre("Vidcast"));
+}
+
+TEST_F(FennelAgent, LooksForAHostOnceWhenManyPeersAreLostTogether) {
+  const auto client = connect({.account = "Vidcast", .endpoint = HostEndpoint{"cellar.local", "631"}});
+  registered();
+  const platform::LogCapture log;
+  bob.withFennel([](FennelInterface& fennel) {
+    for (std::size_t peer = 1; peer <= 50; ++peer) {
+      fennel.handle(fennelFrameFrom(neighborAddress(peer)));
+      fennel.handle(FennelLostPeerEvent{neighborAddress(peer)});
+    }
+  });
+  registered();
+  EXPECT_EQ(log.count("No peer with specified hostname"), 1);
 }
 
 TEST_F(FennelAgent, ReachesAHostAtItsNewAddressWhileTheFormerOneIsStillKnown) {
