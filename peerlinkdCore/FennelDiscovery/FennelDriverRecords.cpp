@@ -17,10 +17,9 @@ auto FennelDriverRecords::change(FennelService& service, const Record& record, b
   try {
     isWanted ? held_.want(slotOf(record), &service, record) : held_.release(slotOf(record), &service, record);
   } catch (const WiFiError& error) {
-    const bool isDelay = isTransient(error) || isInterfaceMissing(error);
-    const bool isLogged = std::holds_alternative<DNSRecords::ARPA>(record) && error.is(PeerlinkError::invalidRequest);
-    if (!isDelay || isLogged) service.logRefusal(isWanted, error);
-    if (!isDelay) return error;
+    if (isTransient(error) || isInterfaceMissing(error)) return std::nullopt;
+    service.logRefusal(isWanted, error);
+    return error;
   }
   return std::nullopt;
 }
