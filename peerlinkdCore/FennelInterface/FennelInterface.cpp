@@ -45,9 +45,9 @@ std::shared_ptr<FennelInterface> FennelInterface::make(const std::shared_ptr<Fen
                              interface->interfaceName, error);
     return nullptr;
   }
-  interface->linkState.reapply();  // The interface may have been re-created before there was anybody to hear of it.
-  interface->createCompanion();
-  interface->followDriver();  // The link may have been switched before there was anybody to hear of it.
+  // The interface may have been made anew, and the link switched, before there was anybody to hear of it.
+  interface->equipInterface();
+  interface->followDriver();
   interface->networkAgent_ = FennelNetworkAgent::make(*interface);
   return interface;
 }

@@ -441,6 +441,31 @@ TEST_F(Fennel, ADaemonThatFollowsAKilledOneClearsUpAfterItUnasked) {
   }
 }
 
+TEST_F(Fennel, GivesItsAddressesToAnInterfaceThatIsMadeAnewDuringTheSetUp) {
+  struct InterruptedDriver : WlanCtlDriver {
+    using WlanCtlDriver::WlanCtlDriver;
+    void startMonitoringEvents(std::function<void(const DriverEvent&)> handler) override {
+      interruption();
+      WlanCtlDriver::startMonitoringEvents(std::move(handler));
+    }
+    std::function<void()> interruption;
+  };
+  alice.withFennel([&](FennelInterface& first) {
+    const auto driver =
+        std::make_shared<InterruptedDriver>(first.interfaceName, WiFiInterfaceRole::fennel, MorvaneDevice::make());
+    driver->interruption = [&] {
+      alice.radio().removeInterface(Role::fennel);
+      alice.radio().restoreInterface(Role::fennel);
+      platform::sleepFor(10ms);
+    };
+    const auto second = FennelInterface::make(driver, first.components);
+    // The first one learns of the new interface only after this.
+    const auto interface = platform::net::Stack::current().interface(first.interfaceName).value();
+    EXPECT_EQ(interface.linkLocalAddress, second->macAddress.get().ipv6LinkLocalAddress().address);
+    EXPECT_EQ(interface.multicastAddresses.count(WiFiAddress::fennelMulticastAddress.address), 1);
+  });
+}
+
 TEST_F(Fennel, GivesARecreatedInterfaceBackAllThatItHad) {
   const auto recreate = [&] {
     alice.radio().removeInterface(Role::fennel);

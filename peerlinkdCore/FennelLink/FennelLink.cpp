@@ -29,16 +29,25 @@ FennelLink::FennelLink(const std::shared_ptr<FennelWiFiDriver>& driver, std::sha
     : WiFiInterface{"FennelInterface", driver}, components{std::move(components)}, driver_{*driver} {}
 
 void FennelLink::prepareDriver() {
-  if (driver_.isSyncEnabled() != true) {
-    rotateAddress();
-    linkState.set(linkStateFor(isPoweredOn()));
-  }
-  addMulticastAddress();
+  if (driver_.isSyncEnabled() != true) rotateAddress();
   clearServices();
   activities_.endAbandonedActivities();
   neighborDiscoveryTable.removeAll();
 }
 
+void FennelLink::equipInterface() {
+  addresses_.restore();
+  createCompanion();
+  linkState.set(linkStateFor(isPoweredOn()));
+  try {
+    driver_.addMulticastAddress(WiFiAddress::fennelMulticastAddress);
+  } catch (const WiFiError& error) {
+    interfaceLogger.logError("Failed to set Fennel multicast address because: {}", error);
+  }
+}
+
+/// A busy driver is asked again even if nobody needs the companion interface, because that may still have the
+/// neighbour entries of a killed daemon. Any other failure is only logged.
 void FennelLink::createCompanion() {
   companionRetryTimer_ = {};
   try {
@@ -48,14 +57,6 @@ void FennelLink::createCompanion() {
     if (isTransient(error)) companionRetryTimer_ = {busyDriverRetryDelay, fennelMain(), [this] { createCompanion(); }};
   }
   companionReplaced();
-}
-
-void FennelLink::addMulticastAddress() {
-  try {
-    driver_.addMulticastAddress(WiFiAddress::fennelMulticastAddress);
-  } catch (const WiFiError& error) {
-    interfaceLogger.logError("Failed to set Fennel multicast address because: {}", error);
-  }
 }
 
 void FennelLink::clearServices() {
@@ -175,11 +176,7 @@ void FennelLink::handle(WatchdogResetStatus status) {
 
 /// The peers come back with their next frames, and their traffic registrations with them.
 void FennelLink::restoreInterface() {
-  interfaceLogger.log("Driver interface was re-created");
-  addresses_.restore();
-  createCompanion();
-  linkState.set(linkStateFor(isPoweredOn()));  // The power may have changed while the interface was gone.
-  addMulticastAddress();
+  equipInterface();
   restoreServices();
   activities_.restore();
   try {

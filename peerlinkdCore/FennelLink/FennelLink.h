@@ -43,9 +43,9 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
 
   /// Sets the interface up and removes what a killed daemon has left in it. Throws `WiFiError`.
   void prepareDriver();
-  /// A busy driver is asked again even if nobody needs the companion interface, because that may still have the
-  /// neighbour entries of a killed daemon. Any other failure is only logged.
-  void createCompanion();
+  /// Gives an interface that the driver may have made anew its addresses, its companion and the link state that the
+  /// power calls for. Failures are logged.
+  void equipInterface();
 
   /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
   void setState(NANState state);
@@ -72,7 +72,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   void enter(NANState state);
   void finishStateChange(int retries);
   void rotateAddress();
-  void addMulticastAddress();
+  void createCompanion();
   void clearServices();
   void restoreInterface();
   bool isPoweredOn() const;
