@@ -187,12 +187,10 @@ void FennelInterface::stateChanged() {
   monitors_->setChannelSequence(channelSequenceOf(channelSlots::idle));
 }
 
-void FennelInterface::followedDriver() { monitors_->notifyState(); }
+void FennelInterface::adoptedState() { monitors_->notifyState(); }
 
-void FennelInterface::interfaceRemoved() {
-  traffic_.interfaceRemoved();
-  setRealtimeMode(false);  // The driver has forgotten the stream, so it will never report its end.
-}
+/// The driver has forgotten a stream, so it will never report its end.
+void FennelInterface::interfaceRemoved() { setRealtimeMode(false); }
 
 void FennelInterface::restoreServices() { discoveryEngine_->reregisterAllServices(); }
 

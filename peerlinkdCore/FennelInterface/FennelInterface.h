@@ -67,7 +67,7 @@ class FennelInterface final : public FennelLink,
   void agedOut(const FennelPeer& peer) override;
   bool isAddressNeeded() const override { return traffic_.needAddress(); }
   void stateChanged() override;
-  void followedDriver() override;
+  void adoptedState() override;
   void interfaceRemoved() override;
   void restoreServices() override;
   void companionReplaced() override;

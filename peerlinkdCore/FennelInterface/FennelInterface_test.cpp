@@ -124,13 +124,16 @@ class Fennel : public testing::Test {
 
 // The link
 
-TEST_F(Fennel, AnUnansweredQuestionDoesNotCountAsOff) {
-  alice.radio().refuse({.number = Request::power, .times = 1});
-  ASSERT_FALSE(alice.isFennelEnabled());
-  alice.radio().refuse({.number = Request::fennelSyncEnabled, .times = 2});
-  switchOn();
-  simulation.runFor(2s);
-  EXPECT_TRUE(alice.isFennelEnabled());
+TEST_F(Fennel, KeepsItsStateUntilTheDriverSaysWhetherTheLinkIsOn) {
+  for (const bool isOn : {true, false}) {
+    alice.radio().refuse({.number = Request::fennelSyncEnabled});
+    call(isOn ? &FennelInterface::beginTransaction : &FennelInterface::endTransaction, Transaction::meetwire);
+    simulation.runFor(60s);
+    EXPECT_EQ(alice.isFennelEnabled(), !isOn);
+    alice.radio().stopRefusing();
+    simulation.runFor(1s);
+    EXPECT_EQ(alice.isFennelEnabled(), isOn);
+  }
 }
 
 TEST_F(Fennel, LearnsOfARegistrationThatCameWhileTheDriverWasTooBusyToSayThatTheLinkIsOn) {
@@ -518,6 +521,23 @@ TEST_F(Fennel, GivesARecreatedInterfaceBackAllThatItHad) {
   }
 }
 
+TEST_F(Fennel, CountsAsOffOnceItsInterfaceHasBeenGoneFor20Seconds) {
+  const hopkit::PeerlinkFennelStateMonitor monitor{
+      alice.client.queue, {.updatedState = [&](const auto& state) { news.push_back(state.isEnabled ? "on" : "off"); }}};
+  switchOn();
+  hear(bob, Indication::tandemStart);
+  alice.radio().removeInterface(Role::fennel);
+  simulation.runFor(19s);
+  EXPECT_EQ(alice.peerCount(), 1);
+  EXPECT_FALSE(alice.isOnNetwork());
+  simulation.runFor(2s);
+  EXPECT_EQ(alice.peerCount(), 0);
+  EXPECT_TRUE(alice.isOnNetwork());
+  alice.radio().restoreInterface(Role::fennel);
+  simulation.runFor(1s);
+  EXPECT_THAT(news, ElementsAre("on", "off", "on"));
+}
+
 TEST_F(Fennel, AFullPeerTableDropsTheLongestSilentPeersWithoutTraffic) {
   switchOn();
   hear(bob);
@@ -852,7 +872,6 @@ TEST_F(Fennel, TheNetworkComesBackHoweverRetroModeEnds) {
       {[] {}, 180s},  // The peer falls silent, and the driver's report of that is dropped.
       {[&] { clear(traffic("Tandem", bob)); }, 0s},
       {[&] { alice.startDaemon(); }, 0s},
-      {[&] { alice.radio().removeInterface(Role::fennel); }, 180s},
   };
   for (const auto& ending : endings) {
     SCOPED_TRACE(&ending - endings);

@@ -109,17 +109,16 @@ void FennelLink::finishStateChange(int retries) {
   }
 }
 
-void FennelLink::followDriver(int retriesLeft) {
+void FennelLink::followDriver() {
   followRetryTimer_ = {};
-  if (activities_.isSuspended()) return;
-  const auto isOn = driver_.isSyncEnabled();
-  if (!isOn && (retriesLeft > 0 || isPoweredOn())) {
-    followRetryTimer_ = {retriesLeft > 0 ? followRetryDelay : busyDriverRetryDelay, fennelMain(),
-                         [this, retriesLeft] { followDriver(retriesLeft - 1); }};
-  }
-  if (!isOn && retriesLeft != 0) return;
-  setState(isOn == true ? NANState::enabled : NANState::disabled);
-  followedDriver();
+  if (activities_.isSuspended() || resets_.isInterfaceGone()) return;
+  if (const auto isOn = driver_.isSyncEnabled()) return adopt(*isOn ? NANState::enabled : NANState::disabled);
+  followRetryTimer_ = {followRetryDelay, fennelMain(), [this] { followDriver(); }};
+}
+
+void FennelLink::adopt(NANState state) {
+  setState(state);
+  adoptedState();
 }
 
 void FennelLink::followPower(bool isOn) {
@@ -170,6 +169,7 @@ void FennelLink::handle(WatchdogResetStatus status) {
       resets_.interfaceRemoved();
       return interfaceRemoved();
     case WatchdogResetStatus::interfaceRecreated:
+      resets_.interfaceRecreated();
       return restoreInterface();
   }
 }

@@ -50,9 +50,8 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   /// A change to `disabled` loses all peers, and brings a new address unless the old one is in use.
   void setState(NANState state);
   /// Adopts the driver's state after its event, or when one may have been missed. This changes nothing while the link
-  /// is suspended. A driver that does not answer is asked again until it does, and after so many retries the link
-  /// counts as off meanwhile.
-  void followDriver(int retriesLeft = 5);
+  /// is suspended. A driver that does not answer is asked again until it does.
+  void followDriver();
   void followPower(bool isOn);
   void handle(WatchdogResetStatus status);
   void handleMACAddressChanged() { addresses_.handleMACAddressChanged(); }
@@ -61,14 +60,15 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   virtual bool isAddressNeeded() const = 0;
   /// If the new state is `disabled`, the peers have been lost by now.
   virtual void stateChanged() = 0;
-  /// The link has adopted the driver's state, whether it was new or not.
-  virtual void followedDriver() = 0;
+  /// The link has adopted a state, whether it was new or not.
+  virtual void adoptedState() = 0;
   virtual void interfaceRemoved() = 0;
   /// The driver has forgotten all services. A re-created interface has its addresses back by now.
   virtual void restoreServices() = 0;
   /// The companion interface is new, or missing.
   virtual void companionReplaced() = 0;
 
+  void adopt(NANState state);
   void enter(NANState state);
   void finishStateChange(int retries);
   void rotateAddress();
@@ -82,7 +82,7 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   FennelPeerTable peers_{*this, neighborDiscoveryTable};
   // A link that has nothing left to do stays off after a suspension, and the driver then sends no event.
   FennelActivities activities_{driver_, [this] { followDriver(); }};
-  FennelResetTracker resets_;
+  FennelResetTracker resets_{[this] { adopt(NANState::disabled); }};
 
   NANState state_ = NANState::disabled;
   std::optional<platform::ActivityTransaction> transaction_;

@@ -6,6 +6,7 @@ namespace peerlink {
 namespace {
 
 constexpr TimeInterval longestReset = 5s;
+constexpr TimeInterval longestAbsence = 20s;
 
 }  // namespace
 
@@ -25,6 +26,11 @@ void FennelResetTracker::resetCompleted() {
 
 void FennelResetTracker::interfaceRemoved() {
   interfaceLogger.logError("Driver interface was removed");
+  enter(State::removed);
+}
+
+void FennelResetTracker::interfaceRecreated() {
+  interfaceLogger.log("Driver interface was re-created");
   enter(State::running);
 }
 
@@ -35,6 +41,7 @@ TimeInterval FennelResetTracker::timeSinceLastReset() const {
 void FennelResetTracker::enter(State next) {
   if (std::exchange(state_, next) == next) return;
   timeLimit_ = {};
+  if (next == State::removed) timeLimit_ = {longestAbsence, fennelMain(), stayedAway_};
   if (next != State::resetting) return;
   timeLimit_ = {longestReset, fennelMain(), [this, start = now()] {
                   interfaceLogger.logError("Watchdog reset timed out because it has been in progress since {}",

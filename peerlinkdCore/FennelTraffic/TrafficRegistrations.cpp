@@ -164,13 +164,6 @@ void TrafficRegistrations::linkDisabled() {
   responder_.linkDisabled();
 }
 
-/// An interface that is gone reports no lost peers. Parking starts the time limit of retro mode, in case it stays away.
-void TrafficRegistrations::interfaceRemoved() {
-  change([&] {
-    for (const auto& [address, peer] : link_.peers().all()) responder_.park(address);
-  });
-}
-
 // Queries
 
 bool TrafficRegistrations::hasTrafficWith(const WiFiAddress& peer) const {

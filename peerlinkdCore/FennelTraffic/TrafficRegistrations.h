@@ -53,7 +53,6 @@ class TrafficRegistrations final : private InitiatorRegistrations::Owner {
   void linkDisabled();
   void frameIgnored() { responder_.frameIgnored(); }
   void neighborsLost() { initiator_.neighborsLost(); }
-  void interfaceRemoved();
 
   /// Tells whether this machine must keep its address. A parked registration of a peer needs it too, because the peer
   /// looks for the machine under that address when it returns.
