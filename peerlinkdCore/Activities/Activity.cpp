@@ -8,32 +8,22 @@ namespace peerlink {
 namespace {
 
 /// A link that the daemon does not have is no obstacle to a client, so the operation then counts as a success.
-template <class Interface>
-ActivityOutcome perform(const LinkOperation<Interface>& operation, const auto& findInterface, std::string_view link) {
+ActivityOutcome perform(const LinkOperation& operation, const ActivityLinks& links) {
   try {
-    Interface* interface = findInterface();
-    if (interface == nullptr) {
-      activityLogger.log("Did not {} because there is no {} interface", operation.attempt, link);
+    if (const auto* runOnNAN = std::get_if<LinkOperation::OnNAN>(&operation.run)) {
+      (*runOnNAN)(links.nan);
+    } else if (auto* fennel = links.fennel()) {
+      std::get<LinkOperation::OnFennel>(operation.run)(*fennel);
+    } else {
+      activityLogger.log("Did not {} because there is no Fennel interface", operation.attempt);
       return std::nullopt;
     }
-    operation.run(*interface);
     activityLogger.log("Successfully {}", operation.done);
     return std::nullopt;
   } catch (const WiFiError& error) {
-    if (!operation.mayBeRefused || !error.is(PeerlinkError::invalidRequest))
-      activityLogger.write(operation.failureLevel, fmt::format("Failed to {} because {}", operation.attempt, error));
+    activityLogger.write(operation.failureLevel, fmt::format("Failed to {} because {}", operation.attempt, error));
     return ActivityError{error};
   }
-}
-
-/// Runs `work` on a link's queue, and hands its outcome to `completion` on the peer-to-peer queue.
-void runOnLink(const SerialQueue& queue, std::function<ActivityOutcome()> work, std::weak_ptr<Activity> activity,
-               ActivityCompletion completion) {
-  queue.async([work = std::move(work), activity = std::move(activity), completion = std::move(completion)]() mutable {
-    p2pMain().async([outcome = work(), activity, completion = std::move(completion)] {
-      if (const auto held = activity.lock()) completion(outcome);
-    });
-  });
 }
 
 }  // namespace
@@ -44,39 +34,23 @@ void Activity::deactivateAll(const ActivityClient& client) {
   apply(state_.deactivateAll(client));
 }
 
-void Activity::runOnFennel(LinkOperation<FennelActivityControls> operation, ActivityCompletion completion) {
-  auto work = [operation = std::move(operation), fennel = context_.links.fennel] {
-    return perform(operation, fennel, "Fennel");
-  };
-  runOnLink(fennelMain(), std::move(work), weak_from_this(), std::move(completion));
+void Activity::switchOnLink(bool isOn) {
+  auto operation = linkOperation(isOn);
+  const auto& queue = std::holds_alternative<LinkOperation::OnNAN>(operation.run) ? nanMain() : fennelMain();
+  queue.async([self = weak_from_this(), links = context_.links, operation = std::move(operation)] {
+    p2pMain().async(weakly(self, [outcome = perform(operation, links)](Activity& activity) {
+      activity.apply(activity.state_.linkAnswered(outcome));
+    }));
+  });
 }
 
 void Activity::apply(P2PActivityState::Effects effects) {
   using Action = P2PActivityState::ActionRequired;
   p2pMain().assertCurrent();
   const auto self = shared_from_this();  // The table lets go of an activity that is off.
-  if (effects.action != Action::none) switchOnLinks(effects.action == Action::activate);
+  if (effects.action != Action::none) switchOnLink(effects.action == Action::activate);
   for (const auto& [completion, outcome] : effects.answers) completion(outcome);
   context_.changed(*this);
-}
-
-void Activity::switchOnLinks(bool isOn) {
-  using Link = P2PActivityState::Link;
-  if (auto operation = nanOperation(isOn)) {
-    auto work = [operation = *std::move(operation), nan = &context_.links.nan] {
-      return perform(
-          operation, [nan] { return nan; }, "NAN");
-    };
-    runOnLink(nanMain(), std::move(work), weak_from_this(), answeredBy(Link::nan));
-  } else {
-    // Fennel's answer alone decides. It is still to come, so this transition has no effects.
-    std::ignore = state_.linkAnswered(Link::nan, ActivityError{PeerlinkError::invalidRequest});
-  }
-  runOnFennel(fennelOperation(isOn), answeredBy(Link::fennel));
-}
-
-ActivityCompletion Activity::answeredBy(P2PActivityState::Link link) {
-  return [this, link](const ActivityOutcome& outcome) { apply(state_.linkAnswered(link, outcome)); };
 }
 
 }  // namespace peerlink

@@ -18,18 +18,19 @@ struct ActivityLinks {
   std::function<FennelActivityControls*()> fennel;
 };
 
-/// A call on the interface of a link, and how the log tells of it.
-template <class Interface>
+/// A call on the link that carries an activity, and how the log tells of it.
 struct LinkOperation {
-  std::function<void(Interface&)> run;  ///< It throws `WiFiError` on failure.
-  std::string done;                     ///< This text follows "Successfully".
-  std::string attempt;                  ///< This text follows "Failed to".
+  using OnFennel = std::function<void(FennelActivityControls&)>;
+  using OnNAN = std::function<void(NANActivities&)>;
+
+  std::variant<OnFennel, OnNAN> run;  ///< It throws `WiFiError` on failure.
+  std::string done;                   ///< This text follows "Successfully".
+  std::string attempt;                ///< This text follows "Failed to".
   platform::LogLevel failureLevel = platform::LogLevel::error;
-  bool mayBeRefused = false;  ///< If this is set, a failure with `invalidRequest` is expected and is not logged.
 };
 
 /// Something that clients hold on the links. This class carries out what the activity's state asks for: it answers
-/// clients, and has the links switch the activity. Each kind of activity says which operations do that. It belongs to
+/// clients, and has the activity's link switch it. Each kind of activity says which operation does that. It belongs to
 /// the peer-to-peer queue.
 class Activity : public std::enable_shared_from_this<Activity> {
  public:
@@ -53,17 +54,14 @@ class Activity : public std::enable_shared_from_this<Activity> {
  protected:
   void end() { apply(state_.end()); }
 
-  /// Runs the operation on the Fennel queue. Back on this queue, `completion` runs if the activity still exists.
-  void runOnFennel(LinkOperation<FennelActivityControls> operation, ActivityCompletion completion);
+  /// Runs the operation on the link's queue. The state takes the answer if the activity still exists by then.
+  void switchOnLink(bool isOn);
 
  private:
-  // These give the operations that switch the activity on or off. Most kinds have none for NAN.
-  virtual LinkOperation<FennelActivityControls> fennelOperation(bool isOn) = 0;
-  virtual std::optional<LinkOperation<NANActivities>> nanOperation(bool /*isOn*/) { return std::nullopt; }
+  /// Gives the operation that switches the activity on or off.
+  virtual LinkOperation linkOperation(bool isOn) = 0;
 
   void apply(P2PActivityState::Effects effects);
-  void switchOnLinks(bool isOn);
-  ActivityCompletion answeredBy(P2PActivityState::Link link);
 
   const ActivityKey key_;
   const Context& context_;

@@ -16,7 +16,7 @@
 namespace peerlink {
 namespace {
 
-using testing::ElementsAre, testing::IsEmpty;
+using testing::ElementsAre, testing::IsEmpty, testing::UnorderedElementsAre;
 using Traffic = hopkit::FennelTrafficRegistrationConfiguration;
 using Transaction = hopkit::PeerlinkSPITransactionType;
 
@@ -226,14 +226,16 @@ TEST_F(Coordinator, TheInfrastructureLinkHearsOfEachVidcastStreamOnce) {
   EXPECT_THAT(vidcasting, ElementsAre(true, false, true, false));
 }
 
-TEST_F(Coordinator, OnlyTheRelayTransactionCanSucceedWithoutFennel) {
+TEST_F(Coordinator, NANAloneCarriesTheRelayTransactionAndFennelAllOthers) {
   refuse("begin");
   std::vector<PeerlinkError> codes;
-  together([&] {
-    for (const auto type : {Transaction::meetwire, Transaction::infraRelayMACAddressInUse})
-      coordinator.beginTransaction(type, a, [&](PeerlinkError code) { codes.push_back(code); });
-  });
-  EXPECT_THAT(codes, ElementsAre(PeerlinkError::unavailable, PeerlinkError::success));
+  EXPECT_THAT(together([&] {
+                for (const auto type : {Transaction::meetwire, Transaction::infraRelayMACAddressInUse})
+                  coordinator.beginTransaction(type, a, [&](PeerlinkError code) { codes.push_back(code); });
+              }),
+              ElementsAre("begin"));
+  EXPECT_THAT(codes, UnorderedElementsAre(PeerlinkError::unavailable, PeerlinkError::success));
+  EXPECT_TRUE(nan.isDataAddressInUse());
 }
 
 TEST_F(Coordinator, TerminationSwitchesEveryKindOffAndAnswersNobody) {

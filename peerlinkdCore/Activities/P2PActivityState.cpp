@@ -26,7 +26,7 @@ auto P2PActivityState::deactivateAll(const ActivityClient& client) -> Effects {
   const auto isOfClient = [&](const auto& entry) { return entry.client == client; };
   std::erase_if(holders_, isOfClient);
   std::erase_if(waiting_, isOfClient);
-  if (isOfClient(status_.request)) status_.request.client = nullptr;
+  if (isOfClient(current_)) current_.client = nullptr;
   return takeRequests({});
 }
 
@@ -34,33 +34,29 @@ auto P2PActivityState::forceDeactivate() -> Effects { return takeRequests(abando
 
 auto P2PActivityState::end() -> Effects {
   auto effects = abandonRequests();
-  answer(status_.request, std::nullopt, effects);
-  status_ = {};
+  answer(current_, std::nullopt, effects);
+  current_ = {};
   phase_ = Phase::deactivated;
   return effects;
 }
 
-auto P2PActivityState::linkAnswered(Link link, ActivityOutcome outcome) -> Effects {
+auto P2PActivityState::linkAnswered(const ActivityOutcome& outcome) -> Effects {
   Effects effects;
   if (!isInProgress()) return effects;
-  (link == Link::nan ? status_.nanResult : status_.fennelResult).emplace(std::move(outcome));
-  if (!status_.nanResult || !status_.fennelResult) return effects;
-
-  auto [request, nanResult, fennelResult] = std::exchange(status_, {});
-  const ActivityOutcome combined = nanResult->has_value() ? *fennelResult : std::nullopt;
+  auto request = std::exchange(current_, {});
   if (!request.isHold) {
     phase_ = Phase::deactivated;
     // A failure that a client has waited for is tried once more, and one that nobody has waited for is given up. A
     // waiting hold switches the activity on anew in any case, because a link forgets what it has failed to switch off.
-    if (combined && request.client && !isWantedAgain()) enter(Phase::deactivationInProgress, {}, effects);
-  } else if (combined) {
+    if (outcome && request.client && !isWantedAgain()) enter(Phase::deactivationInProgress, {}, effects);
+  } else if (outcome) {
     phase_ = phase_ == Phase::updateInProgress ? Phase::activated : Phase::deactivated;
   } else {
     phase_ = Phase::activated;
     configuration_ = request.configuration;
     if (request.client) count(request);
   }
-  answer(request, combined, effects);
+  answer(request, outcome, effects);
   return takeRequests(std::move(effects));
 }
 
@@ -71,11 +67,11 @@ auto P2PActivityState::findHolder(const ActivityClient& client) const -> const H
 
 void P2PActivityState::enter(Phase next, Request request, Effects& effects) {
   phase_ = next;
-  status_ = {std::move(request)};
-  effects.action = status_.request.isHold ? ActionRequired::activate : ActionRequired::deactivate;
+  current_ = std::move(request);
+  effects.action = current_.isHold ? ActionRequired::activate : ActionRequired::deactivate;
 }
 
-/// Takes the waiting requests up to one that needs the links. An activity that nobody holds after that is switched off.
+/// Takes the waiting requests up to one that needs the link. An activity that nobody holds after that is switched off.
 auto P2PActivityState::takeRequests(Effects effects) -> Effects {
   while (!isInProgress() && !waiting_.empty()) {
     auto request = std::move(waiting_.front());
@@ -113,11 +109,11 @@ void P2PActivityState::count(const Request& request) {
   if (std::exchange(holder->settings, settings) == settings || holder->count == 0) ++holder->count;
 }
 
-/// An operation of the links that is under way remains so, but nobody waits for an activation any more.
+/// An operation of the link that is under way remains so, but nobody waits for an activation any more.
 auto P2PActivityState::abandonRequests() -> Effects {
   Effects effects;
   holders_.clear();
-  if (status_.request.isHold) answer(status_.request, ActivityError{PeerlinkError::invalidHandle}, effects);
+  if (current_.isHold) answer(current_, ActivityError{PeerlinkError::invalidHandle}, effects);
   for (auto& request : std::exchange(waiting_, {}))
     answer(request, request.isHold ? ActivityOutcome{PeerlinkError::invalidHandle} : std::nullopt, effects);
   return effects;

@@ -22,7 +22,7 @@ struct ActivityRequest {
 };
 
 /// Counts the holders of one activity, so that the first switches it on and the last switches it off. Requests that
-/// come while the links are at work wait for their answer, and are then taken in turn.
+/// come while the link is at work wait for its answer, and are then taken in turn.
 ///
 /// This is a pure value. A transition calls nothing; it returns what its owner must do.
 class P2PActivityState {
@@ -31,16 +31,15 @@ class P2PActivityState {
 
   enum class Phase {
     deactivated,             ///< The activity is off, and nobody waits for it.
-    activationInProgress,    ///< The links are switching it on.
+    activationInProgress,    ///< The link is switching it on.
     activated,               ///< It is on, and has at least one holder.
-    updateInProgress,        ///< It is on, and the links are being given other settings for it.
-    deactivationInProgress,  ///< The links are switching it off.
+    updateInProgress,        ///< It is on, and the link is being given other settings for it.
+    deactivationInProgress,  ///< The link is switching it off.
   };
-  enum class ActionRequired { none, activate, deactivate };  ///< `activate` also gives the links other settings.
-  enum class Link { nan, fennel };
+  enum class ActionRequired { none, activate, deactivate };  ///< `activate` also gives the link other settings.
 
   struct Effects {
-    ActionRequired action = ActionRequired::none;  ///< Both links must answer this action.
+    ActionRequired action = ActionRequired::none;  ///< The link must answer it.
     std::vector<std::pair<ActivityCompletion, ActivityOutcome>> answers;
   };
 
@@ -58,8 +57,7 @@ class P2PActivityState {
   [[nodiscard]] Effects forceDeactivate();
   /// Does the same for an activity that the link has already ended by itself.
   [[nodiscard]] Effects end();
-  /// An action has succeeded if it did on either link. If both links failed, Fennel's error counts.
-  [[nodiscard]] Effects linkAnswered(Link link, ActivityOutcome outcome);
+  [[nodiscard]] Effects linkAnswered(const ActivityOutcome& outcome);
 
   Phase phase() const { return phase_; }
   bool isOn() const { return phase_ == Phase::activated || phase_ == Phase::updateInProgress; }
@@ -68,19 +66,12 @@ class P2PActivityState {
   const std::vector<Holder>& holders() const { return holders_; }
   /// Gives null for a client that does not hold the activity.
   const Holder* findHolder(const ActivityClient& client) const;
-  /// Gives what the links have, or are being given.
-  const Configuration& configuration() const {
-    return status_.request.isHold ? status_.request.configuration : configuration_;
-  }
+  /// Gives what the link has, or is being given.
+  const Configuration& configuration() const { return current_.isHold ? current_.configuration : configuration_; }
 
  private:
   struct Request : ActivityRequest {
     bool isHold = false;
-  };
-
-  struct InProgressStatus {
-    Request request;  // The links are at work for it. It has no client if that has gone, or if nobody has asked.
-    std::optional<ActivityOutcome> nanResult, fennelResult;
   };
 
   void enter(Phase next, Request request, Effects& effects);
@@ -95,7 +86,7 @@ class P2PActivityState {
   Phase phase_ = Phase::deactivated;
   std::vector<Holder> holders_;
   std::deque<Request> waiting_;
-  InProgressStatus status_;
+  Request current_;  // The link is at work for it. It has no client if that has gone, or if nobody has asked.
   Configuration configuration_;
 };
 

@@ -13,10 +13,9 @@ namespace {
 
 /// Plays a script and returns its effects: "ON" and "OFF" for the actions, and "a+=0" for an answer with its code.
 ///
-/// In a script "a+" and "a-" are a hold and a release by client a, and "a!" is its death. Both links succeed with "ok"
-/// and fail with "fail", where NAN's code is 2 and Fennel's is 7; with "nan" and "fennel" only that link succeeds.
+/// In a script "a+" and "a-" are a hold and a release by client a, and "a!" is its death. The link succeeds with "ok",
+/// and "fail" is a failure with code 7.
 std::string play(const std::string& script) {
-  using Link = P2PActivityState::Link;
   using Action = P2PActivityState::ActionRequired;
   platform::Simulation simulation;
   std::map<char, ActivityClient> clients;
@@ -35,9 +34,6 @@ std::string play(const std::string& script) {
                                seen.push_back(fmt::format("{}={}", step, outcome ? rawValue(outcome->code) : 0));
                              }};
     };
-    const auto outcome = [&](std::string_view link, PeerlinkError code) {
-      return step == "ok" || step == link ? ActivityOutcome{} : ActivityError{code};
-    };
     if (step.ends_with('+')) {
       note(state.activate(request()));
     } else if (step.ends_with('-')) {
@@ -47,8 +43,7 @@ std::string play(const std::string& script) {
     } else if (step == "force" || step == "end") {
       note(step == "force" ? state.forceDeactivate() : state.end());
     } else {
-      note(state.linkAnswered(Link::fennel, outcome("fennel", PeerlinkError::unavailable)));
-      note(state.linkAnswered(Link::nan, outcome("nan", PeerlinkError::invalidRequest)));
+      note(state.linkAnswered(step == "ok" ? ActivityOutcome{} : ActivityError{PeerlinkError::unavailable}));
     }
   }
   return fmt::format("{}", fmt::join(seen, " "));
@@ -59,8 +54,7 @@ TEST(P2PActivityState, Transitions) {
       // The first holder switches on and the last switches off. Each hold counts.
       {"a+ b+ a+ ok a- b- a- ok", "ON a+=0 b+=0 a+=0 a-=0 b-=0 OFF a-=0"},
       {"a+ b- ok b-", "ON a+=0 b-=2 b-=2"},
-      // One link's success is enough, and Fennel's error counts.
-      {"a+ nan a- fennel", "ON a+=0 OFF a-=0"},
+      // A release that waits for a refused hold succeeds.
       {"a+ a- b- fail", "ON a+=7 a-=0 b-=0"},
       // Requests that cross an operation are taken after it, in their order.
       {"a+ a- ok b+ ok ok", "ON a+=0 OFF a-=0 ON b+=0"},

@@ -12,7 +12,7 @@ class SuspensionActivity final : public Activity {
   std::string description() const override { return "suspension"; }
 
  private:
-  LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
+  LinkOperation linkOperation(bool isOn) override;
 };
 
 /// A service intends to register traffic, which keeps conflicting services away in the meantime.
@@ -24,7 +24,7 @@ class ReservationActivity final : public Activity {
   hopkit::FennelTrafficRegistrationConfiguration configuration;  ///< It is that of the latest request to reserve.
 
  private:
-  LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
+  LinkOperation linkOperation(bool isOn) override;
 };
 
 /// NAN carries the transaction `infraRelayMACAddressInUse`, and Fennel all others.
@@ -34,11 +34,7 @@ class TransactionActivity final : public Activity {
   std::string description() const override;
 
  private:
-  LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
-  std::optional<LinkOperation<NANActivities>> nanOperation(bool isOn) override;
-
-  std::string doneText(bool isOn, std::string_view link) const;
-  std::string attemptText(bool isOn) const;
+  LinkOperation linkOperation(bool isOn) override;
 };
 
 }  // namespace peerlink

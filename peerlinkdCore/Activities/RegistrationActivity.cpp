@@ -19,17 +19,17 @@ void RegistrationActivity::endedByLink() {
   // The link is still to get a registration that is under way, and would register the traffic again.
   const auto phase = state().phase();
   if (phase == P2PActivityState::Phase::activationInProgress || phase == P2PActivityState::Phase::updateInProgress)
-    runOnFennel(fennelOperation(/*isOn=*/false), [](const ActivityOutcome&) {});
+    switchOnLink(/*isOn=*/false);
   notifyHolders();
   end();
 }
 
-LinkOperation<FennelActivityControls> RegistrationActivity::fennelOperation(bool isOn) {
+LinkOperation RegistrationActivity::linkOperation(bool isOn) {
   const auto operation = [this](auto call, std::string done, std::string_view verb) {
-    return LinkOperation<FennelActivityControls>{
-        .run = [call, registration = state().configuration()](auto& fennel) { (fennel.*call)(registration); },
-        .done = std::move(done),
-        .attempt = fmt::format("{} {}", verb, description())};
+    return LinkOperation{.run = [call, registration = state().configuration()](
+                                    FennelActivityControls& fennel) { (fennel.*call)(registration); },
+                         .done = std::move(done),
+                         .attempt = fmt::format("{} {}", verb, description())};
   };
   if (!isOn) return operation(&FennelActivityControls::clearTrafficRegistration, "cleared " + description(), "clear");
   if (state().phase() != P2PActivityState::Phase::updateInProgress)

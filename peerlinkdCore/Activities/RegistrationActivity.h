@@ -17,7 +17,7 @@ class RegistrationActivity final : public Activity {
   void endedByLink();
 
  private:
-  LinkOperation<FennelActivityControls> fennelOperation(bool isOn) override;
+  LinkOperation linkOperation(bool isOn) override;
   void notifyHolders() const;
 };
 

@@ -20,7 +20,6 @@ class FennelActivityControls {
   /// Gives a registration that is in force new options.
   virtual void updateTrafficRegistration(const Registration& registration) = 0;
   virtual void clearTrafficRegistration(const Registration& registration) = 0;
-  /// Both refuse `infraRelayMACAddressInUse`, which belongs to NAN, with `invalidRequest`.
   virtual void beginTransaction(hopkit::PeerlinkSPITransactionType type) = 0;
   virtual void endTransaction(hopkit::PeerlinkSPITransactionType type) = 0;
   virtual void suspend() = 0;

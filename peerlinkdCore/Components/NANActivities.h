@@ -1,8 +1,6 @@
 #pragma once
 
-#include "PeerFabric/Errors/WiFiError.h"
 #include "PeerFabric/Queues/MainQueues.h"
-#include "frameworks/hopkit/PeerlinkSPITransactionType.h"
 
 namespace peerlink {
 
@@ -10,21 +8,14 @@ namespace peerlink {
 /// may be away. This belongs to the NAN queue.
 class NANActivities {
  public:
-  using Transaction = hopkit::PeerlinkSPITransactionType;
-
-  /// The transaction keeps the data interface's address from changing. Any type but `infraRelayMACAddressInUse` is
-  /// refused as an `invalidRequest`.
-  void activateTransaction(Transaction type) { setDataAddressInUse(type, true); }
-  void deactivateTransaction(Transaction type) { setDataAddressInUse(type, false); }
+  /// Keeps the data interface's address from changing.
+  void setDataAddressInUse(bool isInUse) {
+    nanMain().assertCurrent();
+    isDataAddressInUse_ = isInUse;
+  }
   bool isDataAddressInUse() const { return isDataAddressInUse_; }
 
  private:
-  void setDataAddressInUse(Transaction type, bool isInUse) {
-    nanMain().assertCurrent();
-    if (type != Transaction::infraRelayMACAddressInUse) throw WiFiError{PeerlinkError::invalidRequest};
-    isDataAddressInUse_ = isInUse;
-  }
-
   bool isDataAddressInUse_ = false;
 };
 

@@ -233,8 +233,6 @@ TEST_F(Fennel, TakesANewAddressWhenItGoesOffUnlessTheOldOneIsInUse) {
     simulation.runFor(6s);
     EXPECT_EQ(alice.fennelAddress() != before, silence > 0s);
   }
-  EXPECT_THAT(call(&FennelInterface::beginTransaction, Transaction::infraRelayMACAddressInUse),
-              HasSubstr("Invalid Request"));
 }
 
 TEST_F(Fennel, RetriesAFailedCleanUpThreeTimesUnlessTheLinkIsOnAgain) {

@@ -27,8 +27,6 @@ FennelActivities::FennelActivities(FennelWiFiDriver& driver, std::function<void(
 
 void FennelActivities::change(Transaction transaction, bool isActive) {
   switch (transaction) {
-    case Transaction::infraRelayMACAddressInUse:
-      throw WiFiError{PeerlinkError::invalidRequest};
     case Transaction::fennelMACAddressInUse:
       isMACAddressInUse_ = isActive;  // This only keeps the daemon from rotating the address.
       return;

@@ -275,7 +275,6 @@ TEST_F(Discovery, TheDataLinkIsUpExactlyWhileAPublishProvidesInternet) {
 }
 
 TEST_F(Discovery, ATransactionKeepsTheDataAddress) {
-  using enum hopkit::PeerlinkSPITransactionType;
   const WiFiAddress wanted{{2, 0, 0, 0, 0, 7}};
   const auto addressAfterRestart = [](NANInterface& nan) {
     nan.setState(NANState::enabled);
@@ -286,10 +285,9 @@ TEST_F(Discovery, ATransactionKeepsTheDataAddress) {
     const auto first = nan.secondaryInterfaces().createNANDataInterface().macAddress.get();
     nan.secondaryInterfaces().dataInterface()->linkState.set(WiFiInterfaceLinkState::linkUp);
     nan.secondaryInterfaces().dataInterface()->macAddress.set(wanted);
-    EXPECT_THROW(nan.components->nanActivities.activateTransaction(fennelMACAddressInUse), WiFiError);
-    nan.components->nanActivities.activateTransaction(infraRelayMACAddressInUse);
+    nan.components->nanActivities.setDataAddressInUse(true);
     EXPECT_EQ(addressAfterRestart(nan), wanted);
-    nan.components->nanActivities.deactivateTransaction(infraRelayMACAddressInUse);
+    nan.components->nanActivities.setDataAddressInUse(false);
     EXPECT_EQ(addressAfterRestart(nan), first);
     EXPECT_NE(nan.secondaryInterfaces().dataInterface()->interfaceIndex(), 0U);
   });
