@@ -1,5 +1,7 @@
 #include "peerlinkdCore/Activities/ActivityTable.h"
 
+#include "peerlinkdCore/Msgport/MsgportSession.h"
+
 namespace peerlink {
 
 ActivityTable::ActivityTable(ActivityLinks links, std::function<void()> changed)
@@ -9,7 +11,12 @@ ActivityTable::ActivityTable(ActivityLinks links, std::function<void()> changed)
                }} {}
 
 bool ActivityTable::mayStartMore(std::uint32_t userID) const {
-  const auto isTheirs = [=](const auto& entry) { return entry.second.userID == userID; };
+  // An activity counts for its first holder: a user who keeps it on after its starter has left uses their own share.
+  const auto isTheirs = [=](const auto& entry) {
+    const auto& [activity, starterID] = entry.second;
+    const auto& holders = activity->state().holders();
+    return (holders.empty() ? starterID : holders.front().client->userID()) == userID;
+  };
   return std::ranges::count_if(activities_, isTheirs) < mostOfOneUser;
 }
 

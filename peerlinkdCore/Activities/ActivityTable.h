@@ -49,7 +49,7 @@ class ActivityTable {
  private:
   struct Entry {
     std::shared_ptr<Activity> activity;
-    std::uint32_t userID = 0;  ///< The user whose client has started it.
+    std::uint32_t starterID = 0;  ///< The user whose client has started it.
   };
 
   bool mayStartMore(std::uint32_t userID) const;

@@ -197,10 +197,19 @@ TEST_F(Responders, NoUserCanTakeAllActivities) {
   EXPECT_EQ(std::ranges::count(client.codes, 0), ActivityTable::mostOfOneUser);
   EXPECT_EQ(std::ranges::count(client.codes, rawValue(PeerlinkError::insufficientResources)), 1);
 
+  // Another user joins them all. Whoever still holds them when their starter has gone has no more room.
   TrafficClient other{node, 1001};
-  reserve(other, ActivityTable::mostOfOneUser);
+  for (int number = 0; number <= ActivityTable::mostOfOneUser; ++number) reserve(other, number);
   simulation.runFor(2s);
-  EXPECT_THAT(other.codes, ElementsAre(0));
+  EXPECT_EQ(std::ranges::count(other.codes, 0), ActivityTable::mostOfOneUser + 1);
+  client.process.kill();
+  simulation.runFor(2s);
+
+  TrafficClient successor{node};
+  for (auto* by : {&successor, &other}) reserve(*by, ActivityTable::mostOfOneUser + 1 + (by == &other));
+  simulation.runFor(2s);
+  EXPECT_THAT(successor.codes, ElementsAre(0));
+  EXPECT_EQ(other.codes.back(), rawValue(PeerlinkError::insufficientResources));
 }
 
 // Vidcast
