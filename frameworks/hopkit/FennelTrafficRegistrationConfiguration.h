@@ -18,7 +18,8 @@ struct FennelTrafficRegistrationConfiguration {
   std::optional<std::string> localization;  ///< The language in which the client wants a conflict explained.
 
   /// Returns the error with which the daemon refuses `newService` while `existingService` is in force. It has a failure
-  /// reason and a recovery suggestion. Only English texts exist; another localization is named in the description.
+  /// reason and a recovery suggestion. Only English texts exist; another localization is named in the description, if
+  /// it is a short language tag such as "zh-Hant".
   static platform::ErrorObject localizedErrorForConflict(std::string_view existingService, std::string_view newService,
                                                          std::string_view localDeviceName,
                                                          std::string_view localization);

@@ -7,9 +7,10 @@
 namespace hopkit {
 
 /// Shows the daemon's notifications to the user, for as long as this object exists. The program needs
-/// `uiAgentEntitlement`. The daemon uses the agent of the user at the machine, and of a user's agents only the one that
-/// came last. The agent offers itself again whenever a daemon starts or the connection is lost. Handlers run on the
-/// given queue, on which the object must also be destroyed or invalidated; none is called after that.
+/// `uiAgentEntitlement`. A user's agent is told of that user's failed requests, and the agent of the user at the
+/// machine of all else; of a user's agents the daemon uses only the one that came last. The agent offers itself again
+/// whenever a daemon starts or the connection is lost. Handlers run on the given queue, on which the object must also
+/// be destroyed or invalidated; none is called after that.
 ///
 ///     PeerlinkUIAgent agent{queue, {.addNotification = [](const NotificationRequest& request, auto done) {
 ///       std::puts(request.title.c_str());

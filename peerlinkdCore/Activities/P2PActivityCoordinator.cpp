@@ -72,7 +72,7 @@ void P2PActivityCoordinator::setFennelSuspendedState(bool isSuspended, const Act
 
 void P2PActivityCoordinator::reserveTrafficRegistrations(const Registration& reservation, const ActivityClient& client,
                                                          Completion completion) {
-  auto answer = customizedCompletion(reservation, std::move(completion));
+  auto answer = customizedCompletion(reservation, client, std::move(completion));
   if (const auto activity =
           findOrAdd<ReservationActivity>(ActivityKey::of(Kind::reservation, reservation), client, answer)) {
     activity->configuration = reservation;
@@ -88,7 +88,7 @@ void P2PActivityCoordinator::unreserveTrafficRegistrations(const Registration& r
 void P2PActivityCoordinator::updateTrafficRegistration(const Registration& registration, const ActivityClient& client,
                                                        Completion completion) {
   const auto key = ActivityKey::of(Kind::registration, registration);
-  auto answer = customizedCompletion(registration, std::move(completion));
+  auto answer = customizedCompletion(registration, client, std::move(completion));
   if (key.service == hopkit::services::deskspan && !key.namesPeer()) return answer(std::nullopt);
   // A parked registration is changed without the driver, which could then neither set nor withdraw it.
   if (!std::in_range<std::uint16_t>(std::max(registration.preferredChannel, registration.secondaryPreferredChannel)))
@@ -177,11 +177,11 @@ auto P2PActivityCoordinator::settingsHeldBy(const ActivityClient& client, const 
 
 /// Adds the notification of the user that the options may ask for.
 ActivityCompletion P2PActivityCoordinator::customizedCompletion(const Registration& registration,
-                                                                Completion completion) {
+                                                                const ActivityClient& client, Completion completion) {
   auto answer = answeringWithObject(std::move(completion));
   if ((registration.options & hopkit::FennelTrafficRegistrationOption::notifyOnFailure) == 0) return answer;
-  return [this, answer = std::move(answer)](const ActivityOutcome& outcome) {
-    if (outcome) userNotifier_.showFailure(outcome->object);
+  return [this, userID = client->userID(), answer = std::move(answer)](const ActivityOutcome& outcome) {
+    if (outcome) userNotifier_.showFailure(outcome->object, userID);
     answer(outcome);
   };
 }

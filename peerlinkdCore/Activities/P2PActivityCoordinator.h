@@ -59,7 +59,8 @@ class P2PActivityCoordinator final : public ActivityCoordinatorControls {
                                   const ActivityCompletion& completion);
   void release(const ActivityKey& key, ActivityRequest request);
   void revokeAllRegistrations(std::string_view service, const MsgportSession& client);
-  ActivityCompletion customizedCompletion(const Registration& registration, Completion completion);
+  ActivityCompletion customizedCompletion(const Registration& registration, const ActivityClient& client,
+                                          Completion completion);
   void updateVidcastingOverInfrastructure();
 
   ActivityTable activities_;

@@ -2,6 +2,7 @@
 
 #include "PeerFabric/Logging/LogCategory.h"
 #include "platform/desktop/Seat.h"
+#include "platform/system/Users.h"
 #include "platform/value/UUID.h"
 
 namespace peerlink {
@@ -30,19 +31,20 @@ void UserNotifier::setAgent(const std::shared_ptr<const Agent>& agent) {
   agent->proxy.call<&RemoteAgent::configureNotifications>(notificationBundleIdentifier);
 }
 
-std::shared_ptr<const UserNotifier::Agent> UserNotifier::currentAgent() const {
-  const auto activeUser = platform::activeUser();
+std::shared_ptr<const UserNotifier::Agent> UserNotifier::agentFor(std::uint32_t userID) const {
+  const bool isForSystem = userID == platform::rootUserID;
+  const auto addressee = isForSystem ? platform::activeUser() : userID;
   std::shared_ptr<const Agent> latest;
   for (const auto& weak : agents_) {
     auto agent = weak.lock();
-    if (agent && agent->userID == activeUser) return agent;
-    if (agent) latest = std::move(agent);
+    if (agent && agent->userID == addressee) return agent;
+    if (agent && isForSystem) latest = std::move(agent);
   }
   return latest;
 }
 
-void UserNotifier::showFailure(const platform::ErrorObject& error) const {
-  const auto agent = currentAgent();
+void UserNotifier::showFailure(const platform::ErrorObject& error, std::uint32_t userID) const {
+  const auto agent = agentFor(userID);
   if (!agent || !error.failureReason || !error.recoverySuggestion) return;
   const hopkit::NotificationRequest request{.identifier = textOf(platform::UUID::random()),
                                             .title = error.description,
@@ -59,7 +61,7 @@ void UserNotifier::showFailure(const platform::ErrorObject& error) const {
 
 void UserNotifier::showInfrastructureDisconnectOnRetroMode(
     const hopkit::FennelTrafficRegistrationService& service) const {
-  if (const auto agent = currentAgent())
+  if (const auto agent = agentFor(platform::rootUserID))
     agent->proxy.call<&RemoteAgent::showInfrastructureDisconnectOnRetroMode>(service, &logAnswerOfAgent);
 }
 

@@ -17,14 +17,16 @@ class UserNotifier {
   /// Replaces the user's former agent, which is not used again even if the new one goes first.
   void setAgent(const std::shared_ptr<const Agent>& agent);
 
-  /// Only an error with a failure reason and a recovery suggestion is shown.
-  void showFailure(const platform::ErrorObject& error) const;
+  /// Shows the user why their request has failed. Only an error with a failure reason and a recovery suggestion is
+  /// shown.
+  void showFailure(const platform::ErrorObject& error, std::uint32_t userID) const;
   void showInfrastructureDisconnectOnRetroMode(const hopkit::FennelTrafficRegistrationService& service) const;
 
  private:
-  /// Returns the agent of the user who is active at the machine. If that is not known or that user has none, it is the
-  /// agent that came last and is still there.
-  std::shared_ptr<const Agent> currentAgent() const;
+  /// Returns the user's own agent, or null. What concerns a service of the system, which runs as root, goes to the user
+  /// who is active at the machine. If that is not known or that user has no agent, it goes to the agent that came last
+  /// and is still there.
+  std::shared_ptr<const Agent> agentFor(std::uint32_t userID) const;
 
   std::vector<std::weak_ptr<const Agent>> agents_;  ///< There is one for each user, and the latest is the last.
 };

@@ -11,13 +11,14 @@
 #include "platform/log/Log.h"
 #include "platform/queue/Condition.h"
 #include "platform/queue/EdgeFaults.h"
+#include "platform/system/Users.h"
 #include "testing/FennelNode.h"
 
 namespace peerlink {
 namespace {
 
 using hopkit::FennelServiceDiscoveryManager, platform::drvbus::Request, platform::ErrorObject;
-using testing::Each, testing::ElementsAre, testing::IsEmpty, testing::UnorderedElementsAre;
+using testing::Each, testing::ElementsAre, testing::IsEmpty, testing::StartsWith, testing::UnorderedElementsAre;
 using Traffic = hopkit::FennelTrafficRegistrationConfiguration;
 using Transaction = hopkit::PeerlinkSPITransactionType;
 namespace Option = hopkit::FennelTrafficRegistrationOption;
@@ -369,6 +370,22 @@ TEST_F(UIAgents, TheUserSeesOnlyConflictsAndOnlyOnRequest) {
       agent.seen,
       ElementsAre(configured, "Cannot start RemoteCamera|alice is already using Vidcast.|Stop Vidcast and try again."));
   EXPECT_TRUE(log.contains("Successfully added notification request"));
+}
+
+TEST_F(UIAgents, AFailureIsShownToWhoeverAskedAndThatOfASystemServiceAtTheSeat) {
+  AgentProgram atSeat{node}, remote{node, AgentProgram::program, 1001};
+  platform::SimulatedDesktop::of(node.machine).activeUser = 1000;
+  client.manager->reserveTrafficRegistrations(traffic("Vidcast", 0));
+  simulation.settle();
+  constexpr std::uint32_t withoutAgent = 1002;
+  for (const auto& [userID, service] :
+       {std::pair{1001U, "Tandem"}, {withoutAgent, "Tandem"}, {platform::rootUserID, "RemoteCamera"}}) {
+    TrafficClient program{node, userID};
+    program.set(traffic(service, 1, Option::notifyOnFailure));
+    simulation.settle();
+  }
+  EXPECT_THAT(remote.seen, ElementsAre(configured, StartsWith("Cannot start Tandem")));
+  EXPECT_THAT(atSeat.seen, ElementsAre(configured, StartsWith("Cannot start RemoteCamera")));
 }
 
 TEST_F(UIAgents, OnlyTheLastEntitledAgentIsUsedUntilTheDaemonRestarts) {
