@@ -148,6 +148,7 @@ void P2PActivityCoordinator::endActivity(const Registration& registration) {
 }
 
 void P2PActivityCoordinator::releaseAll(const ActivityClient& client) {
+  // Registrations go before the suspension, whose end would otherwise switch the link on for them once more.
   for (const auto kind : {Kind::registration, Kind::suspension, Kind::reservation, Kind::transaction}) {
     for (const auto& activity : activities_.all(kind)) activity->deactivateAll(client);
   }

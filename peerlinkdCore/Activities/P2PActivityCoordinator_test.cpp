@@ -238,15 +238,20 @@ TEST_F(Coordinator, NANAloneCarriesTheRelayTransactionAndFennelAllOthers) {
   EXPECT_TRUE(nan.isDataAddressInUse());
 }
 
-TEST_F(Coordinator, TerminationSwitchesEveryKindOffAndAnswersNobody) {
-  together([&] {
+TEST_F(Coordinator, TerminationAndTheEndOfAClientSwitchEveryKindOffAndAnswerNobody) {
+  const auto holdAll = [&] {
     coordinator.beginTransaction(Transaction::meetwire, a, [](PeerlinkError) {});
     set(a, tandem());
     coordinator.reserveTrafficRegistrations({"Tandem"}, a, noting("reserve"));
-    coordinator.setFennelSuspendedState(true, b, noting("suspend"));
-  });
+    coordinator.setFennelSuspendedState(true, a, noting("suspend"));
+  };
+  together(holdAll);
   EXPECT_THAT(together([&] { coordinator.deactivateAllActivities(); }),
               ElementsAre("resume", "unreserve", "clear 0", "end"));
+  EXPECT_THAT(answers, IsEmpty());
+
+  together(holdAll);
+  EXPECT_THAT(together([&] { coordinator.releaseAll(a); }), ElementsAre("clear 0", "resume", "unreserve", "end"));
   EXPECT_THAT(answers, IsEmpty());
 }
 
