@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <variant>
 
 #include "peerlinkdCore/Activities/ActivityKey.h"
 #include "peerlinkdCore/Activities/P2PActivityState.h"

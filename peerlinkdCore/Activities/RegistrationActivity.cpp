@@ -26,10 +26,10 @@ void RegistrationActivity::endedByLink() {
 
 LinkOperation RegistrationActivity::linkOperation(bool isOn) {
   const auto operation = [this](auto call, std::string done, std::string_view verb) {
-    return LinkOperation{.run = [call, registration = state().configuration()](
-                                    FennelActivityControls& fennel) { (fennel.*call)(registration); },
-                         .done = std::move(done),
-                         .attempt = fmt::format("{} {}", verb, description())};
+    auto run = [call, registration = state().configuration()](FennelActivityControls& fennel) {
+      (fennel.*call)(registration);
+    };
+    return LinkOperation{std::move(run), std::move(done), fmt::format("{} {}", verb, description())};
   };
   if (!isOn) return operation(&FennelActivityControls::clearTrafficRegistration, "cleared " + description(), "clear");
   if (state().phase() != P2PActivityState::Phase::updateInProgress)
