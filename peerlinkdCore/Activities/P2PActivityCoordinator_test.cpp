@@ -283,7 +283,8 @@ TEST_P(RandomActivities, EveryRequestIsAnsweredOnceAndNothingIsLeft) {
       requests += weight;
       return [&answered, weight](const auto&) { answered += weight; };
     };
-    switch (random() % 8) {
+    const auto transaction = random() % 2 == 0 ? Transaction::meetwire : Transaction::infraRelayMACAddressInUse;
+    switch (random() % 10) {
       case 0:
         return coordinator.setFennelSuspendedState(random() % 2 == 0, client, counting());
       case 1:
@@ -296,6 +297,10 @@ TEST_P(RandomActivities, EveryRequestIsAnsweredOnceAndNothingIsLeft) {
       case 3:
       case 4:
         return coordinator.clearTrafficRegistration(traffic, client, counting());
+      case 5:
+        return coordinator.beginTransaction(transaction, client, counting());
+      case 6:
+        return coordinator.endTransaction(transaction, client, counting());
       default:
         return coordinator.updateTrafficRegistration(traffic, client, counting());
     }
@@ -304,10 +309,11 @@ TEST_P(RandomActivities, EveryRequestIsAnsweredOnceAndNothingIsLeft) {
     for (auto steps = random() % 12; steps > 0; --steps) p2pMain().async(act);
     simulation.settle();
     ASSERT_EQ(answered, requests);
-    ASSERT_EQ(fennel.inForce.size(), coordinator.activityCount());
+    ASSERT_EQ(fennel.inForce.size() + (nan.isDataAddressInUse() ? 1 : 0), coordinator.activityCount());
   }
   together([&] { coordinator.releaseAll(a), coordinator.releaseAll(b), coordinator.releaseAll(doomed); });
   EXPECT_THAT(fennel.inForce, IsEmpty());
+  EXPECT_FALSE(nan.isDataAddressInUse());
   EXPECT_EQ(coordinator.activityCount(), 0);
   EXPECT_EQ(std::ranges::count(vidcasting, true), std::ranges::count(vidcasting, false));
 }
