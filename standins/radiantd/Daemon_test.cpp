@@ -578,7 +578,8 @@ struct RadiantdUnderFaults : Radiantd, testing::WithParamInterface<std::uint64_t
 
 TEST_P(RadiantdUnderFaults, AnswersEachAssociationOnceAndComesToRest) {
   const Network networks[] = {attic, accessPoint("Cellar", Kind::open), accessPoint("Office", Kind::wpa2Enterprise)};
-  const Authentication authentications[] = {withPassword(), withPassword("thirteen lung"), authentication::System{},
+  const Authentication authentications[] = {authentication::Personal{},        withPassword(),
+                                            withPassword("thirteen lung"),     authentication::System{},
                                             authentication::Enterprise{ada()}, authentication::WPS{}};
   std::vector<Codes> answers;
   AssociationID last{};
@@ -601,7 +602,7 @@ TEST_P(RadiantdUnderFaults, AnswersEachAssociationOnceAndComesToRest) {
       [&] { startDaemon(); },
   };
   for (const auto& network : networks) radio.putNetwork(network);
-  ASSERT_EQ(join("Cellar"), 0);
+  ASSERT_EQ(join("Cellar", {}), 0);
   setFaultRate(60);
   for (int step = 0; step < 100; ++step) {
     anyOf(steps)();

@@ -104,7 +104,8 @@ TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesake) {
     auto namesake = accessPoint("Attic", kind);
     if (kind != Kind::open) namesake.password = "thirteen lung";
     replaceBy(namesake);
-    EXPECT_EQ(join("Attic", withPassword("thirteen lung"), &visitor), 0);
+    const auto password = kind == Kind::open ? authentication::Personal{} : withPassword("thirteen lung");
+    EXPECT_EQ(join("Attic", password, &visitor), 0);
     replaceBy(attic);
     EXPECT_EQ(join("Attic", authentication::System{}), 0);
   }

@@ -59,7 +59,12 @@ void Joiner::enableHotspot() {
 
 /// The radio gets the daemon's own record of the access point, never what a client says about it.
 void Joiner::findAccessPoint() {
-  const auto& wanted = current_->request.network;
+  auto& wanted = current_->request.network;
+  // An open access point could otherwise pass for the network that a password belongs to.
+  const auto* personal = std::get_if<authentication::Personal>(&current_->request.authentication);
+  if (personal != nullptr && personal->password && familyOf(wanted.securityType()) != SecurityFamily::personal) {
+    wanted.securities = {Security::personal};
+  }
   if (const auto* cached = daemon_.scanner.cache().find(wanted)) return fetchSecret(*cached);
   const auto scanned = [this](const Outcome& failure, const auto&) {
     if (failure) return end(failure);
@@ -81,7 +86,7 @@ void Joiner::fetchSecret(const ScanCache::Entry& accessPoint) {
     attempt.record.set("AUTH_SEL_OVERRIDE", wpa3KeyManagement);
   }
   std::visit(Overloaded{[&](const authentication::Personal& personal) {
-                          if (!network.isOpen()) attempt.password = personal.password;
+                          attempt.password = personal.password;
                           associate();
                         },
                         [&](const authentication::WPS& wps) {

@@ -48,6 +48,29 @@ TEST_F(Radiantd, JoinsAndRemembersEveryKindOfNetwork) {
   EXPECT_EQ(joinedAfter(0s), "Attic");
 }
 
+TEST_F(Radiantd, TakesNoOpenNamesakeForTheNetworkOfAPassword) {
+  ASSERT_EQ(join("Attic"), 0);
+  auto impostor = accessPoint("Attic", Kind::open);
+  impostor.bssid[2] = 1;
+  impostor.signalStrength = attic.signalStrength + 10;
+  auto request = requestFor("Attic");
+  for (const auto kind : {Kind::open, Kind::owe}) {
+    impostor.security = kind;
+    radio.putNetwork(impostor);
+    simulation.runFor(30s);
+    request.network.securities = scan().at(1).securities;
+    for (const auto& one : {requestFor("Attic"), request}) {
+      EXPECT_EQ(perform(user, &RdWiFiClient::associate, one), 0);
+      EXPECT_EQ(radio.network()->bssid, attic.bssid);
+    }
+  }
+  radio.removeNetwork(attic.bssid);
+  simulation.runFor(30s);
+  EXPECT_EQ(join("Attic"), errors::networkUnreachable);
+  EXPECT_EQ(user.wifi.allNetworkProfiles().at(0).security, Security::wpa2Personal);
+  EXPECT_EQ(join("Attic", {}), 0);
+}
+
 TEST_F(Radiantd, JoinsAnotherAccessPointOfTheNetworkOnlyIfTheChosenOneHasGone) {
   auto nearest = attic;
   nearest.bssid[2] = 1;
