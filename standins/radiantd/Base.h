@@ -23,7 +23,8 @@ inline Outcome outcomeOf(std::int32_t status) {
   return status > 0 ? posixError(status) : radioError(status);
 }
 
-inline bool isValidSSID(const SSID& ssid) { return !ssid.empty() && ssid.size() <= longestSSID; }
+/// The radio library takes a name that begins with a zero byte for a hidden one, and never reports it.
+inline bool isValidSSID(const SSID& ssid) { return !ssid.empty() && ssid.front() != 0 && ssid.size() <= longestSSID; }
 
 /// Returns the elements of a list. Any other value has none.
 inline std::span<const Value> elementsOf(const Value& list) {

@@ -25,6 +25,8 @@ TEST_F(Radiantd, ChecksRightsItself) {
   EXPECT_EQ(perform(visitor, &RdWiFiClient::setWiFiPasswordInSystemCredstore, profile.ssidData, secret("x")), denied);
   EXPECT_EQ(perform(user, &RdWiFiClient::rememberWiFiProfile, RdNetworkProfile{}, ProfileEvent::user),
             errors::invalidArgument);
+  const auto hiddenName = nameOf({"\0Desk", 5});
+  EXPECT_EQ(perform(visitor, &RdWiFiClient::startIBSSMode, hiddenName, 11), errors::invalidArgument);
 
   configure({{"RequireAdministratorForAssociation", true}});
   configure({{"RequireAdministratorForAssociation", "a mistake"}});
