@@ -7,6 +7,8 @@ namespace {
 
 constexpr auto timeForOthersJoin = 30s;
 constexpr TimeInterval shortestStableLink = 10s;
+/// After a change, this many searches ask and offer nothing. The network may only blink.
+constexpr int silentSearches = 1;
 
 TimeInterval pauseAfter(int failures) {
   constexpr auto shortestPause = 5s, longestPause = 300s;
@@ -62,7 +64,7 @@ auto AutoJoinPolicy::linkChanged(const Link& before, const Circumstances& now) -
   const bool hasJoined = link.isJoined() && !before.isJoined(), hasLeft = before.isJoined() && !link.network;
   if (hasJoined) {
     joinedAt_ = now.time;
-    hasMissedUser_ &= now.isJoinerBusy;  // Otherwise another program has chosen this network.
+    if (!now.isJoinerBusy) hasMissedUser_ = false;  // Another program has chosen this network.
   }
   if (!link.isPowerOn) return rest();
   if (phase_ == Phase::searching) {
@@ -149,7 +151,7 @@ void AutoJoinPolicy::candidateFailed(const ErrorObject& failure, const Join& joi
 
 auto AutoJoinPolicy::endSearch(const Circumstances& now) -> Decision {
   const auto locked = std::ranges::find_if(locked_, [&](const Candidate& one) { return mayAsk(one, now); });
-  const bool isSilent = fruitlessSearches_++ == 0;
+  const bool isSilent = fruitlessSearches_++ < silentSearches;
   wait(now.time + pauseAfter(fruitlessSearches_));
   if (locked != locked_.end()) {
     asked_[*now.userID] = locked->subject();
@@ -162,7 +164,7 @@ auto AutoJoinPolicy::endSearch(const Circumstances& now) -> Decision {
 bool AutoJoinPolicy::mayAsk(const Candidate& candidate, const Circumstances& now) const {
   // Another network must not silently take the place of the one whose account has just expired.
   const bool isLast = now.lastNetwork && now.lastNetwork->ssidData == candidate.network.ssidData;
-  const bool isSilent = fruitlessSearches_ == 0 && !(candidate.needsAccount() && isLast);
+  const bool isSilent = fruitlessSearches_ < silentSearches && !(candidate.needsAccount() && isLast);
   return now.userID && !isSilent && !asked_.contains(*now.userID) &&
          !declined_.contains({*now.userID, candidate.subject()});
 }
@@ -181,9 +183,10 @@ auto AutoJoinPolicy::userCame(std::uint32_t userID, const Circumstances& now) ->
 auto AutoJoinPolicy::userAnswered(std::uint32_t userID, const Outcome& outcome, const Circumstances& now) -> Decision {
   const auto subject = asked_.extract(userID).mapped();
   if (!outcome || phase_ == Phase::resting) return {};
-  // A user whose answer has failed may be reading why. One who has declined needs another way online at once.
+  // A user whose answer has failed may be reading why, so the next search is silent. One who has declined needs another
+  // way online at once.
   const bool hasDeclined = outcome->code == errors::cancelled;
-  fruitlessSearches_ = hasDeclined ? 1 : 0;
+  fruitlessSearches_ = hasDeclined ? silentSearches : 0;
   if (hasDeclined) declined_.emplace(userID, subject);
   if (hasDeclined && phase_ == Phase::waiting) wait(now.time);
   return proceed(now);

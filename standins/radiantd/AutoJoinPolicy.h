@@ -88,7 +88,7 @@ class AutoJoinPolicy {
 
   Phase phase_ = Phase::resting;
   TimePoint searchAt_;
-  int fruitlessSearches_ = 0;  ///< It counts from the last change. The first search after that is silent.
+  int fruitlessSearches_ = 0;  ///< Counts from the last change.
   int shortLinks_ = 0;         ///< Counts the links in a row that were lost soon after their join.
   TimePoint joinedAt_;
   /// The machine was online, or on its way there, before the last join that somebody has asked for. It goes back if

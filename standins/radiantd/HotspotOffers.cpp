@@ -5,34 +5,29 @@
 namespace standins::radiantd {
 namespace {
 
-constexpr auto timeToFindPhone = 18s;  // Another search has ended by then, also if the radio takes its time.
 constexpr std::int32_t lowBatteryPercentage = 20;
 
 }  // namespace
 
-HotspotOffers::HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, const KnownNetworks& known,
+HotspotOffers::HotspotOffers(const Settings& settings, const Link& link, const KnownNetworks& known,
                              const UserAgents& agents, Joiner& joiner)
-    : queue_{std::move(queue)}, settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
+    : settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
 
 void HotspotOffers::setStranded(bool isStranded) {
+  if (isStranded) showListIfNoPhoneIsNear();
   if (need_.has_value() != isStranded) {
     need_ = isStranded ? std::optional<Need>{std::in_place} : std::nullopt;
     hasWarnedOfBattery_ = false;
-    if (need_) showListSoon();
   }
   update();
   reportPhones();
 }
 
-void HotspotOffers::showListSoon() {
-  // The link may stand a moment before its join ends, and with it the search.
-  need_->listDelay = {timeToFindPhone, queue_, [this] {
-                        const auto agent = agents_.atConsole();
-                        const bool hasListed = std::ranges::count(need_->listedBy, agent) > 0;
-                        if (link_.isJoined() || !mayJoin(agents_.consoleUser()) || hasListed) return;
-                        need_->listedBy.push_back(agent);
-                        agent.call<&UserAgent::showAvailableWiFiNetworks>();
-                      }};
+void HotspotOffers::showListIfNoPhoneIsNear() {
+  const bool hasBrowsed = mayOfferPhone() && browser_ == agents_.atConsole();
+  if (!hasBrowsed || !phones_.empty() || std::ranges::count(need_->listedBy, browser_) > 0) return;
+  need_->listedBy.push_back(browser_);
+  browser_.call<&UserAgent::showAvailableWiFiNetworks>();
 }
 
 const Hotspot* HotspotOffers::joinedHotspot() const {
@@ -58,7 +53,6 @@ void HotspotOffers::update() {
   browser_.call<&UserAgent::startBrowsingForTetherDevices>(Reply<>{});
   // Another agent has seen neither the offer nor the warning.
   hasWarnedOfBattery_ = false;
-  if (browser_ && need_) showListSoon();
 }
 
 void HotspotOffers::stopBrowsing() {
@@ -83,7 +77,6 @@ void HotspotOffers::reportPhones() {
   }
 
   if (!mayOfferPhone() || link_.isJoined() || joiner_.isJoining()) return;
-  need_->listDelay = {};
   const auto& phone = *std::ranges::max_element(phones_, {}, [this](const RdTetherDevice& one) {
     return std::pair{one.deviceIdentifier == need_->offeredPhone, one.signalStrength};
   });

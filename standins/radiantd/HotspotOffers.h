@@ -10,12 +10,13 @@ namespace standins::radiantd {
 /// networks. It also warns of a low battery in the phone whose hotspot is joined.
 class HotspotOffers {
  public:
-  HotspotOffers(SerialQueue queue, const Settings& settings, const Link& link, const KnownNetworks& known,
-                const UserAgents& agents, Joiner& joiner);
+  HotspotOffers(const Settings& settings, const Link& link, const KnownNetworks& known, const UserAgents& agents,
+                Joiner& joiner);
 
   /// Each time that this turns true, the user at the machine gets one list of networks at most, and a phone until they
-  /// decline it. Repeat the call while it stays true: nothing tells that another user has come to the machine, or that
-  /// the agent shows the phone no more.
+  /// decline it. Repeat the call after each search while it stays true: the list waits for the second call, by which a
+  /// phone would have been found, and nothing tells that another user has come to the machine, or that the agent shows
+  /// the phone no more.
   void setStranded(bool isStranded);
   /// Call this when the link or the agents have changed.
   void update();
@@ -31,7 +32,6 @@ class HotspotOffers {
     std::set<std::uint32_t> declinedBy;       ///< These users want no phone.
     std::vector<UserAgents::Agent> listedBy;  ///< These agents have shown the list.
     std::string offeredPhone;                 ///< Its identifier. The offer does not change while this phone is near.
-    Timer listDelay;
   };
 
   const Hotspot* joinedHotspot() const;
@@ -39,12 +39,11 @@ class HotspotOffers {
   bool mayJoin(std::optional<std::uint32_t> userID) const;
   /// Tells whether the machine needs a hotspot, and the user at it may join one and has not declined.
   bool mayOfferPhone() const;
-  void showListSoon();
+  void showListIfNoPhoneIsNear();
   /// Repeats what the user should know of the phones in range. The agent shows it once.
   void reportPhones();
   void connect(std::uint32_t userID, const RdTetherDevice& phone);
 
-  const SerialQueue queue_;
   const Settings& settings_;
   const Link& link_;
   const KnownNetworks& known_;
