@@ -5,18 +5,20 @@
 
 namespace wavekit {
 
-/// The stored 802.1X accounts that a network has rejected. Its server may lock an account that fails too often, but it
-/// may also have rejected a good one by mistake. So a rejected account is sent again after an hour.
+/// The stored 802.1X accounts that a network has rejected. Its server may lock an account that fails too often, but a
+/// false access point rejects good ones too. So a rejected account is sent again after a pause, which grows from five
+/// minutes to an hour.
 class RejectedAccounts {
  public:
   void add(const Credentials& account) {
-    std::erase_if(rejections_, [&](const Rejection& one) { return one.account == account; });
-    rejections_.push_back({account, platform::now()});
+    auto found = std::ranges::find(rejections_, account, &Rejection::account);
+    if (found == rejections_.end()) found = rejections_.insert(found, {account});
+    found->endsAt = platform::now() + found->nextPause;
+    found->nextPause = std::min<platform::TimeInterval>(found->nextPause + found->nextPause, std::chrono::hours{1});
   }
   bool contains(const Credentials& account) const {
-    return std::ranges::any_of(rejections_, [&](const Rejection& one) {
-      return one.account == account && platform::now() - one.time < std::chrono::hours{1};
-    });
+    const auto found = std::ranges::find(rejections_, account, &Rejection::account);
+    return found != rejections_.end() && platform::now() < found->endsAt;
   }
   /// Call this when an 802.1X network has been joined, whose server may have accepted any of them.
   void clear() { rejections_.clear(); }
@@ -24,7 +26,8 @@ class RejectedAccounts {
  private:
   struct Rejection {
     Credentials account;
-    platform::TimePoint time;
+    platform::TimeInterval nextPause = std::chrono::minutes{5};
+    platform::TimePoint endsAt;
   };
   std::vector<Rejection> rejections_;
 };

@@ -480,15 +480,22 @@ TEST_F(Radiantd, Uses8021XAccountsOfTheMachineOrElseOfTheUser) {
   EXPECT_EQ(joinedAfter(1min), "");
 }
 
-TEST_F(Radiantd, SendsARejectedAccountAgainAfterAnHour) {
-  auto office = accessPoint("Office", Kind::wpa2Enterprise);
+TEST_F(Radiantd, SendsARejectedAccountAgainAfterLongerAndLongerPauses) {
+  const auto office = accessPoint("Office", Kind::wpa2Enterprise);
+  auto impostor = office;
+  impostor.accounts.clear();
+  radio.putNetwork(impostor);
+  configure({{"Accounts", Array{Dictionary{{"SSID", "Office"}, {"User", "ada"}, {"Password", "secret"}}}}});
+  simulation.runFor(12s);
   radio.putNetwork(office);
-  configure({{"Accounts", Array{Dictionary{{"SSID", "Office"}, {"User", "ada"}, {"Password", "expired"}}}}});
-  simulation.runFor(1min);
-  office.accounts[0].password = "expired";
-  radio.putNetwork(office);
-  EXPECT_EQ(joinedAfter(50min), "");
-  EXPECT_EQ(joinedAfter(20min), "Office");
+  EXPECT_EQ(joinedAfter(10min), "Office");
+
+  radio.removeNetwork(office.bssid);
+  radio.putNetwork(impostor);
+  radio.recordRequests();
+  simulation.runFor(8h);
+  const auto tries = std::ranges::count(radio.requests(), drvbus::Request::associate, &radio::ReceivedRequest::number);
+  EXPECT_TRUE(8 <= tries && tries <= 11) << tries;
 }
 
 TEST_F(Radiantd, TriesTheAccountOfAUserWhoLogsInAfterAnotherNetworkHasBeenPreferred) {

@@ -345,7 +345,7 @@ TEST_P(UserMode8021XJoins, AnAccountThatTheUserHasGivenInAJoinIsNotAskedForAgain
   EXPECT_TRUE(comesOnto(second));
 }
 
-TEST_F(DaemonJoins, AnAccountThatTheNetworkHasRejectedIsSentAgainAfterAnHour) {
+TEST_F(DaemonJoins, AnAccountThatTheNetworkHasRejectedIsSentAgainAfterSomeMinutes) {
   auto campus = put({.ssid = "Campus",
                      .security = RadioSecurity::wpa2Enterprise,
                      .accounts = {{.userName = "ada", .password = "lovelace"}}});
@@ -363,11 +363,11 @@ TEST_F(DaemonJoins, AnAccountThatTheNetworkHasRejectedIsSentAgainAfterAnHour) {
     simulation.runFor(1min);
     campus.accounts = accounts;
     node.radio().putNetwork(campus);
-    simulation.runFor(50min);
+    simulation.runFor(3min);
     EXPECT_EQ(log.count("Failed to start EAPOL"), before + 1);
-    EXPECT_EQ(node.joinedSSID(), "");
-    simulation.runFor(20min);
-    EXPECT_EQ(node.joinedSSID(), "Campus");
+    EXPECT_FALSE(interface().ipv4.hasAddresses);
+    simulation.runFor(7min);
+    EXPECT_TRUE(interface().ipv4.hasAddresses);
   }
 }
 
