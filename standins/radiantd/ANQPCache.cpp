@@ -11,6 +11,7 @@ namespace standins::radiantd {
 namespace {
 
 constexpr std::size_t mostAnswers = 64;
+constexpr int mostQueriesOfClient = 8;
 constexpr std::size_t largestList = 1024;  ///< In bytes.
 constexpr std::size_t costOfEntry = 32;
 constexpr auto longestWaitForAnswer = 3s;
@@ -35,23 +36,45 @@ std::vector<std::string> namesIn(const Value& list, const char* key = nullptr) {
 
 }  // namespace
 
-void ANQPCache::query(const RdNetwork& network, TimeInterval maxAge, Completion done) {
+void ANQPCache::query(const RdNetwork& network, TimeInterval maxAge, Completion done, Client client) {
   if (!network.bssid) return done(outcomeOf(kM11ParamErr));
   const auto cached = entries_.find(*network.bssid);
   if (cached != entries_.end() && now() - cached->second.answeredAt <= maxAge) return done(std::nullopt);
-  if (worker_.isSwamped()) return done(outcomeOf(errors::busy));
+  if (std::ranges::count(pending_, client, &Pending::client) >= mostQueriesOfClient) {
+    return done(outcomeOf(errors::busy));
+  }
+  pending_.insert(client == Client{} ? pending_.begin() : pending_.end(),
+                  {{.bssid = network.bssid, .channel = network.channel}, std::move(done), client});
+  if (!askingUser_) startNext();
+}
 
-  const RdNetwork asked{.bssid = network.bssid, .channel = network.channel};
-  worker_.run([this, asked] { return ask(asked); },
-              [this, asked, done = std::move(done)](const Value& answer) {
-                if (answer.isNull()) return done(outcomeOf(kM11TimeoutErr));
-                store({.bssid = *asked.bssid,
-                       .channel = asked.channel,
-                       .domainNames = namesIn(answer["ANQP_DOMAIN_NAME_LIST"]),
-                       .naiRealms = namesIn(answer["ANQP_NAI_REALM_LIST"], "ANQP_NAI_REALM_NAME"),
-                       .roamingConsortia = namesIn(answer["ANQP_ROAMING_CONSORTIUM_OI_LIST"])});
-                done(std::nullopt);
-              });
+void ANQPCache::cancel(const Client& client) {
+  std::erase_if(pending_, [&](const Pending& pending) { return pending.client == client; });
+}
+
+void ANQPCache::startNext() {
+  askingUser_.reset();
+  if (pending_.empty()) return;
+  askingUser_ = pending_.front().client.userID;
+  worker_.run([this, network = pending_.front().network] { return ask(network); },
+              [this, network = pending_.front().network](const Value& answer) { finish(network, answer); });
+}
+
+void ANQPCache::finish(const RdNetwork& asked, const Value& answer) {
+  if (!answer.isNull()) {
+    store({.bssid = *asked.bssid,
+           .channel = asked.channel,
+           .domainNames = namesIn(answer["ANQP_DOMAIN_NAME_LIST"]),
+           .naiRealms = namesIn(answer["ANQP_NAI_REALM_LIST"], "ANQP_NAI_REALM_NAME"),
+           .roamingConsortia = namesIn(answer["ANQP_ROAMING_CONSORTIUM_OI_LIST"])});
+  }
+  std::deque<Pending> served;
+  for (auto& pending : std::exchange(pending_, {})) {
+    (pending.network == asked ? served : pending_).push_back(std::move(pending));
+  }
+  std::ranges::stable_partition(pending_, [&](const auto& one) { return one.client.userID != askingUser_; });
+  for (const auto& pending : served) pending.done(outcomeOf(answer.isNull() ? kM11TimeoutErr : 0));
+  startNext();  // The daemon may have just asked for its next access point, which comes first.
 }
 
 const RdANQPElements* ANQPCache::find(const RdNetwork& network) const {

@@ -34,6 +34,7 @@ Outcome ClientSession::refusalToEdit() const { return refusal(true); }
 void ClientSession::end() const {
   daemon_.joiner.cancelIf([&](const Join& join) { return join.ticket.client == client_; });
   daemon_.scanner.cancelIf([&](const JoinTicket& ticket) { return ticket.client == client_; });
+  daemon_.anqp.cancel(client_);
 }
 
 void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) {
@@ -47,7 +48,7 @@ void ClientSession::scan(ScanRequest request, Reply<std::vector<RdNetwork>> repl
 void ClientSession::queryANQPElements(RdNetwork network, std::int64_t maxAgeInNanoseconds, Reply<> reply) {
   // Whether an access point answers tells where the machine is.
   if (!seesBSSIDs_) return reply(outcomeOf(errors::notPermitted));
-  daemon_.anqp.query(network, std::chrono::nanoseconds{maxAgeInNanoseconds}, std::move(reply));
+  daemon_.anqp.query(network, std::chrono::nanoseconds{maxAgeInNanoseconds}, std::move(reply), client_);
 }
 
 void ClientSession::associate(AssociationID association, AssociationRequest request, Reply<> reply) {

@@ -29,7 +29,7 @@ class ClientSession final : public DaemonRequests, public AgentReports {
 
   bool seesBSSIDs() const { return seesBSSIDs_; }
 
-  /// The client has gone. Its scans go with it, and its association unless that has succeeded.
+  /// The client has gone. Its scans and queries go with it, and its association unless that has succeeded.
   void end() const;
 
   void scan(ScanRequest request, Reply<std::vector<RdNetwork>> reply) override;

@@ -22,6 +22,30 @@ TEST_F(Radiantd, LearnsTheOperatorOfAnAccessPoint) {
   EXPECT_THAT(user.wifi.cachedANQPElements().at(0).domainNames, ElementsAre("cafe.example"));
 }
 
+TEST_F(Radiantd, AsksAccessPointsForTheirOperatorsForItselfFirstAndNeverForAClientThatHasGone) {
+  auto cafe = accessPoint("Cafe", Kind::wpa2Enterprise);
+  cafe.passpoint = {{.domainNames = {"cafe.example"}}};
+  radio.putNetwork(cafe);
+  const Codes codes;
+  std::vector<std::unique_ptr<Program>> crowd;
+  for (std::uint8_t client = 0; client < 20; ++client) {
+    crowd.push_back(std::make_unique<Program>(machine, guest));
+    for (std::uint8_t number = 0; number < 100; ++number) {
+      const RdNetwork absent{.bssid = MACAddress{2, client, number}, .channel = {cafe.channel, Band::ghz5}};
+      crowd.back()->ask(&RdWiFiClient::queryANQPElements, absent, TimeInterval{}, codes.handler());
+    }
+  }
+  EXPECT_EQ(await(codes), errors::busy);
+  configure({{"Accounts", Array{Dictionary{{"Domain", "cafe.example"}, {"User", "ada"}, {"Password", "secret"}}}}});
+  EXPECT_EQ(joinedAfter(2s), "Cafe");
+
+  crowd.clear();
+  simulation.runFor(1s);
+  radio.recordRequests();
+  simulation.runFor(1min);
+  EXPECT_EQ(std::ranges::count(radio.requests(), drvbus::Request::gasRequest, &radio::ReceivedRequest::number), 0);
+}
+
 TEST_F(Radiantd, SendsEventsAtOnceAlsoDuringAScanAndIsSilentWhenIdle) {
   using enum EventType;
   EXPECT_EQ(simulation.pendingAlarms(), 0U);
