@@ -97,8 +97,9 @@ void ClientSession::startIBSSMode(SSID ssid, std::uint8_t channel, Reply<> reply
 
 void ClientSession::performAutoJoin(std::uint32_t trigger) {
   logger.logInfo("User {} starts automatic joining with trigger {}", client_.userID, trigger);
-  // A display goes dark by itself, also while the machine is offline by the user's choice.
-  trigger == displaySleepTrigger ? daemon_.autoJoin.retry() : daemon_.autoJoin.start();
+  // Whoever may not join networks cannot end a departure that somebody has chosen. Nor can a display that goes dark.
+  const bool isWish = trigger != displaySleepTrigger && !refusalToAssociate();
+  isWish ? daemon_.autoJoin.start() : daemon_.autoJoin.retry();
 }
 
 void ClientSession::rememberWiFiProfile(RdNetworkProfile profile, ProfileEvent event, Reply<> reply) {

@@ -7,10 +7,10 @@ namespace standins::radiantd {
 
 /// Checks the requests of one connection against the rights of its user, and hands them on.
 ///
-/// Anybody may read the state, scan and start automatic joining. Anybody may join and leave networks, and have a new
-/// one remembered, unless the configuration requires an administrator. Only an administrator changes known networks,
-/// except for a password that the daemon has asked the user at the machine for. Only a client that may learn the
-/// machine's location sees BSSIDs and makes ANQP queries.
+/// Anybody may read the state and scan. Anybody may join and leave networks, start automatic joining, and have a new
+/// network remembered, unless the configuration requires an administrator. Only an administrator changes known
+/// networks, except for a password that the daemon has asked the user at the machine for. Only a client that may learn
+/// the machine's location sees BSSIDs and makes ANQP queries.
 class ClientSession final : public DaemonRequests, public AgentReports {
  public:
   struct DaemonMembers {

@@ -36,6 +36,11 @@ TEST_F(Radiantd, ChecksRightsItself) {
   EXPECT_EQ(perform(visitor, &RdWiFiClient::receivedAutoHotspotNotificationResponse, AutoHotspotResponse{}), denied);
   visitor.ask(&RdWiFiClient::disassociate);
   EXPECT_EQ(joinedAfter(2s), "Attic");
+  user.ask(&RdWiFiClient::disassociate);
+  visitor.ask(&RdWiFiClient::performAutoJoin, 1);
+  EXPECT_EQ(joinedAfter(10min), "");
+  user.ask(&RdWiFiClient::performAutoJoin, 1);
+  EXPECT_EQ(joinedAfter(2s), "Attic");
 
   // The daemon's own request for a join permits that network, once.
   auto changed = attic;
