@@ -182,7 +182,8 @@ auto AutoJoinPolicy::userCame(std::uint32_t userID, const Circumstances& now) ->
 
 auto AutoJoinPolicy::userAnswered(std::uint32_t userID, const Outcome& outcome, const Circumstances& now) -> Decision {
   const auto subject = asked_.extract(userID).mapped();
-  if (!outcome || phase_ == Phase::resting) return {};
+  const bool wasAsked = outcome && outcome->code != errors::busy;  // An agent asks its user one thing at a time.
+  if (!wasAsked || phase_ == Phase::resting) return {};
   // A user whose answer has failed may be reading why, so the next search is silent. One who has declined needs another
   // way online at once.
   const bool hasDeclined = outcome->code == errors::cancelled;

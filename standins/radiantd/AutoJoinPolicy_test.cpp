@@ -137,6 +137,7 @@ class AutoJoinScript {
       {"bob", [this] { user_ = 1001; }},
       {"dialogs", [this] { note(policy_.userCame(user_.value(), now())); }},
       {"declines", [this] { answer(errors::cancelled); }},
+      {"busy", [this] { answer(errors::busy); }},
       {"errs", [this] { answer(errors::networkUnreachable); }},
   };
 
@@ -200,6 +201,8 @@ TEST(AutoJoinPolicy, Rules) {
       {"A user who comes may have the account for a better network",
        "lost Office+Attic missing ok ada dialogs left Office+Attic", "search Office Attic leave search Office"},
       {"Nobody who comes changes what somebody has chosen", "lost Office+Attic missing client client-ok ada dialogs",
+      {"One who is busy is asked later", "ada lost Attic wrong pause Attic wrong busy pause Attic wrong pause",
+       "search Attic 5s search Attic ask:Attic 10s search Attic ask:Attic 20s search"},
        "search Office Attic"},
   };
   for (const auto& [rule, script, decisions] : rules) EXPECT_EQ(AutoJoinScript{}.play(script), decisions) << rule;
