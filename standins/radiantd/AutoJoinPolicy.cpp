@@ -9,6 +9,7 @@ constexpr auto timeForOthersJoin = 30s;
 constexpr TimeInterval shortestStableLink = 10s;
 /// After a change, this many searches ask and offer nothing. The network may only blink.
 constexpr int silentSearches = 1;
+constexpr int failuresOfUnreliable = 5;
 
 TimeInterval pauseAfter(int failures) {
   constexpr auto shortestPause = 5s, longestPause = 300s;
@@ -64,6 +65,7 @@ auto AutoJoinPolicy::linkChanged(const Link& before, const Circumstances& now) -
   const bool hasJoined = link.isJoined() && !before.isJoined(), hasLeft = before.isJoined() && !link.network;
   if (hasJoined) {
     joinedAt_ = now.time;
+    joined_ = {};
     if (!now.isJoinerBusy) hasMissedUser_ = false;  // Another program has chosen this network.
   }
   if (!link.isPowerOn) return rest();
@@ -75,7 +77,9 @@ auto AutoJoinPolicy::linkChanged(const Link& before, const Circumstances& now) -
   } else if (!before.isPowerOn || link.powerChangeCount != before.powerChangeCount || (hasLeft && link.isHeld)) {
     return start(now);
   } else if (hasLeft && link.wasLostInvoluntarily) {
-    shortLinks_ = now.time - joinedAt_ < shortestStableLink ? shortLinks_ + 1 : 0;
+    const bool wasShort = now.time - joinedAt_ < shortestStableLink;
+    shortLinks_ = wasShort ? shortLinks_ + 1 : 0;
+    if (wasShort) failures_.insert(joined_);
     wait(now.time + pauseAfter(shortLinks_ - 1));
   } else if (hasLeft && link.wasLeftToJoin && !now.isJoinerBusy) {
     wait(now.time + timeForOthersJoin);  // Another program's join may come to nothing.
@@ -99,17 +103,20 @@ auto AutoJoinPolicy::joinEnded(const Join& join, const Outcome& outcome, const C
     return tryNext(now);
   }
   if (now.isJoinerBusy) return {};  // A newer join is about to end this link.
-  if (!join.isAutomatic) {
+  if (join.isAutomatic) {
+    const auto subject = candidates_.back().subject();
+    joined_ = {subject, failures_[subject] + 1};
+    failures_.erase(subject);
+  } else {
     hasMissedUser_ = false;
     shortLinks_ = 0;
+    failures_.clear();
   }
   return rest();
 }
 
 auto AutoJoinPolicy::joinRevoked(const Circumstances& now) -> Decision { return isOnDetour_ ? start(now) : Decision{}; }
 
-/// The network that the user has chosen last is the best, and of its access points the strongest, unless that has just
-/// dropped the machine.
 auto AutoJoinPolicy::networksHeard(std::optional<std::vector<Candidate>> networks, const Circumstances& now)
     -> Decision {
   if (phase_ != Phase::searching) return {};
@@ -120,15 +127,20 @@ auto AutoJoinPolicy::networksHeard(std::optional<std::vector<Candidate>> network
     return one.profile.isDisabled || one.profile.isPocketshare || one.network.isIBSS ||
            !one.network.matchesKnownNetworkSecurity(one.profile.security);
   });
-  const auto unstable = shortLinks_ > 0 && now.lastNetwork ? now.lastNetwork->bssid : std::nullopt;
-  std::ranges::stable_sort(candidates_, {}, [&](const Candidate& one) {
-    return std::tuple{one.chosenAt, one.network.bssid != unstable, one.network.rssi};
-  });
   return tryNext(now);
 }
 
+/// The network that the user has chosen last is the best unless it keeps failing, and of its access points the
+/// strongest, unless that has just dropped the machine.
 auto AutoJoinPolicy::tryNext(const Circumstances& now) -> Decision {
   if (candidates_.empty()) return endSearch(now);
+  const auto unstable = shortLinks_ > 0 && now.lastNetwork ? now.lastNetwork->bssid : std::nullopt;
+  const auto best = std::ranges::max_element(candidates_, {}, [&](const Candidate& one) {
+    const auto failed = failures_.find(one.subject());
+    const bool isReliable = failed == failures_.end() || failed->second < failuresOfUnreliable;
+    return std::tuple{isReliable, one.chosenAt, one.network.bssid != unstable, one.network.rssi};
+  });
+  std::iter_swap(best, std::prev(candidates_.end()));
   const auto& next = candidates_.back();
   return {Action::join, next, mayAsk(next, now)};
 }
@@ -136,11 +148,13 @@ auto AutoJoinPolicy::tryNext(const Circumstances& now) -> Decision {
 void AutoJoinPolicy::candidateFailed(const ErrorObject& failure, const Join& join, const Circumstances& now) {
   const auto failed = std::move(candidates_.back());
   candidates_.pop_back();
+  const bool lacksSecret = failure.code == rawValue(CredentialStatus::itemNotFound);
+  if (!lacksSecret) ++failures_[failed.subject()];
   if (!failed.needsAccount()) {
     if (meansWrongPassword(failure)) locked_.push_back(failed);
     return;
   }
-  hasMissedUser_ |= !join.userID && failure.code == rawValue(CredentialStatus::itemNotFound);
+  hasMissedUser_ |= !join.userID && lacksSecret;
   // Whoever else cancels the join ends the search first, so this is the user's answer.
   if (join.userID && failure.code == errors::cancelled) declined_.emplace(*join.userID, failed.subject());
   // The access points of a network share its accounts, and a server may lock one that fails too often.

@@ -91,6 +91,10 @@ class AutoJoinPolicy {
   int fruitlessSearches_ = 0;  ///< Counts from the last change.
   int shortLinks_ = 0;         ///< Counts the links in a row that were lost soon after their join.
   TimePoint joinedAt_;
+  /// Counts how often in a row each network has refused the machine, or dropped it soon after the join.
+  std::map<SSID, int> failures_;
+  /// What `failures_` gets if the present link is lost soon. It is empty unless the machine has chosen the network.
+  std::pair<SSID, int> joined_;
   /// The machine was online, or on its way there, before the last join that somebody has asked for. It goes back if
   /// that join comes to nothing.
   bool isOnDetour_ = false;
@@ -98,7 +102,7 @@ class AutoJoinPolicy {
   /// logged in. A user who comes may change that choice, but not what somebody else has chosen.
   bool hasMissedUser_ = false;
 
-  std::vector<Candidate> candidates_;                  ///< The best comes last, and is being tried.
+  std::vector<Candidate> candidates_;                  ///< The last one is being tried.
   std::vector<Candidate> locked_;                      ///< Their passwords are missing or wrong. The best comes first.
   std::map<std::uint32_t, SSID> asked_;                ///< The open questions for passwords, by user.
   std::set<std::pair<std::uint32_t, SSID>> declined_;  ///< The users and what they were asked about.

@@ -179,6 +179,17 @@ TEST(AutoJoinPolicy, Rules) {
        "search Attic search Attic2 Attic"},
       {"A rejected account goes to one access point only", "lost Office+Office2+Attic rejected full",
        "search Office Attic"},
+      {"One that has refused the machine five times comes after the others until it works again",
+       "lost Attic+Attic+Attic+Attic+Attic+Attic+Cafe full full full full full ok hour lost Attic+Cafe full ok hour "
+       "lost Attic+Cafe",
+       "search Attic Attic Attic Attic Attic Cafe search Cafe Attic search Attic"},
+      {"So does one that has dropped it five times",
+       "lost Attic+Cafe ok lost Attic+Cafe ok lost pause Attic+Cafe ok lost pause Attic+Cafe ok lost pause "
+       "Attic+Cafe ok lost pause Attic+Cafe ok hour lost Attic+Cafe",
+       "search Attic search Attic 5s search Attic 10s search Attic 20s search Attic 40s search Cafe search Cafe"},
+      {"One whose account was missing does not",
+       "lost Office+Office+Office+Office+Office+Office+Cafe missing missing missing missing missing",
+       "search Office Office Office Office Office Office"},
       {"A phone's hotspot is only offered", "lost Phone pause Phone", "search 5s search offer"},
 
       // Whom it asks.
@@ -190,6 +201,8 @@ TEST(AutoJoinPolicy, Rules) {
        "search Attic 5s search Attic ask:Attic search Attic offer"},
       {"The next user is asked too", "ada lost Attic wrong pause Attic wrong bob pause Attic wrong",
        "search Attic 5s search Attic ask:Attic 10s search Attic ask:Attic"},
+      {"One who is busy is asked later", "ada lost Attic wrong pause Attic wrong busy pause Attic wrong pause",
+       "search Attic 5s search Attic ask:Attic 10s search Attic ask:Attic 20s search"},
       {"One whose answer has failed reads why",
        "ada lost Attic wrong pause Attic wrong errs pause Attic wrong pause Attic wrong",
        "search Attic 5s search Attic ask:Attic 10s search Attic 5s search Attic ask:Attic"},
@@ -201,8 +214,6 @@ TEST(AutoJoinPolicy, Rules) {
       {"A user who comes may have the account for a better network",
        "lost Office+Attic missing ok ada dialogs left Office+Attic", "search Office Attic leave search Office"},
       {"Nobody who comes changes what somebody has chosen", "lost Office+Attic missing client client-ok ada dialogs",
-      {"One who is busy is asked later", "ada lost Attic wrong pause Attic wrong busy pause Attic wrong pause",
-       "search Attic 5s search Attic ask:Attic 10s search Attic ask:Attic 20s search"},
        "search Office Attic"},
   };
   for (const auto& [rule, script, decisions] : rules) EXPECT_EQ(AutoJoinScript{}.play(script), decisions) << rule;
