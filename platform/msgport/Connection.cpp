@@ -178,33 +178,29 @@ void Connection::pay(std::size_t cost) {
 }
 
 void Connection::readOn() {
-  if (!signsOfLife_) return;
-  signsOfLife_ = {};
-  read();
+  if (std::exchange(awaitsPayment_, false)) read();
 }
 
-/// The calls of a client that has gone lie before the end of its stream. Nobody takes their answers, so they must not
-/// keep this side busy for long. Those of a client in debt are dropped.
-void Connection::limitLastTurns() {
-  departure_.reset();
-  const auto endWithPeer = [](Connection& self) { self.end(Failure::peerGone); };
-  if (signsOfLife_) return endWithPeer(*this);
-  lastTurns_ = {Outbox::longestFarewell, queue_, weakly(weak_from_this(), endWithPeer)};
-}
-
-void Connection::startReading() {
-  if (!outbox_) end(obstacle_);
-  if (!ending_.load() && !readable_) readable_ = watch(Stream::Direction::read, &Connection::read);
+/// The end of a client lies behind its waiting calls, and so do its pings. Nobody takes the answers once it has gone,
+/// so what is left of its calls is dropped. Until then it is told that this side is alive.
+void Connection::checkWaitingClient() {
+  if (stream_->hasHungUp()) {
+    end(Failure::peerGone);
+  } else {
+    send(frame::Call{});
+  }
 }
 
 /// Closes the connection if there is no descriptor left.
-Watch Connection::watch(Stream::Direction direction, auto handler) {
+void Connection::startReading() {
+  if (!outbox_) end(obstacle_);
+  if (ending_.load() || readable_) return;
+  if (clientCheck_ && !stream_->hasHungUp()) clientCheck_ = {};  // Otherwise more of its calls may lie in the stream.
   try {
-    return stream_->watch(direction, queue_, weakly(weak_from_this(), handler));
+    readable_ = stream_->watch(Stream::Direction::read, queue_, weakly(weak_from_this(), &Connection::read));
   } catch (const std::system_error& error) {
     logger.logError("Closing the connection to {}: {}", peer_, error.what());
     turnAway(Failure::busy);
-    return {};
   }
 }
 
@@ -242,17 +238,12 @@ void Connection::read() {
   if (ending_.load()) return;
   if (!isTurnOver && !mustWait) return startReading();
   readable_.reset();
-  if (!isClient_ && !departure_ && !lastTurns_) {
-    departure_ = watch(Stream::Direction::hangUp, &Connection::limitLastTurns);
+  if (!isClient_ && !clientCheck_) {
+    clientCheck_ = {peerCheckInterval, queue_, peerCheckInterval,
+                    weakly(weak_from_this(), &Connection::checkWaitingClient)};
   }
-  if (!mustWait) return queue_.async(weakly(weak_from_this(), &Connection::read));
-  if (lastTurns_) {
-    end(Failure::peerGone);
-    return;
-  }
-  // The client's pings wait too, so it is told now and then that this side is alive.
-  const auto showLife = [](Connection& self) { self.send(frame::Call{}); };
-  signsOfLife_ = {peerCheckInterval, queue_, peerCheckInterval, weakly(weak_from_this(), showLife)};
+  awaitsPayment_ = mustWait;
+  if (!mustWait) queue_.async(weakly(weak_from_this(), &Connection::read));
 }
 
 void Connection::deliver(ByteView frame) {
@@ -330,9 +321,7 @@ void Connection::finish() {
 void Connection::release() {
   isReleased_ = true;
   readable_.reset();
-  signsOfLife_ = {};
-  departure_.reset();
-  lastTurns_ = {};
+  clientCheck_ = {};
   stream_.reset();
   if (outbox_) outbox_->close();
   const auto object = std::exchange(exportedObject_, {});

@@ -105,10 +105,9 @@ class Connection : public std::enable_shared_from_this<Connection> {
   bool isInDebt() const;
   void pay(std::size_t cost);
   void readOn();
-  void limitLastTurns();
+  void checkWaitingClient();
 
   void startReading();
-  Watch watch(Stream::Direction direction, auto handler);
   void read();
   void deliver(ByteView frame);
   void receive(const frame::Hello& hello, Decoder& body);
@@ -141,16 +140,14 @@ class Connection : public std::enable_shared_from_this<Connection> {
   bool isReleased_ = false;
 
   std::atomic<std::size_t> debt_ = 0;  // It is the cost of the client's calls whose answers it has yet to take.
+  bool awaitsPayment_ = false;         // The client's next call is taken once its debt is smaller.
+  Timer clientCheck_;                  // It runs while calls of the client wait here, for that or for their turn.
 
   std::mutex mutex_;
   std::atomic<std::optional<Failure>> ending_;  // It is only written with the lock held.
   std::uint64_t lastReplyID_ = 0;
   std::map<std::uint64_t, Awaiting> awaiting_;
   Timer peerCheck_;  // It is armed while a client awaits an answer.
-
-  Timer signsOfLife_;  // It runs while the client's further calls must wait.
-  Watch departure_;    // It exists once some calls of the client have had to wait.
-  Timer lastTurns_;    // It runs once that client has gone.
 };
 
 }  // namespace platform::msgport

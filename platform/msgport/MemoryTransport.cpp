@@ -57,14 +57,12 @@ struct Pipe {
     isClosed = true;
     readable.mayHaveChanged();
     writable.mayHaveChanged();
-    closed.mayHaveChanged();
   }
 
   ByteString bytes;
   bool isClosed = false;
   Readiness readable;
   Readiness writable;
-  Readiness closed;
 };
 
 class MemoryStream final : public Stream {
@@ -96,19 +94,13 @@ class MemoryStream final : public Stream {
     return count;
   }
 
+  bool hasHungUp() const override { return in_->isClosed; }
+
   Watch watch(Direction direction, const SerialQueue& queue, Task handler) override {
     const auto hasBytes = [pipe = in_] { return pipe->isClosed || !pipe->bytes.empty(); };
     const auto hasRoom = [pipe = out_] { return pipe->isClosed || pipe->bytes.size() < Pipe::capacity; };
-    const auto isClosed = [pipe = in_] { return pipe->isClosed; };
-    switch (direction) {
-      case Direction::read:
-        return in_->readable.watch(queue, hasBytes, std::move(handler));
-      case Direction::write:
-        return out_->writable.watch(queue, hasRoom, std::move(handler));
-      case Direction::hangUp:
-        return in_->closed.watch(queue, isClosed, std::move(handler));
-    }
-    return {};
+    return direction == Direction::read ? in_->readable.watch(queue, hasBytes, std::move(handler))
+                                        : out_->writable.watch(queue, hasRoom, std::move(handler));
   }
 
  private:

@@ -1,4 +1,5 @@
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
@@ -77,6 +78,11 @@ class SocketStream final : public Stream {
     if (isOnlyNotReady()) return 0;
     shutdown(socket_.get(), SHUT_RDWR);  // Bytes have been lost, so the stream cannot go on.
     return bytes.size();
+  }
+
+  bool hasHungUp() const override {
+    pollfd state{.fd = socket_.get()};
+    return poll(&state, 1, 0) > 0;
   }
 
   Watch watch(Direction direction, const SerialQueue& queue, Task handler) override {

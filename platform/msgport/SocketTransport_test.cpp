@@ -62,6 +62,13 @@ class HostSockets : public testing::Test, public TestMachine {
     return keys != nullptr ? keys->size() : 0;
   }
 
+  /// Connects without a `Connection`, and returns 0 or the error.
+  int connectTo(const Descriptor& client) const {
+    sockaddr_un address{.sun_family = AF_UNIX};
+    setFixedFieldText(address.sun_path, (runtimeDirectory() / "echo").native());
+    return connect(client.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 ? 0 : errno;
+  }
+
   const SerialQueue queue{"server"};
   Listener listener = Listener::named("echo", queue, [](const std::shared_ptr<Connection>& connection) {
     connection->setExportedObject(ExportedObject::as<KeyEcho>(std::make_shared<KeyEcho>()));
@@ -71,11 +78,9 @@ class HostSockets : public testing::Test, public TestMachine {
 };
 
 TEST_F(HostSockets, AClientWaitsForAPlaceInAFullBacklog) {
-  sockaddr_un address{.sun_family = AF_UNIX};
-  setFixedFieldText(address.sun_path, (runtimeDirectory() / "echo").native());
   for (int error = 0; error != EAGAIN;) {
     const Descriptor intruder{socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0)};
-    error = connect(intruder.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 ? 0 : errno;
+    error = connectTo(intruder);
     ASSERT_TRUE(error == 0 || error == EAGAIN) << error;
   }
   const auto answer = echo({});
@@ -83,6 +88,23 @@ TEST_F(HostSockets, AClientWaitsForAPlaceInAFullBacklog) {
       << "Whoever is told that nobody listens waits for a start";
   Timer::scheduleOneShot(200ms, queue, [this] { listener.resume(); });
   EXPECT_EQ(echoKeys(1), 1U);
+}
+
+TEST_F(HostSockets, UrgentDataOfAClientWhoseCallsMustWaitKeepsNobodyBusy) {
+  listener.resume();
+  const Descriptor client{socket(AF_UNIX, SOCK_STREAM, 0)};
+  ASSERT_EQ(connectTo(client), 0);
+  const KeyEcho::Keys moreThanAClientMayOwe{crypto::SecretBytes{ByteString(500'000)}};
+  auto request = *frame::make(frame::Hello{});
+  append(request, *frame::make(frame::Call{"KeyEcho", "echo", 1}, encode(std::tuple{moreThanAClientMayOwe})));
+  ASSERT_EQ(send(client.get(), request.data(), request.size(), 0), std::ssize(request));
+  char answer = 0;
+  ASSERT_EQ(recv(client.get(), &answer, 1, MSG_PEEK), 1);
+  ASSERT_EQ(send(client.get(), "!", 1, MSG_OOB), 1);
+  sleepFor(50ms);
+  const auto before = clock();
+  sleepFor(500ms);
+  EXPECT_LT(clock() - before, CLOCKS_PER_SEC / 20);
 }
 
 TEST_F(HostSockets, AConnectionEndsAlthoughAForkedChildHasItsSocketToo) {

@@ -25,8 +25,9 @@ class Stream {
   virtual std::optional<std::size_t> read(MutableBytes into) = 0;
   /// Returns the number of bytes written. If the peer is gone, all count as written, and `read` reports the end.
   virtual std::size_t write(ByteView bytes) = 0;
-  /// The peer's end makes the stream ready for every direction; for `hangUp` nothing else does, not even waiting bytes.
-  /// Throws `std::system_error`.
+  /// Tells whether the peer is gone, although some of its bytes may not have been read.
+  virtual bool hasHungUp() const = 0;
+  /// The peer's end makes the stream ready for both directions. Throws `std::system_error`.
   virtual Watch watch(Direction direction, const SerialQueue& queue, Task handler) = 0;
 };
 

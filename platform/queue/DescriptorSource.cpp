@@ -1,7 +1,6 @@
 #include "platform/queue/DescriptorSource.h"
 
 #include <fcntl.h>
-#include <poll.h>
 
 #include <system_error>
 
@@ -17,9 +16,7 @@ struct DescriptorSource::Watch : std::enable_shared_from_this<Watch> {
   Watch(int watched, Direction direction, const SerialQueue& queue, Task handler)
       : queue{queue},
         handler{std::move(handler)},
-        awaited{direction == Direction::read    ? Descriptor::wait_read
-                : direction == Direction::write ? Descriptor::wait_write
-                                                : Descriptor::wait_error},
+        awaited{direction == Direction::read ? Descriptor::wait_read : Descriptor::wait_write},
         descriptor{*HostLane::contextOf(queue)} {
     const int duplicate = fcntl(watched, F_DUPFD_CLOEXEC, 0);
     if (duplicate < 0) throw std::system_error{errno, std::generic_category()};
@@ -39,14 +36,8 @@ struct DescriptorSource::Watch : std::enable_shared_from_this<Watch> {
   }
 
   void fire() {
-    if (awaited != Descriptor::wait_error || hasHungUp()) handler();
+    handler();
     wait();
-  }
-
-  /// Asio may report an error that belonged to another descriptor, which had this one's number before it was closed.
-  bool hasHungUp() {
-    pollfd state{.fd = descriptor.native_handle()};
-    return poll(&state, 1, 0) > 0;
   }
 
   const SerialQueue queue;

@@ -9,7 +9,7 @@ namespace platform {
 /// source is destroyed on its queue, the handler is never called again. Only the host back ends of `platform/` use it.
 class DescriptorSource {
  public:
-  enum class Direction { read, write, hangUp };
+  enum class Direction { read, write };
 
   DescriptorSource() = default;
   /// Throws `std::system_error` when the process has no descriptor left.
