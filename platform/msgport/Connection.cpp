@@ -4,6 +4,7 @@
 
 #include "platform/log/LogHandle.h"
 #include "platform/msgport/Outbox.h"
+#include "platform/system/Users.h"
 
 namespace platform::msgport {
 namespace {
@@ -11,9 +12,11 @@ namespace {
 constexpr LogHandle logger{"morvanesys.msgport", "connection"};
 constexpr std::chrono::seconds peerCheckInterval{5};
 
-/// How many bytes a client may cost its listener before its next call must wait. A call costs its own size, what a
-/// service usually keeps for it, and the size of its answer, until the client has taken that.
+/// How many bytes a client may cost its listener before its next call must wait. Until it is answered, a call costs its
+/// own size and what a service usually keeps for it. A message costs its size until the client has taken it.
 constexpr std::size_t largestDebt = 256 << 10, costOfCall = 1 << 10;
+/// A client may make many calls at once, which costs only its own memory.
+constexpr std::size_t largestAccountOfCaller = 32 << 20;
 
 }  // namespace
 
@@ -35,11 +38,19 @@ class Connection::Registry {
     open_.erase(connection.number_);
   }
 
+  std::shared_ptr<Account> accountOf(std::uint32_t userID) {
+    const std::lock_guard lock{mutex_};
+    auto& account = accounts_[userID];
+    if (!account || userID == rootUserID) account = std::make_shared<Account>();
+    return account;
+  }
+
  private:
   std::mutex mutex_;
   std::uint64_t lastNumber_ = 0;
   // The order is by age and not by address, so that a simulation is repeatable.
   std::map<std::uint64_t, std::shared_ptr<Connection>> open_;
+  std::map<std::uint32_t, std::shared_ptr<Account>> accounts_;
 };
 
 Connection::Connection(Side side, std::unique_ptr<Stream> stream, SerialQueue queue, Failure obstacle)
@@ -48,10 +59,9 @@ Connection::Connection(Side side, std::unique_ptr<Stream> stream, SerialQueue qu
       queue_{std::move(queue)},
       peer_{stream ? stream->peer() : Peer{}},
       stream_{std::move(stream)},
-      outbox_{stream_ ? std::make_shared<Outbox>(stream_, queue_,
-                                                 isClient_ ? Outbox::largestBacklogOfClient : Outbox::largestBacklog)
-                      : nullptr},
+      outbox_{stream_ ? std::make_shared<Outbox>(stream_, queue_) : nullptr},
       registry_{Process::current().the<Registry>()},
+      account_{isClient_ ? std::make_shared<Account>() : registry_.accountOf(peer_.userID)},
       peerDelegateProtocol_{isClient_ ? std::optional{""} : std::nullopt} {}
 
 std::shared_ptr<Connection> Connection::make(Side side, std::unique_ptr<Stream> stream, SerialQueue queue,
@@ -110,13 +120,10 @@ void Connection::sendCall(std::string_view protocol, std::string_view method, By
   if (!send(call, arguments) && call.replyID) fail(takeAwaiting(*call.replyID), Failure::tooLong);
 }
 
-void Connection::sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer, std::size_t cost) {
+void Connection::sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer) {
   const auto* result = std::get_if<Encoder>(&answer);
-  const auto size = result != nullptr ? result->bytes().size() : 0;
-  debt_ += size;
-  const auto taken = weakly(weak_from_this(), [=](Connection& self) { self.pay(cost + size); });
-  if (result != nullptr && send(frame::Return{replyID}, result->bytes(), taken)) return;
-  send(frame::Return{replyID, result != nullptr ? Failure::tooLong : Failure::unanswered}, {}, taken);
+  if (result != nullptr && send(frame::Return{replyID}, result->bytes())) return;
+  send(frame::Return{replyID, result != nullptr ? Failure::tooLong : Failure::unanswered});
 }
 
 /// No object takes a call without a protocol, so the other end of the connection answers it at once.
@@ -125,15 +132,17 @@ void Connection::ping() {
 }
 
 /// Returns false for a message that is too long. Any other failure ends the connection.
-bool Connection::send(const frame::Header& header, ByteView body, Task taken) {
+bool Connection::send(const frame::Header& header, ByteView body) {
   if (!outbox_ || ending_.load()) return true;
   auto frame = frame::make(header, body);
   if (!frame) {
     logger.logError("Not sending a message of {} bytes to {}: it is too long", body.size(), peer_);
     return false;
   }
-  if (!outbox_->send(crypto::SecretBytes::adopt(*std::move(frame)).bytes(), std::move(taken)) &&
-      end(Failure::overrun)) {
+  const auto bytes = crypto::SecretBytes::adopt(*std::move(frame));
+  if (!isAccountFull() || outbox_->backlogSize() <= largestDebt) {
+    outbox_->send(bytes.bytes(), charge(bytes.size()));
+  } else if (end(Failure::overrun)) {
     logger.logError("Closing the connection to {}: it does not read its messages", peer_);
   }
   return true;
@@ -169,16 +178,26 @@ void Connection::checkPeer() {
 
 // Receiving
 
-bool Connection::isInDebt() const { return !isClient_ && debt_ > largestDebt; }
-
-/// Any thread may call this.
-void Connection::pay(std::size_t cost) {
-  const auto before = debt_.fetch_sub(cost);
-  if (before > largestDebt && before - cost <= largestDebt) queue_.async(weakly(weak_from_this(), &Connection::readOn));
+/// The peer costs so much more until the result is released, which any thread may do.
+std::shared_ptr<void> Connection::charge(std::size_t cost) {
+  debt_ += cost;
+  *account_ += cost;
+  return {nullptr, [cost, account = account_, pay = weakly(weak_from_this(), &Connection::pay)](void*) mutable {
+            *account -= cost;
+            pay(cost);
+          }};
 }
 
+void Connection::pay(std::size_t cost) {
+  debt_ -= cost;
+  if (awaitsPayment_ && !isInDebt()) queue_.async(weakly(weak_from_this(), &Connection::readOn));
+}
+
+bool Connection::isAccountFull() const { return *account_ > (isClient_ ? largestAccountOfCaller : largestAccount); }
+bool Connection::isInDebt() const { return !isClient_ && debt_ > (isAccountFull() ? 0 : largestDebt); }
+
 void Connection::readOn() {
-  if (std::exchange(awaitsPayment_, false)) read();
+  if (!isInDebt() && awaitsPayment_.exchange(false)) read();
 }
 
 /// The end of a client lies behind its waiting calls, and so do its pings. Nobody takes the answers once it has gone,
@@ -188,6 +207,7 @@ void Connection::checkWaitingClient() {
     end(Failure::peerGone);
   } else {
     send(frame::Call{});
+    readOn();  // Other connections may have emptied the user's account.
   }
 }
 
@@ -242,8 +262,9 @@ void Connection::read() {
     clientCheck_ = {peerCheckInterval, queue_, peerCheckInterval,
                     weakly(weak_from_this(), &Connection::checkWaitingClient)};
   }
-  awaitsPayment_ = mustWait;
-  if (!mustWait) queue_.async(weakly(weak_from_this(), &Connection::read));
+  if (!mustWait) return queue_.async(weakly(weak_from_this(), &Connection::read));
+  awaitsPayment_ = true;
+  pay(0);  // Another thread may have paid before it could see that.
 }
 
 void Connection::deliver(ByteView frame) {
@@ -264,12 +285,11 @@ void Connection::receive(const frame::Hello& hello, Decoder& body) {
 }
 
 void Connection::receive(const frame::Call& call, Decoder& body) {
-  const auto cost = costOfCall + body.rest().size();
-  debt_ += cost;
   // A call costs as much if nobody waits for its answer.
   Reply<Encoder> reply =
-      weakly(weak_from_this(), [replyID = call.replyID, cost](Connection& self, const Answer<Encoder>& answer) {
-        replyID ? self.sendReturn(*replyID, answer, cost) : self.pay(cost);
+      weakly(weak_from_this(), [replyID = call.replyID, cost = charge(costOfCall + body.rest().size())](
+                                   Connection& self, const Answer<Encoder>& answer) {
+        if (replyID) self.sendReturn(*replyID, answer);
       });
   const auto object = exportedObject_;  // The call may replace the exported object.
   if (!object || call.protocol != object.protocolName()) return;
@@ -323,7 +343,7 @@ void Connection::release() {
   readable_.reset();
   clientCheck_ = {};
   stream_.reset();
-  if (outbox_) outbox_->close();
+  if (outbox_) ending_.load() == Failure::overrun ? outbox_->abandon() : outbox_->close();
   const auto object = std::exchange(exportedObject_, {});
   const auto handler = std::move(invalidationHandler_);
   const auto unanswered = takeAllAwaiting();

@@ -18,13 +18,19 @@ class Outbox;
 /// what cannot be read, or that stops reading, loses its connection and is named in the log. So does a listener that
 /// hangs while its client awaits an answer; a call as such may take as long as it likes.
 ///
-/// A listener keeps an account of what each client costs it. It takes no further calls of a client that has too many
-/// unanswered or too many answers unread, until that has changed, so that whoever floods it waits for themselves.
+/// A listener knows what each client costs it: the calls that are unanswered, and the messages that are unread. It
+/// takes no further calls of one that costs too much until that has changed, so that whoever floods it waits for
+/// themselves. All clients of a user share one account with a process; only those of root have one each. While it is
+/// full, each of them has one call at a time, and loses its connection if it is far behind with reading.
 ///
 /// A connection stays alive, and keeps its exported object alive, until one side invalidates it. Any thread may use
 /// `call`, `resume` and `invalidate`. Use the other methods on its queue, or before `resume`.
 class Connection : public std::enable_shared_from_this<Connection> {
  public:
+  /// So many bytes the clients of a user may cost before their account is full. A service may tell a client of several
+  /// changes and answer it at once, with the largest of messages.
+  static constexpr std::size_t largestAccount = 4 * frame::largestSize;
+
   using InvalidationHandler = UniqueFunction<void(Failure)>;
 
   /// Opens the client's end, on which `delegate` takes the other side's calls. If nobody listens, the connection is
@@ -73,6 +79,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
  private:
   friend class Listener;
   class Registry;
+  using Account = std::atomic<std::size_t>;  ///< It sums up what connections cost, in bytes.
   /// The handler for the encoded result of a call. If it throws `Malformed`, it can be called again with a failure.
   using Awaiting = UniqueFunction<void(Answer<ByteView>)>;
 
@@ -94,16 +101,18 @@ class Connection : public std::enable_shared_from_this<Connection> {
   }
 
   void sendCall(std::string_view protocol, std::string_view method, ByteView arguments, Awaiting awaiting);
-  void sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer, std::size_t cost);
-  bool send(const frame::Header& header, ByteView body = {}, Task taken = {});
+  void sendReturn(std::uint64_t replyID, const Answer<Encoder>& answer);
+  bool send(const frame::Header& header, ByteView body = {});
   void fail(Awaiting awaiting, Failure failure) const;
   Awaiting takeAwaiting(std::uint64_t replyID);
   std::map<std::uint64_t, Awaiting> takeAllAwaiting();
 
   void checkPeer();
 
-  bool isInDebt() const;
+  std::shared_ptr<void> charge(std::size_t cost);
   void pay(std::size_t cost);
+  bool isAccountFull() const;
+  bool isInDebt() const;
   void readOn();
   void checkWaitingClient();
 
@@ -128,6 +137,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::shared_ptr<Stream> stream_;
   const std::shared_ptr<Outbox> outbox_;
   Registry& registry_;
+  const std::shared_ptr<Account> account_;
   std::uint64_t number_ = 0;  // This is the connection's key in the registry.
 
   Watch readable_;
@@ -139,9 +149,9 @@ class Connection : public std::enable_shared_from_this<Connection> {
   InvalidationHandler invalidationHandler_;
   bool isReleased_ = false;
 
-  std::atomic<std::size_t> debt_ = 0;  // It is the cost of the client's calls whose answers it has yet to take.
-  bool awaitsPayment_ = false;         // The client's next call is taken once its debt is smaller.
-  Timer clientCheck_;                  // It runs while calls of the client wait here, for that or for their turn.
+  std::atomic<std::size_t> debt_ = 0;        // It is this connection's part of the account.
+  std::atomic<bool> awaitsPayment_ = false;  // The client's next call is taken once its debt is smaller.
+  Timer clientCheck_;                        // It runs while calls of the client wait here, for that or for their turn.
 
   std::mutex mutex_;
   std::atomic<std::optional<Failure>> ending_;  // It is only written with the lock held.

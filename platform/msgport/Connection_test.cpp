@@ -1,10 +1,10 @@
 #include <filesystem>
+#include <numeric>
 
 #include <gmock/gmock.h>
 
 #include "platform/log/Log.h"
 #include "platform/msgport/Listener.h"
-#include "platform/msgport/Outbox.h"
 #include "platform/msgport/Proxy.h"
 #include "platform/queue/Condition.h"
 #include "platform/queue/Simulation.h"
@@ -300,7 +300,7 @@ TEST_P(Msgport, NonsenseCostsOnlyItsSenderTheConnection) {
 }
 
 TEST_P(Msgport, AClientThatNeverReadsIsDropped) {
-  constexpr int flood = 2 * Outbox::largestBacklog / ballastSize;
+  constexpr int flood = 2 * Connection::largestAccount / ballastSize;
   const auto stream = sendRaw({*frame::make(frame::Hello{.delegateProtocol = "Visitor"}),
                                *frame::make(frame::Call{"Desk", "shower"}, encode(std::tuple{flood, false}))});
   EXPECT_THAT(serverJournal.take(1), ElementsAre("overrun"));
@@ -309,7 +309,7 @@ TEST_P(Msgport, AClientThatNeverReadsIsDropped) {
 }
 
 TEST_P(Msgport, AClientMayMakeManyLargeCallsAtOnce) {
-  constexpr std::size_t count = 2 * Outbox::largestBacklog / ballastSize;
+  constexpr std::size_t count = 2 * Connection::largestAccount / ballastSize;
   visit([&](Connection& desk) {
     for (std::size_t call = 0; call < count; ++call)
       desk.call<&Desk::measure>(ByteString(ballastSize), journal.noting());
@@ -345,7 +345,7 @@ TEST_P(Msgport, WhoeverFloodsAListenerWaitsAndLosesNothing) {
   EXPECT_EQ(journal.take(count), std::vector<std::string>(count, "0"));
   EXPECT_LT(mostAtOnce, count / 4);
 
-  constexpr int moreThanTheLargestBacklog = 2 * Outbox::largestBacklog / ballastSize;
+  constexpr int moreThanTheLargestBacklog = 2 * Connection::largestAccount / ballastSize;
   const auto connection = client.run([&] { return Connection::open({"desk"}, clientQueue); });
   for (int call = 0; call < moreThanTheLargestBacklog; ++call) connection->call<&Desk::fetch>(journal.noting());
   EXPECT_EQ(sumAt(), "3");
@@ -466,6 +466,61 @@ TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {
   EXPECT_THAT(eventsAfterBlocking({server}, 9s), ElementsAre());
   EXPECT_THAT(eventsAfterBlocking({server, client}, 10min), ElementsAre()) << "as if the machine had slept";
   EXPECT_THAT(eventsAfterBlocking({server}, 20s), ElementsAre("ended: unresponsive", "held: unresponsive"));
+}
+
+TEST(Connection, TheClientsOfAUserShareWhatTheyMayCost) {
+  Simulation simulation;
+  std::vector<std::shared_ptr<Clerk>> clerks;
+  auto listener = Listener::anonymous(SerialQueue{"server"}, [&](const std::shared_ptr<Connection>& connection) {
+    clerks.push_back(std::make_shared<Clerk>(connection, Endpoint{}));
+    connection->setExportedObject(ExportedObject::as<Desk>(clerks.back()));
+    connection->resume();
+    return true;
+  });
+  listener.resume();
+  Process greedy{Machine::current(), {.executable = "/bin/client", .userID = 1000}};
+  Process modest{Machine::current(), {.executable = "/bin/client", .userID = 1001}};
+  Journal journal;
+  const auto visit = [&](Process& user, const auto& calls) {
+    return user.run([&] {
+      auto connection = Connection::open(listener.endpoint(), SerialQueue{"client"},
+                                         ExportedObject::as<Visitor>(std::make_shared<NotingVisitor>(journal)));
+      calls(*connection);
+      return connection;
+    });
+  };
+  const auto sumOverClerks = [&](const auto& size) {
+    return std::accumulate(clerks.begin(), clerks.end(), std::size_t{0},
+                           [&](std::size_t sum, const auto& clerk) { return sum + size(*clerk); });
+  };
+
+  constexpr std::size_t visitors = 60, callsOfEach = 200;
+  std::size_t answered = 0;
+  for (std::size_t visitor = 0; visitor < visitors; ++visitor) {
+    visit(greedy, [&](Connection& desk) {
+      for (std::size_t call = 0; call < callsOfEach; ++call) {
+        desk.call<&Desk::holdOn>([&](const Answer<int>& answer) { answered += answer == Answer<int>{0}; });
+      }
+    })->resume();
+  }
+  simulation.settle();
+  EXPECT_LT(sumOverClerks([](const Clerk& clerk) { return clerk.held.size(); }), visitors * callsOfEach / 2);
+  visit(modest, [&](Connection& desk) { desk.call<&Desk::add>(1, 2, journal.noting()); })->resume();
+  EXPECT_THAT(journal.take(1), ElementsAre("3"));
+  for (std::size_t round = 0; round < callsOfEach && answered < visitors * callsOfEach; ++round) {
+    for (const auto& clerk : clerks) {
+      for (auto& reply : std::exchange(clerk->held, {})) reply(0);
+    }
+    simulation.settle();
+  }
+  EXPECT_EQ(answered, visitors * callsOfEach);
+
+  for (std::size_t deaf = 0; deaf < visitors; ++deaf) {
+    visit(greedy, [](Connection& desk) { desk.call<&Desk::shower>(10, false); });
+  }
+  simulation.settle();
+  EXPECT_LT(sumOverClerks([](const Clerk& clerk) { return clerk.connection->backlogSize(); }),
+            2 * Connection::largestAccount);
 }
 
 TEST(Listener, TellsAClientWhoseProgramIsUnknownThatThisIsWhyItIsRefused) {

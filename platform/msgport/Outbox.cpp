@@ -6,25 +6,17 @@
 
 namespace platform::msgport {
 
-bool Outbox::send(ByteView bytes, Task taken) {
-  std::unique_lock lock{mutex_};
-  if (isClosed_ || process_.hasEnded()) return true;
-  isOverrun_ = isOverrun_ || backlog_.size() + bytes.size() > limit_;
-  if (isOverrun_) return false;
+void Outbox::send(ByteView bytes, std::shared_ptr<void> charge) {
+  const std::lock_guard lock{mutex_};
+  if (isClosed_ || process_.hasEnded()) return;
   if (backlog_.empty()) {
     bytes = bytes.subspan(stream_->write(bytes));
-    if (!bytes.empty()) queue_.async(weakly(weak_from_this(), &Outbox::watchForRoom));
+    if (bytes.empty()) return;
+    queue_.async(weakly(weak_from_this(), &Outbox::watchForRoom));
   }
   backlog_.append(bytes);
   queuedCount_ += bytes.size();
-  if (!taken) return true;
-  if (!backlog_.empty()) {
-    awaitingRoom_.emplace_back(queuedCount_, std::move(taken));
-    return true;
-  }
-  lock.unlock();
-  taken();
-  return true;
+  charges_.emplace_back(queuedCount_, std::move(charge));
 }
 
 std::size_t Outbox::backlogSize() {
@@ -35,9 +27,10 @@ std::size_t Outbox::backlogSize() {
 void Outbox::close() {
   std::unique_lock lock{mutex_};
   isClosed_ = true;
-  const bool hasLastWords = !backlog_.empty() && !isOverrun_ && !process_.hasEnded();
+  const bool hasLastWords = !backlog_.empty() && !process_.hasEnded();
   lock.unlock();
   if (!hasLastWords) return abandon();
+  constexpr TimeInterval longestFarewell = 5s;
   Timer::scheduleOneShot(longestFarewell, queue_, [self = shared_from_this()] { self->abandon(); });
 }
 
@@ -55,10 +48,7 @@ void Outbox::watchForRoom() {
 void Outbox::writeBacklog() {
   const std::lock_guard lock{mutex_};
   backlog_.removePrefix(stream_->write(backlog_.bytes()));
-  while (!awaitingRoom_.empty() && awaitingRoom_.front().first <= queuedCount_ - backlog_.size()) {
-    queue_.async(std::move(awaitingRoom_.front().second));
-    awaitingRoom_.pop_front();
-  }
+  while (!charges_.empty() && charges_.front().first <= queuedCount_ - backlog_.size()) charges_.pop_front();
   if (!backlog_.empty()) return;
   backlog_ = {};
   room_.reset();
@@ -67,9 +57,11 @@ void Outbox::writeBacklog() {
 
 void Outbox::abandon() {
   const std::lock_guard lock{mutex_};
+  isClosed_ = true;
   room_.reset();
   stream_.reset();
   backlog_ = {};
+  charges_.clear();
 }
 
 }  // namespace platform::msgport
