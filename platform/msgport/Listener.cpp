@@ -4,6 +4,7 @@
 #include <system_error>
 
 #include "platform/log/LogHandle.h"
+#include "platform/msgport/Outbox.h"
 #include "platform/queue/Process.h"
 #include "platform/queue/Random.h"
 #include "platform/queue/Timer.h"
@@ -28,6 +29,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   struct Guest {
     std::uint32_t userID;
     std::weak_ptr<Connection> connection;
+    std::weak_ptr<Outbox> outbox;
     std::weak_ptr<Stream> stream;
   };
 
@@ -57,7 +59,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
     const auto connection = Connection::make(Connection::Side::listener, std::move(stream), queue_);
     const auto userID = connection->peer().userID;
     if (!hasRoomFor(userID) || !hasDescriptorFor(*connection)) return connection->turnAway(Failure::busy);
-    if (userID != rootUserID) guests_.push_back({userID, connection, connection->stream_});
+    if (userID != rootUserID) guests_.push_back({userID, connection, connection->outbox_, connection->stream_});
     if (delegate_(connection)) return;
     connection->turnAway(connection->peer().executable.empty() ? Failure::unidentified : Failure::refused);
   }
@@ -75,10 +77,11 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
     return isFair;
   }
 
-  /// The place is free at once, although the stream stays open until the client has heard why.
+  /// The stream is closed at once, so a client that has not read all before does not hear why.
   void closeNewestOf(std::uint32_t userID) {
     const auto newest = std::ranges::find(guests_ | std::views::reverse, userID, &Guest::userID);
     if (const auto connection = newest->connection.lock()) connection->turnAway(Failure::busy);
+    if (const auto outbox = newest->outbox.lock()) outbox->abandon();
     guests_.erase(std::next(newest).base());
   }
 

@@ -57,6 +57,30 @@ TEST(Listener, SharesItsConnectionsFairlyAmongUsers) {
   EXPECT_EQ(open[1002] + open[rootUserID], 2);
 }
 
+struct Reader {
+  static constexpr std::string_view protocolName = "Reader";
+  void read(const ByteString&) {}
+};
+BOOST_DESCRIBE_STRUCT(Reader, (), (read))
+
+TEST(Listener, AClientThatDoesNotReadMakesRoomAtOnce) {
+  Simulation simulation;
+  auto listener = Listener::named("desk", SerialQueue{"server"}, [](const auto& connection) {
+    constexpr std::size_t moreThanASocketHolds = 250'000;
+    connection->template call<&Reader::read>(ByteString(moreThanASocketHolds));
+    return true;
+  });
+  listener.resume();
+  std::vector<std::unique_ptr<Stream>> deaf;
+  const auto visit = [&](Process user) {
+    deaf.push_back(user.run([] { return Transport::current().connect({"desk"}); }));
+    simulation.runFor(1ms);
+  };
+  for (std::size_t count = 0; count < Listener::mostConnections; ++count) visit({Machine::current(), {"/bin/a", 1000}});
+  visit({Machine::current(), {"/bin/b", 1001}});
+  EXPECT_EQ(std::ranges::count_if(deaf, &Stream::hasHungUp), 1);
+}
+
 /// Leaves the process with only so many descriptors that it can still open.
 class Shortage {
  public:
