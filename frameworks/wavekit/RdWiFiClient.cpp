@@ -39,7 +39,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
   void loseDaemon(platform::msgport::Failure) {
     if (!isConnected) return;
     // The agent gives up what the daemon has asked it for, so the daemon must see a new agent.
-    if (reports) reports->connection().invalidate();
+    if (reports) reports->hangUp();
     StateUpdate nothing{.interface = RdInterface{}, .event = Event{EventType::connectionLost}};
     nothing.profiles.emplace();
     nothing.scanCache.emplace();
@@ -57,13 +57,13 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
 
   template <auto method, class... Argument>
   void request(Argument&&... argument) {
-    requests->connection().call<method>(std::forward<Argument>(argument)...);
+    if (isValid) requests->connection().call<method>(std::forward<Argument>(argument)...);
   }
 
   /// A client that is no user agent has no link for reports. The daemon leaves them unanswered on the other one.
   template <auto method, class... Argument>
   void report(Argument&&... argument) {
-    (reports ? reports : requests)->connection().call<method>(std::forward<Argument>(argument)...);
+    if (isValid) (reports ? reports : requests)->connection().call<method>(std::forward<Argument>(argument)...);
   }
 
   AssociationID newAssociation() { return AssociationID{++associationCount}; }
@@ -98,8 +98,8 @@ RdWiFiClient::~RdWiFiClient() { state_->isValid = false; }
 
 void RdWiFiClient::invalidate() {
   state_->isValid = false;
-  state_->requests->invalidate();
-  if (state_->reports) state_->reports->invalidate();
+  state_->requests.reset();
+  state_->reports.reset();
 }
 
 const RdInterface& RdWiFiClient::interface() const { return state_->interface; }

@@ -24,9 +24,7 @@ ServiceLink::ServiceLink(const Service& service, SerialQueue queue, ExportedObje
       delegate_{std::move(delegate)},
       handlers_{std::move(handlers)} {}
 
-ServiceLink::~ServiceLink() {
-  if (connection_) connection_->invalidate();
-}
+ServiceLink::~ServiceLink() { hangUp(); }
 
 Connection& ServiceLink::connection() {
   if (state_ == State::closed) {
@@ -41,12 +39,8 @@ Connection& ServiceLink::connection() {
   return *connection_;
 }
 
-void ServiceLink::invalidate() {
-  connection().invalidate();
-  state_ = State::invalidated;
-  starts_ = {};
-  nextAttempt_ = {};
-  delegate_ = {};
+void ServiceLink::hangUp() {
+  if (connection_) connection_->invalidate();
 }
 
 void ServiceLink::awaitStarts() {
@@ -63,7 +57,6 @@ void ServiceLink::serviceStarted() {
 }
 
 void ServiceLink::ended(Failure reason) {
-  if (state_ == State::invalidated) return;
   using enum Failure;
   const bool needsNewStart = reason == noSuchService || reason == refused || reason == malformed;
   const bool awaitsNotice = needsNewStart && starts_.isValid() && state_ != State::outdated;

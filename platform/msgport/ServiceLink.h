@@ -27,14 +27,14 @@ class ServiceLink : public std::enable_shared_from_this<ServiceLink> {
 
   /// Connects first if need be. Without a service, the calls on the result fail.
   Connection& connection();
-  void invalidate();
+  /// Ends the connection if there is one. The link makes another, which the service takes for a new client.
+  void hangUp();
 
  private:
   enum class State {
-    closed,       ///< The service is absent or has no room, as far as the link knows.
-    open,         ///< The connection stands, or has not yet failed.
-    outdated,     ///< A service has started since the connection was opened, so another is tried if that one ends.
-    invalidated,  ///< The owner has ended the link for good.
+    closed,    ///< The service is absent or has no room, as far as the link knows.
+    open,      ///< The connection stands, or has not yet failed.
+    outdated,  ///< A service has started since the connection was opened, so another is tried if that one ends.
   };
 
   ServiceLink(const Service& service, SerialQueue queue, ExportedObject delegate, Handlers handlers);
@@ -46,7 +46,7 @@ class ServiceLink : public std::enable_shared_from_this<ServiceLink> {
   const Endpoint endpoint_;
   const std::string startedNotice_;
   const SerialQueue queue_;
-  ExportedObject delegate_;
+  const ExportedObject delegate_;
   const Handlers handlers_;
   NoticeObserver starts_;
   State state_ = State::closed;
