@@ -123,7 +123,6 @@ void ClientSession::setSystemPassword(SSID ssid, std::optional<Password> passwor
 
 void ClientSession::submitTelemMetric(ByteString metric, std::uint32_t metricID, Reply<> reply) {
   if (metric.size() > largestMetric) return reply(outcomeOf(errors::tooBig));
-  if (daemon_.metrics.isSwamped()) return reply(outcomeOf(errors::busy));
   daemon_.metrics.run(
       [metricID, metric = std::move(metric)] {
         const bool isAccepted = TelemServerConnection{wifiMetricsComponent}.submitMetric(metricID, {{"Data", metric}});

@@ -16,7 +16,6 @@ enum class Right {
 struct Row {
   std::string_view logName;
   Right right = Right::anyone;
-  bool isSlow = false;  ///< Its answer may wait for the user, a file or the radio, so a client may have only a few.
   std::string_view purpose;  ///< This ends the log line "Failed authorization ...".
 };
 
@@ -32,26 +31,20 @@ inline constexpr Row join{.logName = "JOIN", .right = Right::association, .purpo
 inline constexpr Row userDidJoin{.logName = "USER DID JOIN UI"};
 inline constexpr Row userDidConfirmJoin{.logName = "USER DID CONFIRM JOIN UI"};
 inline constexpr Row userDidDismissJoin{.logName = "USER DID DISMISS JOIN UI"};
-inline constexpr Row createIBSS{
-    .logName = "CREATE IBSS", .right = Right::association, .isSlow = true, .purpose = "for association"};
+inline constexpr Row createIBSS{.logName = "CREATE IBSS", .right = Right::association, .purpose = "for association"};
 
 inline constexpr Row queryDiagnostics{.logName = "QUERY DIAGNOSTICS"};
-inline constexpr Row createReport{.logName = "CREATE DIAGNOSTICS REPORT",
-                                  .right = Right::administrator,
-                                  .isSlow = true,
-                                  .purpose = "to create diagnostics report"};
-inline constexpr Row queryDebugLogging{.logName = "QUERY WIFI DEBUG LOGGING", .isSlow = true};
-inline constexpr Row setDebugLogging{.logName = "SET WIFI DEBUG LOGGING",
-                                     .right = Right::administrator,
-                                     .isSlow = true,
-                                     .purpose = "to set WiFi debug logging"};
+inline constexpr Row createReport{
+    .logName = "CREATE DIAGNOSTICS REPORT", .right = Right::administrator, .purpose = "to create diagnostics report"};
+inline constexpr Row queryDebugLogging{.logName = "QUERY WIFI DEBUG LOGGING"};
+inline constexpr Row setDebugLogging{
+    .logName = "SET WIFI DEBUG LOGGING", .right = Right::administrator, .purpose = "to set WiFi debug logging"};
 inline constexpr Row displayRecommendations{.logName = "DISPLAY WIFI RECOMMENDATION UI", .right = Right::ownUser};
 inline constexpr Row displayRecommendation{.logName = "DISPLAY WIFI RECOMMENDATION ITEM", .right = Right::ownUser};
 
-inline constexpr Row queryPassword{.logName = "QUERY USER CREDSTORE PASSWORD", .right = Right::ownUser, .isSlow = true};
-inline constexpr Row setPassword{.logName = "SET USER CREDSTORE PASSWORD", .right = Right::ownUser, .isSlow = true};
-inline constexpr Row deletePassword{
-    .logName = "DELETE USER CREDSTORE PASSWORD", .right = Right::ownUser, .isSlow = true};
+inline constexpr Row queryPassword{.logName = "QUERY USER CREDSTORE PASSWORD", .right = Right::ownUser};
+inline constexpr Row setPassword{.logName = "SET USER CREDSTORE PASSWORD", .right = Right::ownUser};
+inline constexpr Row deletePassword{.logName = "DELETE USER CREDSTORE PASSWORD", .right = Right::ownUser};
 
 inline constexpr Row synchronizeCloud{.logName = "SYNCHRONIZE CLOUD", .right = Right::ownUser};
 inline constexpr Row addCloudProfile{

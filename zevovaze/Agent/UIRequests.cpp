@@ -27,13 +27,6 @@ bool UIRequests::admit(const request::Row& row, msgport::Reply<Result>& reply) {
     reply(std::move(result));
     return false;
   }
-  if (row.isSlow) {
-    ++*slowRequests_;
-    reply = [count = slowRequests_, handler = reply.release()](msgport::Answer<Result> answer) {
-      --*count;
-      if (handler) handler(std::move(answer));
-    };
-  }
   return true;
 }
 
@@ -50,7 +43,6 @@ Outcome UIRequests::refusalOf(const request::Row& row) const {
       return statusError(status);
     }
   }
-  if (row.isSlow && *slowRequests_ >= mostSlowRequests) return posixError(errors::busy);
   return std::nullopt;
 }
 

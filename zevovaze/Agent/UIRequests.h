@@ -1,7 +1,5 @@
 #pragma once
 
-#include <atomic>
-
 #include "frameworks/wavekit/UIProxyMsgport.h"
 #include "zevovaze/Agent/RequestTable.h"
 #include "zevovaze/Base/Base.h"
@@ -16,9 +14,6 @@ struct UIClient;
 /// it. The client's connection owns this object.
 class UIRequests final : public UIProxyRequests {
  public:
-  /// One more slow request than this is refused with `errors::busy`.
-  static constexpr std::size_t mostSlowRequests = 8;
-
   UIRequests(Subjects& subjects, std::shared_ptr<UIClient> client);
 
   void startScanning(Reply<> reply) override;
@@ -66,8 +61,6 @@ class UIRequests final : public UIProxyRequests {
   Subjects& subjects_;
   const std::shared_ptr<UIClient> client_;
   const std::shared_ptr<CredstoreRequests> credstore_;
-  /// A reply may outlive this object, and may be sent from another queue.
-  const std::shared_ptr<std::atomic<std::size_t>> slowRequests_ = std::make_shared<std::atomic<std::size_t>>();
 };
 
 }  // namespace zevovaze

@@ -5,7 +5,6 @@
 #include "platform/log/Log.h"
 #include "testing/Arbitrary.h"
 #include "testing/ScriptedDaemon.h"
-#include "zevovaze/Agent/UIRequests.h"
 #include "zevovaze/Agent/UIService.h"
 
 namespace zevovaze {
@@ -139,16 +138,11 @@ TEST_F(ClientRequests, AnyOtherClientNeedsTheUsersConsentEachTime) {
   EXPECT_TRUE(storedPassword() == password);
 }
 
-TEST_F(ClientRequests, AClientKeepsOnlyAFewQuestionsOpenAndTakesThemAlong) {
+TEST_F(ClientRequests, AClientTakesItsQuestionsAlong) {
   auto& client = node.client;
-  for (std::size_t count = 0; count < UIRequests::mostSlowRequests; ++count) {
-    client.send<&Requests::deleteUserWiFiCredstorePassword>(ssid);
-  }
-  EXPECT_EQ(codeOf(client.ask<&Requests::deleteUserWiFiCredstorePassword>(ssid)), errors::busy);
-  node.presenter.answer({.kind = Kind::cancel});
+  for (int count = 0; count < 2; ++count) client.send<&Requests::deleteUserWiFiCredstorePassword>(ssid);
   simulation.settle();
-  EXPECT_EQ(std::get<0>(client.ask<&Requests::queryWiFiDebugLoggingEnabled>()), std::nullopt);
-
+  EXPECT_FALSE(node.presenter.questions.empty());
   client.disconnect();
   simulation.settle();
   EXPECT_TRUE(node.presenter.questions.empty());
