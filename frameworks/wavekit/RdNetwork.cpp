@@ -11,14 +11,14 @@ namespace {
 struct SecurityKind {
   Security security;
   SecurityFamily family;
-  int generation;  ///< Counts from WEP (1) to WPA3 (4).
+  int generation;  ///< Counts from WEP (1) to WPA3 (4), and is 0 without any encryption.
 };
 
 /// The weakest comes first.
 constexpr SecurityKind securityKinds[] = {
     {Security::unknown, SecurityFamily::unknown, 0},
     {Security::none, SecurityFamily::open, 0},
-    {Security::owe, SecurityFamily::open, 0},
+    {Security::owe, SecurityFamily::open, 4},
     {Security::wep, SecurityFamily::personal, 1},
     {Security::personal, SecurityFamily::personal, 1},
     {Security::dynamicWEP, SecurityFamily::enterprise, 1},
@@ -65,7 +65,6 @@ Security RdNetwork::securityType() const {
 bool RdNetwork::matchesKnownNetworkSecurity(Security known) const {
   const auto& wanted = *kindOf(weakestKindOf(known));
   if (wanted.family == SecurityFamily::unknown) return false;
-  if (wanted.family == SecurityFamily::open) return supportsSecurity(known);
   // A beacon does not tell dynamic WEP from static WEP.
   if (wanted.generation == kindOf(Security::wep)->generation && supportsSecurity(Security::wep)) return true;
   return std::ranges::any_of(securities, [&](Security offered) {

@@ -21,7 +21,7 @@ TEST(RdNetwork, MatchesAKnownNetworkOnlyIfItIsOfItsKindAndNoWeaker) {
     Security known;
     std::vector<Security> matching;
   } rows[] = {
-      {none, {none}},
+      {none, {none, owe}},
       {owe, {owe}},
       {wep, {wep, wpaPersonal, wpa2Personal, wpa3Transition, wpa3Personal}},
       {wpaPersonalMixed, {wpa2Personal, wpa3Transition, wpa3Personal}},

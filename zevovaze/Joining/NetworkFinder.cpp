@@ -55,8 +55,7 @@ void search(RdWiFiClient& wifi, Join& join, SecurityMatch match, std::span<const
 }
 
 bool fitsNamedNetwork(const RdNetwork& heard, const NamedNetwork& wanted) {
-  const bool hasSecurity = wanted.security == Security::unknown || heard.matchesKnownNetworkSecurity(wanted.security) ||
-                           (wanted.security == Security::none && heard.matchesKnownNetworkSecurity(Security::owe));
+  const bool hasSecurity = wanted.security == Security::unknown || heard.matchesKnownNetworkSecurity(wanted.security);
   return heard.ssidData == wanted.name && hasSecurity && (wanted.allowsIBSS || !heard.isIBSS) &&
          (!wanted.minRSSI || heard.rssi >= *wanted.minRSSI);
 }
