@@ -112,6 +112,8 @@ void JoinPaths::borrowPassword(Join& join, const SSID& colocated, void (JoinPath
 NetworkHandler JoinPaths::onceFound(Join& join, void (JoinPaths::*next)(Join&)) {
   return join.then([this, &join, next](std::optional<RdNetwork> network) {
     auto& scanResult = join.details.scanResult;
+    // Whoever gives a password means the network that asks for it, and not a namesake that lets anybody in.
+    if (network && network->isOpen() && join.details.credentials.password) network.reset();
     scanResult.network = std::move(network);
     if (scanResult.network) {
       // With a name of its own choice, a client could make the user type one network's password for another.

@@ -55,7 +55,8 @@ TEST_F(Joins, EachKindOfSecurityIsJoinedWithWhatTheClientGives) {
                               .password = "thirteen long",
                               .security = security,
                               .accounts = {{.userName = "ada", .password = "thirteen long"}}});
-    EXPECT_EQ(joinWith(network, accountOf("ada", "thirteen long")), 0) << network.ssid;
+    const bool isOpen = security == open || security == owe;
+    EXPECT_EQ(joinWith(network, isOpen ? Credentials{} : accountOf("ada", "thirteen long")), 0) << network.ssid;
     EXPECT_EQ(node.joinedSSID(), network.ssid);
   }
   EXPECT_THAT(presenter.shown, IsEmpty());
@@ -131,8 +132,10 @@ TEST_F(Joins, TheNetworkIsFoundAgainWhereverItHasMovedButNotAsAnOpenOne) {
   node.radio().removeNetwork(moved.bssid);
   put({.ssid = "Attic", .channel = 1});
   simulation.runFor(30s);
-  EXPECT_EQ(outcomeOf(client.join(old, {.credentials = typed(atticPassword)})), errors::networkUnreachable);
-  EXPECT_THAT(presenter.awaitDialog<RdInfoDialog>().title, HasSubstr("Attic"));
+  for (const auto& row : {old, rowNaming("Attic")}) {
+    EXPECT_EQ(outcomeOf(client.join(row, {.credentials = typed(atticPassword)})), errors::networkUnreachable);
+    EXPECT_THAT(presenter.awaitDialog<RdInfoDialog>().title, HasSubstr("Attic"));
+  }
 }
 
 TEST_F(Joins, AClientWithoutBSSIDsGetsTheStrongestAccessPointOfTheKindThatItHasChosen) {
