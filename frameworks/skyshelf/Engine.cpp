@@ -9,6 +9,7 @@
 namespace skyshelf {
 
 using namespace platform;
+using wavekit::Security;
 
 Engine::Engine(Callbacks& callbacks, const std::string& clientIdentifier, SerialQueue queue)
     : callbacks_{callbacks},
@@ -74,9 +75,8 @@ bool Engine::receive() {
     const auto known = seen.find(name);
     // A removal concerns only those who have seen the network in the cloud. Others may have joined it since.
     if (known == seen.end() ? !entry.record : known->second.record == entry.record) continue;
-    isComplete = deliver(name, entry);
+    isComplete = deliver(name, entry, seen);
     if (!isComplete) break;
-    seen[name] = entry;
   }
   if (seen != seenBefore) {
     writeEntries(seenFile_, std::move(seen));
@@ -85,12 +85,21 @@ bool Engine::receive() {
   return isComplete;
 }
 
-bool Engine::deliver(const std::string& name, const Entry& entry) {
+bool Engine::deliver(const std::string& name, const Entry& entry, Entries& seen) {
   const auto ssid = copyOf(asBytes(name));
-  if (!entry.record) return callbacks_.removeLocalNetwork(ssid);
-  const auto profile = callbacks_.cloudRecordToProfile(*entry.record);
-  if (profile && profile->ssidData == ssid) return callbacks_.addLocalNetwork(ssid, *entry.record);
-  callbacks_.log("Ignoring a cloud record that does not describe the network under whose name it is stored");
+  const auto before = seen.find(name);
+  auto former = before != seen.end() ? before->second.formerSecurity : Security::none;
+  if (!entry.record) {
+    const auto profiles = callbacks_.copyLocalNetworks();
+    if (!profiles || !callbacks_.removeLocalNetwork(ssid)) return false;
+    if (const auto* removed = RdFindNetworkProfile(*profiles, ssid)) former = removed->security;
+  } else if (const auto profile = callbacks_.cloudRecordToProfile(*entry.record);
+             !profile || profile->ssidData != ssid) {
+    callbacks_.log("Ignoring a cloud record that does not describe the network under whose name it is stored");
+  } else if (!callbacks_.addLocalNetwork(ssid, *entry.record, former)) {
+    return false;
+  }
+  seen[name] = {entry.modifiedAt, entry.record, former};
   return true;
 }
 
@@ -110,8 +119,9 @@ void Engine::merge() {
   }
   if (!changes.empty()) send(std::move(changes));
 
+  auto seen = readEntries(seenFile_);
   for (const auto& [name, entry] : stored) {
-    if (entry.record && !localNames.contains(name) && !deliver(name, entry)) return;
+    if (entry.record && !localNames.contains(name) && !deliver(name, entry, seen)) return;
   }
 }
 

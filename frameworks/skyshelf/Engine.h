@@ -17,7 +17,10 @@ class Callbacks {
   virtual ~Callbacks() = default;
 
   // These two return false if the change cannot be made now. The engine then offers it again when it next looks.
-  virtual bool addLocalNetwork(const wavekit::SSID& ssid, const platform::Dictionary& record) = 0;
+  /// `former` is the security that the network had here before the cloud removed it. Until the user joins the network
+  /// again, the record must not weaken that.
+  virtual bool addLocalNetwork(const wavekit::SSID& ssid, const platform::Dictionary& record,
+                               wavekit::Security former) = 0;
   virtual bool removeLocalNetwork(const wavekit::SSID& ssid) = 0;
   virtual bool hasCredential(const RdNetworkProfile& profile) = 0;
   virtual void didReceiveChanges() {}
@@ -62,8 +65,8 @@ class Engine {
   std::int32_t loggingFailure(const std::function<void()>& work);
   /// Returns false if the client has put a change off.
   bool receive();
-  /// Returns false if the client has put the change off.
-  bool deliver(const std::string& name, const Entry& entry);
+  /// Notes in `seen` what the client has been told. Returns false if it has put the change off.
+  bool deliver(const std::string& name, const Entry& entry, Entries& seen);
   void merge();
   void send(Changes changes);
   /// Returns false if the changes are to be written again.

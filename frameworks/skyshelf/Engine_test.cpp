@@ -20,7 +20,7 @@ RdNetworkProfile network(std::string_view name, Security security = Security::no
 struct Client final : Callbacks {
   Client(const std::string& identifier, const SerialQueue& queue) : engine{*this, identifier, queue} {}
 
-  bool addLocalNetwork(const SSID& ssid, const Dictionary&) override { return note("+", ssid); }
+  bool addLocalNetwork(const SSID& ssid, const Dictionary&, Security) override { return note("+", ssid); }
   bool removeLocalNetwork(const SSID& ssid) override { return note("-", ssid); }
   bool hasCredential(const RdNetworkProfile& profile) override { return asText(profile.ssidData) == "mine"; }
   std::optional<RdNetworkProfile> cloudRecordToProfile(const Dictionary& record) override {

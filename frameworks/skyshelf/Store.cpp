@@ -1,5 +1,6 @@
 #include "frameworks/skyshelf/Store.h"
 
+#include "platform/base/Enumeration.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
 #include "platform/system/Directories.h"
@@ -12,6 +13,7 @@ using namespace platform;
 
 constexpr auto modifiedAtKey = "ModifiedAt";
 constexpr auto recordKey = "Record";
+constexpr auto formerSecurityKey = "FormerSecurity";
 
 void dropStalest(Entries& entries) {
   if (entries.size() <= mostEntries) return;
@@ -31,7 +33,8 @@ std::optional<Entries> parseEntries(std::string_view text) {
     const auto modifiedAt = entry[modifiedAtKey].as<Date>();
     const auto& record = entry[recordKey];
     if (modifiedAt && (record.isNull() || record.get<Dictionary>())) {
-      entries[name.description()] = {*modifiedAt, record.as<Dictionary>()};
+      entries[name.description()] = {*modifiedAt, record.as<Dictionary>(),
+                                     wavekit::Security{entry[formerSecurityKey].as<std::int64_t>().value_or(0)}};
     }
   }
   dropStalest(entries);
@@ -44,6 +47,7 @@ std::string entriesText(Entries entries) {
   for (auto& [name, entry] : entries) {
     Dictionary stored{{modifiedAtKey, entry.modifiedAt}};
     if (entry.record) stored.set(recordKey, *std::move(entry.record));
+    if (entry.formerSecurity != wavekit::Security::none) stored.set(formerSecurityKey, rawValue(entry.formerSecurity));
     content.set(name, std::move(stored));
   }
   return jsonText(std::move(content), JSONStyle::indented);

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "frameworks/wavekit/RdNetwork.h"
 #include "platform/files/Files.h"
 #include "platform/value/Value.h"
 
@@ -13,6 +14,8 @@ struct Entry {
   /// An entry without a record (a tombstone) says that the network was removed. A network that has no entry at all was
   /// not, so a lost or emptied file removes nothing from any machine.
   std::optional<platform::Dictionary> record;
+  /// What the network had on this machine when the cloud removed it. Only the file of a client says so.
+  wavekit::Security formerSecurity = wavekit::Security::none;
 
   bool operator==(const Entry&) const = default;
 };

@@ -42,9 +42,10 @@ bool wouldWeaken(Security known, Security proposed) {
 }
 
 /// Reads what a machine takes from the cloud only once, and decides by itself from then on.
-RdNetworkProfile newProfile(SSID ssid, const Dictionary& record) {
+RdNetworkProfile newProfile(SSID ssid, const Dictionary& record, Security former) {
   const auto isHidden = record[hiddenKey].as<bool>();
   RdNetworkProfile profile{.ssidData = std::move(ssid),
+                           .security = former,
                            .isHidden = isHidden.value_or(false),
                            .isPossiblyHidden = !isHidden,
                            .isDisabled = record[enabledKey] == false,
@@ -82,11 +83,12 @@ std::optional<Dictionary> cloudRecordOf(const RdNetworkProfile& profile) {
   return record;
 }
 
-std::optional<RdNetworkProfile> profileOf(const Dictionary& record, std::span<const RdNetworkProfile> knownProfiles) {
+std::optional<RdNetworkProfile> profileOf(const Dictionary& record, std::span<const RdNetworkProfile> knownProfiles,
+                                          Security former) {
   const auto ssid = copyOf(asBytes(record[nameKey].as<std::string>().value_or("")));
   if (!isSyncableName(ssid)) return std::nullopt;
   const auto* known = RdFindNetworkProfile(knownProfiles, ssid);
-  auto profile = known != nullptr ? *known : newProfile(ssid, record);
+  auto profile = known != nullptr ? *known : newProfile(ssid, record, former);
 
   // Whoever can write to the account could otherwise make this machine join an impostor of a known network.
   if (const auto security = readSecurity(record); !wouldWeaken(profile.security, security)) {

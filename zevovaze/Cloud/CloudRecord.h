@@ -9,9 +9,10 @@ namespace zevovaze {
 std::optional<platform::Dictionary> cloudRecordOf(const wavekit::RdNetworkProfile& profile);
 
 /// Returns the profile that a record describes, or none if the record names no network. If the network is among
-/// `knownProfiles`, the result is that profile brought up to date, and its security is never a weaker one. A value of
-/// the wrong kind counts as absent.
+/// `knownProfiles`, the result is that profile brought up to date, and its security is never a weaker one. That of a
+/// new network is never weaker than `former`. A value of the wrong kind counts as absent.
 std::optional<wavekit::RdNetworkProfile> profileOf(const platform::Dictionary& record,
-                                                   std::span<const wavekit::RdNetworkProfile> knownProfiles = {});
+                                                   std::span<const wavekit::RdNetworkProfile> knownProfiles = {},
+                                                   wavekit::Security former = wavekit::Security::none);
 
 }  // namespace zevovaze

@@ -12,10 +12,10 @@ constexpr TimeInterval longestLocalChange = 30s;
 
 bool LocalNetworks::resumeIfRadioIsBack() { return isRadioPresent() && std::exchange(isChangePutOff_, false); }
 
-bool LocalNetworks::addLocalNetwork(const SSID& ssid, const Dictionary& record) {
+bool LocalNetworks::addLocalNetwork(const SSID& ssid, const Dictionary& record, Security former) {
   const auto start = [&](const Settled& settled) {
     context_.runBlocking([ssid] { return wifiCredstore::findPassword(ssid).secret; },
-                         [this, record, settled](const auto& password) { remember(record, password, settled); });
+                         [=, this](const auto& password) { remember(record, former, password, settled); });
   };
   return waitForResult<bool>(longestLocalChange, start).value_or(false);
 }
@@ -42,19 +42,21 @@ std::optional<Dictionary> LocalNetworks::profileToCloudRecord(const RdNetworkPro
 
 std::optional<std::vector<RdNetworkProfile>> LocalNetworks::copyLocalNetworks() {
   return waitForResult<std::optional<std::vector<RdNetworkProfile>>>([this](auto done) {
-    context_.queue.async(
-        [this, done] { done(isRadioPresent() ? std::optional{context_.wifi.allNetworkProfiles()} : std::nullopt); });
+    context_.queue.async([this, done] {
+      if (isRadioPresent()) return done(context_.wifi.allNetworkProfiles());
+      putOff([&](bool) { done(std::nullopt); });
+    });
   });
 }
 
 void LocalNetworks::log(std::string_view message) { logger.log("{}", message); }
 
-void LocalNetworks::remember(const Dictionary& record, const std::optional<Password>& password,
+void LocalNetworks::remember(const Dictionary& record, Security former, const std::optional<Password>& password,
                              const Settled& settled) {
   if (!isRadioPresent()) return putOff(settled);
   auto& wifi = context_.wifi;
   // The record meets the known profile only now, so that it cannot undo what the user has changed meanwhile.
-  const auto profile = profileOf(record, wifi.allNetworkProfiles());
+  const auto profile = profileOf(record, wifi.allNetworkProfiles(), former);
   if (!profile || (profile->security == Security::wpa3Personal && !wifi.interface().has(Capability::wpa3))) {
     return settled(true);
   }

@@ -18,7 +18,7 @@ class LocalNetworks final : public skyshelf::Callbacks {
   /// Tells the engine whether its change is settled.
   using Settled = std::function<void(bool)>;
 
-  bool addLocalNetwork(const SSID& ssid, const Dictionary& record) override;
+  bool addLocalNetwork(const SSID& ssid, const Dictionary& record, Security former) override;
   bool removeLocalNetwork(const SSID& ssid) override;
   bool hasCredential(const RdNetworkProfile& profile) override;
   std::optional<RdNetworkProfile> cloudRecordToProfile(const Dictionary& record) override;
@@ -27,7 +27,8 @@ class LocalNetworks final : public skyshelf::Callbacks {
   void log(std::string_view message) override;
 
   // The rest runs on the agent's queue.
-  void remember(const Dictionary& record, const std::optional<Password>& password, const Settled& settled);
+  void remember(const Dictionary& record, Security former, const std::optional<Password>& password,
+                const Settled& settled);
   void forget(const SSID& ssid, const Settled& settled);
   /// Tells whether the client's copy of the known networks is the daemon's. It is empty while the daemon is away.
   bool isRadioPresent() const;

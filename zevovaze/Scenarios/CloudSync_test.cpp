@@ -24,6 +24,11 @@ struct CloudSyncTest : testing::Test {
     syncTo(desk);
   }
 
+  void removeInCloud(std::string_view name) {
+    laptop.client.ask<&UIProxyRequests::removeCloudWiFiProfile>(ssidOf(name));
+    syncTo(desk);
+  }
+
   const RdNetworkProfile* knownAtDesk(std::string_view name) {
     return RdFindNetworkProfile(deskWiFi.allNetworkProfiles(), ssidOf(name));
   }
@@ -59,8 +64,7 @@ TEST_F(CloudSyncTest, ANetworkFollowsItsUserAndIsForgottenWithItsPasswords) {
   const auto store = desk.asUser([] { return Files::current().read(skyshelf::storeFile()).value(); });
   EXPECT_THAT(std::string{asText(store)}, testing::Not(testing::HasSubstr(atticPassword)));
 
-  laptop.client.ask<&UIProxyRequests::removeCloudWiFiProfile>(ssidOf("Attic"));
-  syncTo(desk);
+  removeInCloud("Attic");
   EXPECT_FALSE(knownAtDesk("Attic"));
   EXPECT_FALSE(userPassword(desk));
   EXPECT_FALSE(deskJoinsAtticWithSystemPassword());
@@ -84,6 +88,28 @@ TEST_F(CloudSyncTest, AKnownNetworkKeepsItsSecurityAndItsPasswordEvenIfTheDaemon
   EXPECT_EQ(knownAtDesk("Attic")->preferredAt, 2);
   EXPECT_EQ(knownAtDesk("Attic")->security, Security::wpa2Personal);
   EXPECT_TRUE(deskJoinsAtticWithSystemPassword());
+}
+
+TEST_F(CloudSyncTest, ANetworkThatTheCloudRemovesReturnsWithLessSecurityOnlyOnceTheUserHasJoinedThat) {
+  const auto returnsAsOpen = [&] {
+    simulation.runFor(2s);
+    removeInCloud("Attic");
+    EXPECT_FALSE(knownAtDesk("Attic"));
+    desk.startAgent();
+    addInCloud({.ssidData = ssidOf("Attic"), .security = Security::none});
+    return knownAtDesk("Attic")->security == Security::none;
+  };
+  ASSERT_EQ(desk.join(attic()), std::nullopt);
+  EXPECT_FALSE(returnsAsOpen());
+
+  auto open = attic();
+  open.password.clear();
+  desk.radio().putNetwork(open);
+  const auto join = desk.client.join({{.displayName = "Attic", .profile = RdNetworkProfile{ssidOf("Attic")}}});
+  desk.presenter.awaitDialog<wavepanes::RdSecurityMismatchDialog>();
+  desk.presenter.perform({.kind = wavepanes::Action::Kind::accept});
+  ASSERT_EQ(desk.client.await(join), std::nullopt);
+  EXPECT_TRUE(returnsAsOpen());
 }
 
 TEST_F(CloudSyncTest, AnOldPasswordOfTheUserDoesNotReplaceThatOfTheMachine) {
