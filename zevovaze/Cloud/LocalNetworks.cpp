@@ -1,6 +1,7 @@
 #include "zevovaze/Cloud/LocalNetworks.h"
 
 #include "platform/queue/WaitForResult.h"
+#include "platform/system/Users.h"
 #include "zevovaze/Cloud/CloudRecord.h"
 
 namespace zevovaze {
@@ -70,6 +71,9 @@ void LocalNetworks::remember(const Dictionary& record, Security former, const st
 
 void LocalNetworks::forget(const SSID& ssid, const Settled& settled) {
   if (!isRadioPresent()) return putOff(settled);
+  // One user's account does not decide about a network that another user of this machine has joined.
+  const auto* known = RdFindNetworkProfile(context_.wifi.allNetworkProfiles(), ssid);
+  if (known != nullptr && known->userID.value_or(currentUserID()) != currentUserID()) return settled(true);
   context_.wifi.forgetWiFiProfile(ssid, ProfileEvent::removedInCloud);
   context_.wifi.setWiFiPasswordInSystemCredstore(ssid, std::nullopt, settling(settled));
 }

@@ -112,6 +112,17 @@ TEST_F(CloudSyncTest, ANetworkThatTheCloudRemovesReturnsWithLessSecurityOnlyOnce
   EXPECT_TRUE(returnsAsOpen());
 }
 
+TEST_F(CloudSyncTest, ANetworkThatAnotherUserHasJoinedOutlivesItsRemovalFromTheCloud) {
+  desk.startAgent(otherUser);
+  auto other = desk.makeClient({.userID = otherUser, .userOfAgent = otherUser});
+  const JoinConfiguration configuration{.credentials = {.password = passwordOf(atticPassword)}};
+  ASSERT_EQ(other.await(other.join(other.find("Attic"), configuration)), std::nullopt);
+  addInCloud({.ssidData = ssidOf("Attic"), .security = Security::wpa2Personal});
+  removeInCloud("Attic");
+  EXPECT_TRUE(knownAtDesk("Attic"));
+  EXPECT_TRUE(deskJoinsAtticWithSystemPassword());
+}
+
 TEST_F(CloudSyncTest, AnOldPasswordOfTheUserDoesNotReplaceThatOfTheMachine) {
   ASSERT_EQ(desk.join(attic()), std::nullopt);
   simulation.runFor(2s);
