@@ -86,7 +86,7 @@ int barsForMappedTransmitRate(std::int32_t megabitsPerSecond);
 
 /// Returns none if the name is empty or not UTF-8.
 std::optional<std::string> stringFromData(const SSID& ssid);
-/// Returns text that is safe to show on one line: it is UTF-8 and has no control or direction characters.
+/// Returns text that is safe to show on one line: it is UTF-8 without control, direction or invisible characters.
 std::string displayName(const SSID& ssid);
 
 /// What a Passpoint access point has told by the access network query protocol (ANQP).

@@ -57,6 +57,20 @@ TEST(RdNetwork, ShowsAHostileNameAsPlainText) {
   for (const auto& [name, shown] : rows) EXPECT_EQ(displayName(bytesOfName(name)), shown);
 }
 
+TEST(RdNetwork, ShowsAnInvisibleCharacterUnlessItShapesItsNeighbours) {
+  for (const std::string name : {"Attic", "Café ☕", "本店", "سلام"}) {
+    for (const auto* invisible : {"\u200B", "\u200C", "\u200D", "\u2060", "\u00AD", "\u3164", "\U000E0061"}) {
+      EXPECT_EQ(displayName(bytesOfName(name + invisible)), name + "\uFFFD");
+    }
+  }
+  EXPECT_EQ(displayName(bytesOfName("Attic 5\uFE0F")), "Attic 5\uFFFD");
+  for (const auto* name :
+       {"❤\uFE0F\u200D🔥", "👩🏽\u200D🚀", "5\uFE0F\u20E3", "🏴\U000E0067\U000E0062\U000E0065\U000E007F",
+        "می\u200Cخواهم", "क्\u200Dष", "ക്\u200Cഷ", "葛\U000E0100"}) {
+    EXPECT_EQ(displayName(bytesOfName(name)), name);
+  }
+}
+
 TEST(DisplayedScanResults, HaveOneRowForEachNameAndKindInOrder) {
   auto cafe = heard("Roaming", 7, -70, wpa2Enterprise), desk = heard("Desk", 8, -30, none);
   cafe.isPasspoint = desk.isIBSS = true;
