@@ -82,7 +82,7 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
 
   /// A pane that nobody draws is cancelled in the next turn of the queue.
   Pane makePane(bool hasRoom = true) {
-    Pane pane{PaneID{++lastPane_}, hasRoom && !presenters_.empty() ? presenters_.back() : nullptr};
+    Pane pane{PaneID{++lastPane_}, hasRoom && hasPresenter() ? presenters_.back() : nullptr};
     if (!pane.presenter) later([id = pane.id](State& self) { self.perform(nullptr, id, {}); });
     return pane;
   }
@@ -104,6 +104,8 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
       }
     }
   }
+
+  bool hasPresenter() const { return !presenters_.empty(); }
 
   template <class Kind>
   Kind* displayedAs() {
@@ -162,7 +164,7 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
       if (asked.pane.presenter == presenter) drawn.push_back(id);
     }
     for (const auto id : drawn) perform(presenter, id, {.kind = Action::Kind::cancel});
-    if (!drawn.empty() && !presenters_.empty()) presenterArrived_();
+    if (!drawn.empty() && hasPresenter()) presenterArrived_();
   }
 
   const platform::SerialQueue queue_;
@@ -174,6 +176,8 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
 
 DialogWindow::DialogWindow(const platform::SerialQueue& queue, std::function<void()> presenterArrived)
     : state_{std::make_shared<State>(queue, std::move(presenterArrived))} {}
+
+bool DialogWindow::hasPresenter() const { return state_->hasPresenter(); }
 
 void DialogWindow::show(Dialog dialog, ActionHandler onAction) {
   close();

@@ -23,6 +23,7 @@ class DialogWindow {
   explicit DialogWindow(
       const platform::SerialQueue& queue, std::function<void()> presenterArrived = [] {});
 
+  bool hasPresenter() const;
   /// Replaces the displayed dialog, whose handler hears no more. After an action that closes the dialog, it is already
   /// closed when the handler runs.
   void show(Dialog dialog, ActionHandler onAction);

@@ -53,11 +53,8 @@ struct DialogEvents {
   }
 };
 
-/// Returns false if the join's owner does not listen.
-bool sendToOwner(const Join& join, const wavepanes::Dialog& dialog) {
-  const auto& owner = *join.details.owner;
-  if (owner.isMonitoring) std::visit(DialogEvents{owner, join.details.uuid}, dialog);
-  return owner.isMonitoring;
+void sendToOwner(const Join& join, const wavepanes::Dialog& dialog) {
+  std::visit(DialogEvents{*join.details.owner, join.details.uuid}, dialog);
 }
 
 void diagnoseIfAccepted(const Action& action) {
@@ -69,21 +66,27 @@ void diagnoseIfAccepted(const Action& action) {
 Dialogs::Dialogs(Scanning& scanning, wavepanes::DialogWindow& window, PasswordSharing& sharing)
     : scanning_{scanning}, window_{window}, sharing_{sharing} {}
 
-bool Dialogs::ask(Join& join, const wavepanes::Dialog& dialog, ActionHandler onAnswer) {
+bool Dialogs::canAsk(const Join& join) const {
+  const auto& details = join.details;
+  if (!details.allowsUI) return false;
+  if (details.owner) return details.owner->isMonitoring;
+  return details.isAskedByDaemon || window_.hasPresenter();
+}
+
+void Dialogs::ask(Join& join, const wavepanes::Dialog& dialog, ActionHandler onAnswer) {
   withdraw();
-  if (!join.details.owner) {
+  if (join.details.owner) {
+    sendToOwner(join, dialog);
+  } else {
     display(dialog, join.then([this, onAnswer = std::move(onAnswer)](const Action& action) {
       didAnswer();
       onAnswer(action);
     }));
-  } else if (!sendToOwner(join, dialog)) {
-    return false;
   }
   waiting_ = join.shared_from_this();
   if (const auto* prompt = std::get_if<JoinPrompt>(&dialog); prompt && prompt->supportsWiFiPasswordSharing) {
     sharing_.start(join.network(), [this](const Password& password) { didReceiveSharedPassword(password); });
   }
-  return true;
 }
 
 void Dialogs::tell(const Join& join, const wavepanes::Dialog& dialog) {

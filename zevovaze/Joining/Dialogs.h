@@ -17,9 +17,12 @@ class Dialogs {
 
   Dialogs(Scanning& scanning, wavepanes::DialogWindow& window, PasswordSharing& sharing);
 
-  /// Shows a dialog that the join waits for. An answer in the agent's window goes to `onAnswer`, while a client
-  /// answers by a request. Returns false if the join's owner cannot be reached.
-  bool ask(Join& join, const wavepanes::Dialog& dialog, ActionHandler onAnswer);
+  /// Tells whether the user may be asked and somebody draws the dialogs. A join that the radio daemon has asked for
+  /// needs nobody: it then ends as cancelled, or else the daemon would ask again and again.
+  bool canAsk(const Join& join) const;
+  /// Shows a dialog that the join waits for, which must be able to ask. An answer in the agent's window goes to
+  /// `onAnswer`, while a client answers by a request.
+  void ask(Join& join, const wavepanes::Dialog& dialog, ActionHandler onAnswer);
   /// Shows an error or information dialog, which outlasts the join.
   void tell(const Join& join, const wavepanes::Dialog& dialog);
   /// The dialog that the join waits for has been answered.

@@ -120,7 +120,7 @@ NetworkHandler JoinPaths::onceFound(Join& join, void (JoinPaths::*next)(Join&)) 
       scanResult.displayName = displayName(scanResult.network->ssidData);
       return (this->*next)(join);
     }
-    if (join.details.allowsUI) {
+    if (dialogs_.canAsk(join)) {
       announceJoinUI(join);
       dialogs_.tell(join, wavepanes::RdInfoDialog{localized("kRadiantAlertPanelTimeoutTitle", scanResult.displayName),
                                                   localized("kRadiantAlertPanelNotFoundDescription")});
@@ -139,12 +139,13 @@ void JoinPaths::confirmSecurity(Join& join) {
     }
     return joinFoundNetwork(join);
   }
+  if (!dialogs_.canAsk(join)) return join.cancel();
   join.details.scanResult.profile = *known;
   announceJoinUI(join);
   const auto onAnswer = [this, &join](const Action& answer) {
     answer.kind == Action::Kind::accept ? joinAgain(join) : join.cancel();
   };
-  if (!dialogs_.ask(join, wavepanes::RdSecurityMismatchDialog{join.details.scanResult}, onAnswer)) join.cancel();
+  dialogs_.ask(join, wavepanes::RdSecurityMismatchDialog{join.details.scanResult}, onAnswer);
 }
 
 void JoinPaths::joinFoundNetwork(Join& join) {
@@ -170,7 +171,7 @@ const JoinPaths::Path& JoinPaths::pathFor(const JoinDetails& details) const {
 
 void JoinPaths::tryAttempts(Join& join, const Path& path, std::size_t index, Outcome error) {
   if (index == path.attempts.size()) {
-    return join.details.allowsUI ? (this->*path.failureUI)(join, error.value()) : join.finish(std::move(error));
+    return dialogs_.canAsk(join) ? (this->*path.failureUI)(join, error.value()) : join.finish(std::move(error));
   }
   auto onOutcome = [this, &join, &path, index, error = std::move(error)](Outcome outcome) {
     // The user, or another program's association, has cancelled this one. A further attempt would work against them.
@@ -210,12 +211,15 @@ void JoinPaths::askForPassword(Join& join, const ErrorObject& error) {
     join.details.remember = answer.remember;
     joinAgain(join);
   };
-  if (!dialogs_.ask(join, prompt, onAnswer)) join.finish(error);
+  dialogs_.ask(join, prompt, onAnswer);
 }
 
 /// Only a missing or rejected account is asked for. No other one would help with an access point that refuses anybody.
 void JoinPaths::askForAccount(Join& join, const ErrorObject& error) {
-  if (!lacksCredentials(error) && error.code != errors::accessDenied) return failWithErrorDialog(join, error);
+  const bool isAccountAtFault = lacksCredentials(error) || error.code == errors::accessDenied;
+  // The agent's own window asks, also for a client that shows the join's other dialogs.
+  const bool canAsk = !join.details.owner || window_.hasPresenter();
+  if (!isAccountAtFault || !canAsk) return failWithErrorDialog(join, error);
   auto onAnswer = [this, &join](const Action& answer) {
     if (answer.kind != Action::Kind::accept) return join.cancel();
     join.details.credentials = answer.credentials;
@@ -231,9 +235,7 @@ void JoinPaths::showWPSPin(Join& join, const ErrorObject& error) {
   announceJoinUI(join);
   join.details.wpsPin = generateWPSPin();
   const auto onCancel = [&join](const Action&) { join.cancel(); };
-  if (!dialogs_.ask(join, wavepanes::RdWPSDialog{join.details.scanResult, *join.details.wpsPin}, onCancel)) {
-    return join.finish(error);
-  }
+  dialogs_.ask(join, wavepanes::RdWPSDialog{join.details.scanResult, *join.details.wpsPin}, onCancel);
   tryAttempts(join, wpsPath, 0, std::nullopt);
 }
 

@@ -74,6 +74,7 @@ TEST_F(DaemonJoins, APresenterThatComesLateShowsWhatNobodyCouldBeAsked) {
   know("Attic");
   startAutoJoin();
   simulation.runFor(1h);
+  EXPECT_EQ(log.count("Join of 'Attic' ended"), 1);
   presenter.connect();
   EXPECT_EQ(presenter.awaitDialog<RdJoinDialog>().scanResult.displayName, "Attic");
 }

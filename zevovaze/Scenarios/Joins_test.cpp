@@ -232,7 +232,10 @@ TEST_F(Joins, AJoinNeverWaitsForADialogThatNobodyShows) {
   node.desktop().wake();
 
   presenter.disconnect();
-  EXPECT_EQ(joinWith(attic()), errors::cancelled);
+  EXPECT_EQ(joinWith(attic()), -25300);
+  EXPECT_EQ(joinWith(attic(), typed("open barley")), -3925);
+  EXPECT_EQ(outcomeOf(client.join(rowOf(office()), {.isDelegated = true})), -25300);
+  EXPECT_EQ(client.joinErrors.size(), 1U);
 }
 
 TEST_F(Joins, AJoinThatIsInterruptedAtAnyMomentLeavesTheMachineOffItsNetwork) {
