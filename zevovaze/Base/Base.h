@@ -3,6 +3,7 @@
 #include "frameworks/wavekit/RdWiFiClient.h"
 #include "frameworks/wavekit/UIProxy.h"
 #include "frameworks/wavepanes/Texts.h"
+#include "platform/desktop/Authorization.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Timer.h"
 #include "zevovaze/Base/Log.h"
@@ -31,6 +32,11 @@ struct Context {
   RdWiFiClient& wifi;
   UserDefaults& defaults;
   const bool isRescueimage;  ///< The agent runs in the installer or recovery environment.
+
+  /// Tells whether the radio daemon lets the agent's user join and leave networks.
+  bool mayJoin() const {
+    return !wifi.interface().requiresAdministrator() || authorization::preauthorize() == authorization::granted;
+  }
 
   /// Runs `work` on `blockingQueue`, and then `done` with its result on `queue`.
   void runBlocking(auto work, auto done) const {

@@ -40,7 +40,7 @@ void LimitedNetwork::joinDidComplete(bool isAutoJoin) {
   } else if (!context_.isRescueimage && !isAutoJoin) {
     logger.log("Current network='{}' isStandaloneLimitedNetwork={:d}, isFirstJoinToNetwork={:d}",
                displayName(current->ssidData), isStandalone, isFirst);
-    if (isStandalone && isFirst) offerOption(*current);
+    if (isStandalone && isFirst && context_.mayJoin()) offerOption(*current);
   }
 }
 

@@ -1,7 +1,6 @@
 #include "zevovaze/Joining/PendingJoin.h"
 
 #include "frameworks/wavekit/Functions.h"
-#include "platform/desktop/Authorization.h"
 #include "zevovaze/Joining/Dialogs.h"
 #include "zevovaze/State/UIState.h"
 
@@ -11,12 +10,10 @@ PendingJoin::PendingJoin(const Context& context, UIState& uiState, Dialogs& dial
     : context_{context}, uiState_{uiState}, dialogs_{dialogs} {}
 
 std::shared_ptr<Join> PendingJoin::beginOwn(JoinDetails details, Completion done) {
-  if (context_.wifi.interface().requiresAdministrator()) {
-    if (const auto status = authorization::preauthorize(); status != authorization::granted) {
-      logger.log("Failed authorization for association");
-      if (done) done(statusError(status));
-      return nullptr;
-    }
+  if (!context_.mayJoin()) {
+    logger.log("Failed authorization for association");
+    if (done) done(statusError(authorization::denied));
+    return nullptr;
   }
   details.timestamp = referenceTime();
   return begin(std::move(details), std::move(done));

@@ -1,7 +1,6 @@
 #include "zevovaze/Notifications/AutoHotspot.h"
 
 #include "platform/base/Enumeration.h"
-#include "platform/desktop/Authorization.h"
 #include "platform/settings/UserDefaults.h"
 #include "platform/text/Displayable.h"
 #include "platform/value/UUID.h"
@@ -71,11 +70,11 @@ void RdAutoHotspotNotifications::showAutoHotspotNotification(const RdTetherDevic
 
 void RdAutoHotspotNotifications::showLowBatteryNotification(const RdTetherDevice& device,
                                                             const std::string& interfaceName) {
-  offer(device, interfaceName,
-        {.category = lowBatteryCategory,
-         .title = localized("kWiFiLocPocketshareLowBatteryTitle"),
-         .body = localized("kWiFiLocPocketshareLowBatteryBody", displayable(device.deviceName)),
-         .actions = {{disconnectAction, localized("kWiFiLocDisconnectButton")}}});
+  Notification warning{.category = lowBatteryCategory,
+                       .title = localized("kWiFiLocPocketshareLowBatteryTitle"),
+                       .body = localized("kWiFiLocPocketshareLowBatteryBody", displayable(device.deviceName))};
+  if (context_.mayJoin()) warning.actions = {{disconnectAction, localized("kWiFiLocDisconnectButton")}};
+  offer(device, interfaceName, std::move(warning));
 }
 
 void RdAutoHotspotNotifications::showTurnOnAutoHotspotNotification() {
@@ -170,9 +169,7 @@ void RdAutoHotspotNotifications::didReceiveResponse(const Notification& notifica
 
 void RdAutoHotspotNotifications::passOnResponse(bool shouldConnect, const RdTetherDevice& device,
                                                 const std::string& interfaceName) {
-  if (context_.wifi.interface().requiresAdministrator() && authorization::preauthorize() != authorization::granted) {
-    return logger.log("Failed authorization for association");
-  }
+  if (!context_.mayJoin()) return logger.log("Failed authorization for association");
   // The end of the join clears this mark, or else the daemon's offer to retry.
   if (shouldConnect) uiState_.setJoinViaAutoHotspotInProgress(true);
   context_.wifi.receivedAutoHotspotNotificationResponse(

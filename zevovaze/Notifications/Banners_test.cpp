@@ -322,6 +322,16 @@ TEST_F(HotspotRules, AnAnswerThatIsLostOrRefusedLeavesNoJoinInProgress) {
   EXPECT_FALSE(seemsToJoin());
 }
 
+TEST_F(HotspotRules, OnlyAUserWhoMayJoinCanDisconnectFromAPhoneWithALowBattery) {
+  for (const bool isRestricted : {false, true}) {
+    node.configure("radiantd.json", {{"RequireAdministratorForAssociation", isRestricted}});
+    act([&](auto& notifications) {
+      notifications.showLowBatteryNotification({isRestricted ? "second" : "first"}, "en0");
+    });
+    EXPECT_EQ(awaitBanner().actions.empty(), isRestricted);
+  }
+}
+
 TEST_F(HotspotRules, TheAutomaticModeIsOfferedOnce) {
   for (int time = 0; time < 2; ++time)
     act([](auto& notifications) { notifications.showTurnOnAutoHotspotNotification(); });
@@ -344,9 +354,10 @@ class ColocatedOffer : public Banners {
 
   static Network home() { return routers("Home", 1); }
 
-  ColocatedOffer()
+  explicit ColocatedOffer(bool isAdministrator = true)
       : Banners{{.networks = {home(), routers("Home 5b", 40, -70), routers("Home 5", 44), cafe()},
-                 .files = {{"system.json", {{"FeatureFlags", Dictionary{{"AskToJoin6E", true}}}}}}}} {}
+                 .files = {{"system.json", {{"FeatureFlags", Dictionary{{"AskToJoin6E", true}}}}}},
+                 .isAdministrator = isAdministrator}} {}
 };
 
 TEST_F(ColocatedOffer, MovesOnAfterADismissalJoinsWithThePresentPasswordAndNeverReturns) {
@@ -384,6 +395,24 @@ TEST_F(ColocatedOffer, NeedsItsFeature) {
   node.configure("system.json", {});
   ASSERT_EQ(node.join(home()), std::nullopt);
   EXPECT_THAT(shown(), IsEmpty());
+}
+
+struct ColocatedOfferToGuest : ColocatedOffer {
+  ColocatedOfferToGuest() : ColocatedOffer{/*isAdministrator=*/false} {}
+};
+
+TEST_F(ColocatedOfferToGuest, IsNotMadeWhileOnlyAdministratorsMayJoin) {
+  for (const bool isRestricted : {true, false}) {
+    node.configure("radiantd.json", {{"AutoJoin", false}, {"RequireAdministratorForAssociation", isRestricted}});
+    const auto network = node.client.find("Home").network.value();
+    node.administer([&] {
+      RdWiFiClient wifi{SerialQueue{"tool"}, {}};
+      wifi.associate({.network = network, .authentication = authentication::Personal{passwordOf(atticPassword)}}, {});
+      simulation.runFor(3s);
+    });
+    ASSERT_EQ(node.joinedSSID(), "Home");
+    EXPECT_EQ(shown().empty(), isRestricted);
+  }
 }
 
 TEST(ColocatedNetworks, AreOnlyThoseThatTheJoinedAccessPointAnnouncesAndThatAreWorthJoining) {

@@ -30,7 +30,7 @@ ColocatedBanner::ColocatedBanner(const Context& context, Joining& joining)
               [this](const Notification&, const auto& action) { didReceiveResponse(action); }} {}
 
 void ColocatedBanner::checkForColocatedNetworks() {
-  if (!isFeatureEnabled("AskToJoin6E")) return;
+  if (!isFeatureEnabled("AskToJoin6E") || !context_.mayJoin()) return;
   const auto candidate = firstCandidateNotDismissed();
   if (!candidate) return;
 
