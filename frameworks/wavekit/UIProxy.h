@@ -38,11 +38,14 @@ enum : UIStateBits {
 
 std::string debugDescription(UIStateBits state);  ///< "no_assoc, join", or "none"
 
+/// Only a program with this entitlement may show the dialogs of its joins itself.
+inline constexpr std::string_view joinDelegateEntitlement = "morvanesys.private.wifi-ui.join-delegate";
+
 struct JoinConfiguration {
   static constexpr bool isSecret = true;
 
   Credentials credentials;
-  bool isDelegated = false;  ///< The client shows the join's dialogs itself.
+  bool isDelegated = false;  ///< The client shows the dialogs, which needs `joinDelegateEntitlement`.
   bool noUserInteraction = false;
   std::optional<bool> rememberOverride;
 };

@@ -14,6 +14,10 @@ namespace wavekit {
 inline constexpr std::string_view agentServiceName = "morvanesys.wifi.zevovaze";
 
 /// What a UI client asks of the user's agent. Where a request needs an administrator, the client's user counts.
+///
+///     const auto agent = msgport::Connection::open(msgport::Endpoint::ofThisUser(agentServiceName), queue);
+///     agent->resume();
+///     agent->call<&UIProxyRequests::joinScanResult>(row, JoinConfiguration{}, [](const msgport::Answer<Outcome>&) {});
 struct UIProxyRequests {
   static constexpr std::string_view protocolName = "RdWiFiUIProxyRequest";
   virtual ~UIProxyRequests() = default;

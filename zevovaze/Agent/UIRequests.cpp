@@ -84,7 +84,10 @@ void UIRequests::queryWiFiUIState(Reply<UIStateBits> reply) {
 void UIRequests::joinScanResult(std::optional<RdDisplayedScanResult> scanResult, JoinConfiguration configuration,
                                 Reply<> reply) {
   if (!admit(request::join, reply)) return;
-  if (configuration.isDelegated && !mayDelegateJoins()) return reply(posixError(errors::notPermitted));
+  if (configuration.isDelegated && !mayDelegateJoins()) {
+    logger.log("{} delegates a join without the entitlement {}", client_->processName, joinDelegateEntitlement);
+    return reply(posixError(errors::notPermitted));
+  }
   subjects_.joining.join(
       {.scanResult = std::move(scanResult), .configuration = std::move(configuration), .client = client_},
       std::move(reply));
@@ -92,7 +95,7 @@ void UIRequests::joinScanResult(std::optional<RdDisplayedScanResult> scanResult,
 
 bool UIRequests::mayDelegateJoins() const {
   const auto& peer = client_->connection->peer();
-  return msgport::isEntitled(peer, "morvanesys.private.wifi-ui.join-delegate") ||
+  return msgport::isEntitled(peer, joinDelegateEntitlement) ||
          msgport::isEntitled(peer, "morvanesys.wifi.priority.internal");
 }
 

@@ -56,6 +56,7 @@ TEST_F(ClientRequests, EachIsCheckedAgainstItsRow) {
 }
 
 TEST_F(ClientRequests, ARefusedJoinLeavesThePendingOneWithItsOwner) {
+  const LogCapture log;
   auto& owner = node.client;
   const auto row = owner.find("Attic");
   const auto pending = owner.join(row, {.isDelegated = true});
@@ -63,6 +64,7 @@ TEST_F(ClientRequests, ARefusedJoinLeavesThePendingOneWithItsOwner) {
 
   auto ordinary = node.makeClient({.program = ordinaryProgram});
   EXPECT_EQ(codeOf(ordinary.await(ordinary.join(row, {.isDelegated = true}))), errors::notPermitted);
+  EXPECT_TRUE(log.contains("without the entitlement morvanesys.private.wifi-ui.join-delegate"));
   node.configure("radiantd.json", {{"AutoJoin", false}, {"RequireAdministratorForAssociation", true}});
   EXPECT_EQ(codeOf(owner.await(owner.join(row, {.isDelegated = true}))), authorization::denied);
   EXPECT_EQ(codeOf(owner.ask<&Requests::createIBSSNetwork>(ssidOf("Mine"), std::uint8_t{11})), authorization::denied);
