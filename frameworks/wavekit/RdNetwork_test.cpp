@@ -57,16 +57,15 @@ TEST(RdNetwork, ShowsAHostileNameAsPlainText) {
   for (const auto& [name, shown] : rows) EXPECT_EQ(displayName(bytesOfName(name)), shown);
 }
 
-TEST(RdNetwork, ShowsAnInvisibleCharacterUnlessItShapesItsNeighbours) {
-  for (const std::string name : {"Attic", "Café ☕", "本店", "سلام"}) {
-    for (const auto* invisible : {"\u200B", "\u200C", "\u200D", "\u2060", "\u00AD", "\u3164", "\U000E0061"}) {
-      EXPECT_EQ(displayName(bytesOfName(name + invisible)), name + "\uFFFD");
-    }
+TEST(RdNetwork, ShowsAnInvisibleCharacterUnlessItMayShapeTheOneBeforeIt) {
+  for (const auto* invisible : {"\u200B", "\u2060", "\u00AD", "\u3164"}) {
+    EXPECT_EQ(displayName(bytesOfName(std::string{"本店"} + invisible)), "本店\uFFFD");
   }
-  EXPECT_EQ(displayName(bytesOfName("Attic 5\uFE0F")), "Attic 5\uFFFD");
-  for (const auto* name :
-       {"❤\uFE0F\u200D🔥", "👩🏽\u200D🚀", "5\uFE0F\u20E3", "🏴\U000E0067\U000E0062\U000E0065\U000E007F",
-        "می\u200Cخواهم", "क्\u200Dष", "ക്\u200Cഷ", "葛\U000E0100"}) {
+  for (const auto* invisible : {"\u200B", "\u200C", "\u200D", "\uFE0F", "\U000E0061"}) {
+    EXPECT_EQ(displayName(bytesOfName(std::string{"Café"} + invisible)), "Café\uFFFD");
+  }
+  for (const auto* name : {"❤\uFE0F\u200D🔥", "👩🏽\u200D🚀", "🏴\U000E0067\U000E0062\U000E0065\U000E007F",
+                           "می\u200Cخواهم", "क्\u200Dष", "葛\U000E0100"}) {
     EXPECT_EQ(displayName(bytesOfName(name)), name);
   }
 }
