@@ -56,4 +56,30 @@ CredentialStatus setAccount(ByteView name, const Credentials& account) {
   return store(itemOf(accountService, name, encoder.bytes()));
 }
 
+CredentialStatus Writer::setPassword(const SSID& ssid, const std::optional<Password>& password) {
+  return make("password " + platform::hexString(ssid), [=] {
+    return password ? wifiCredstore::setPassword(ssid, *password) : wifiCredstore::deletePassword(ssid);
+  });
+}
+
+CredentialStatus Writer::setAccount(ByteView name, const Credentials& account) {
+  return make("account " + platform::hexString(name),
+              [name = platform::copyOf(name), account] { return wifiCredstore::setAccount(name, account); });
+}
+
+CredentialStatus Writer::make(const std::string& secret, Change change) {
+  const auto status = change();
+  refused_.erase(secret);
+  if (status == CredentialStatus::unavailable) {
+    refused_.emplace(secret, std::move(change));
+    saving_.saveSoon();
+  }
+  return status;
+}
+
+bool Writer::repeatRefused() {
+  std::erase_if(refused_, [](const auto& refused) { return refused.second() != CredentialStatus::unavailable; });
+  return refused_.empty();
+}
+
 }  // namespace wavekit::wifiCredstore

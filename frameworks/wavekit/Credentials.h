@@ -1,7 +1,10 @@
 #pragma once
 
+#include <map>
+
 #include "frameworks/wavekit/RdNetwork.h"
 #include "platform/credstore/CredentialStore.h"
+#include "platform/files/SaveSchedule.h"
 
 namespace wavekit {
 
@@ -35,6 +38,26 @@ platform::CredentialStatus deletePassword(const SSID& ssid);
 /// An 802.1X account is kept under a network's name or a Passpoint domain.
 Found<Credentials> findAccount(platform::ByteView name);
 platform::CredentialStatus setAccount(platform::ByteView name, const Credentials& account);
+
+/// Changes secrets, and makes a change again that a full disk has refused, unless the same secret has been changed
+/// since. All calls belong on its queue, which they may block.
+class Writer {
+ public:
+  explicit Writer(platform::SerialQueue queue) : saving_{std::move(queue), [this] { return repeatRefused(); }} {}
+
+  /// No password removes the stored one.
+  platform::CredentialStatus setPassword(const SSID& ssid, const std::optional<Password>& password);
+  platform::CredentialStatus setAccount(platform::ByteView name, const Credentials& account);
+  /// Makes the refused changes once more, for a process that is about to end. Returns false if some are still refused.
+  bool repeatRefused();
+
+ private:
+  using Change = std::function<platform::CredentialStatus()>;
+  platform::CredentialStatus make(const std::string& secret, Change change);
+
+  std::map<std::string, Change> refused_;  ///< The newest change of each secret.
+  platform::SaveSchedule saving_;
+};
 
 }  // namespace wifiCredstore
 }  // namespace wavekit

@@ -129,10 +129,9 @@ void KnownNetworks::addHotspot(const Hotspot& hotspot) {
 void KnownNetworks::setPassword(const SSID& ssid, std::optional<Password> password, Completion done) {
   const bool isValid = isValidSSID(ssid) && (!password || password->size() <= longestPassword);
   write(
-      [isValid, ssid, password = std::move(password)]() -> Outcome {
+      [this, isValid, ssid, password = std::move(password)]() -> Outcome {
         if (!isValid) return posixError(errors::invalidArgument);
-        const auto status =
-            password ? wifiCredstore::setPassword(ssid, *password) : wifiCredstore::deletePassword(ssid);
+        const auto status = secrets_.setPassword(ssid, password);
         if (status == CredentialStatus::success || status == CredentialStatus::itemNotFound) return std::nullopt;
         return statusError(rawValue(status));
       },
@@ -146,13 +145,10 @@ void KnownNetworks::findPassword(const SSID& ssid, UniqueFunction<void(wifiCreds
 void KnownNetworks::save(Completion done) {
   if (!mayReplaceFile_) return write([] { return outcomeOf(errors::inputOutput); }, std::move(done));
   write(
-      [file = stored_]() -> Outcome {
-        try {
-          file.write();
-          return std::nullopt;
-        } catch (const FileError& error) {
-          return posixError(error.number);
-        }
+      [this, file = stored_]() mutable {
+        file_ = std::move(file);
+        fileSaving_.saveNow();
+        return outcomeOf(fileStatus_);
       },
       std::move(done));
 }

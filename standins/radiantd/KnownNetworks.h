@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/files/SaveSchedule.h"
 #include "standins/radiantd/KnownNetworksFile.h"
 #include "standins/radiantd/Settings.h"
 #include "standins/radiantd/Worker.h"
@@ -11,7 +12,8 @@ namespace standins::radiantd {
 std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today);
 
 /// What the machine remembers across restarts: its known networks, their passwords, and the hotspots of phones. A
-/// change shows at once and completes when it is stored. Passwords are only in the credential store.
+/// change shows at once and completes when it is stored, or with the error that a full disk gives. It is then stored
+/// once there is room. Passwords are only in the credential store.
 class KnownNetworks {
  public:
   KnownNetworks(const SerialQueue& queue, std::function<void()> changed);
@@ -56,6 +58,12 @@ class KnownNetworks {
   bool mayReplaceFile_ = true;  ///< It is false if the file may hold networks that could not be read.
   std::vector<RdNetworkProfile> all_;
   Worker worker_;
+
+  // These belong to the worker's queue.
+  KnownNetworksFile file_;
+  std::int32_t fileStatus_ = 0;
+  SaveSchedule fileSaving_{worker_.queue, [this] { return (fileStatus_ = file_.write()) == 0; }};
+  wifiCredstore::Writer secrets_{worker_.queue};
 };
 
 }  // namespace standins::radiantd

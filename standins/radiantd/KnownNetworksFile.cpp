@@ -74,9 +74,14 @@ KnownNetworksFile KnownNetworksFile::read() {
   }
 }
 
-void KnownNetworksFile::write() const {
+std::int32_t KnownNetworksFile::write() const {
   const auto text = jsonText(storedForm(*this), JSONStyle::indented) + '\n';
-  Files::current().replace(knownNetworksPath(), asBytes(text), Files::privateFile);
+  try {
+    Files::current().replace(knownNetworksPath(), asBytes(text), Files::privateFile);
+    return 0;
+  } catch (const FileError& error) {
+    return error.number;
+  }
 }
 
 }  // namespace standins::radiantd

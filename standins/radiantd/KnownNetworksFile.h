@@ -16,8 +16,8 @@ BOOST_DESCRIBE_STRUCT(Hotspot, (), (ssid, deviceIdentifier))
 struct KnownNetworksFile {
   /// A damaged file is set aside and counts as empty. Throws `FileError`.
   static KnownNetworksFile read();
-  /// Throws `FileError`.
-  void write() const;
+  /// Returns 0, or the number of the `FileError`.
+  std::int32_t write() const;
 
   std::vector<RdNetworkProfile> profiles;
   std::vector<RdNetworkProfile> managed;  ///< Those of the settings, for what their joins have shown.

@@ -72,6 +72,27 @@ TEST_F(Radiantd, RunsWithAListThatItCanNeitherReadNorSetAsideAndNeverReplacesIt)
   });
 }
 
+TEST_F(Radiantd, StoresWhatAFullDiskHasRefusedOnceThereIsRoom) {
+  const auto whileDiskIsFull = [&](const std::function<void()>& work) {
+    administer([] { EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1); });
+    work();
+    simulation.runFor(15s);
+    administer([] { EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0); });
+    simulation.runFor(10s);
+    startDaemon();
+  };
+  whileDiskIsFull([&] { EXPECT_EQ(join("Attic"), 0); });
+  EXPECT_EQ(join("Attic", authentication::System{}), 0);
+
+  whileDiskIsFull([&] {
+    EXPECT_EQ(perform(user, &RdWiFiClient::forgetWiFiProfile, nameOf("Attic"), ProfileEvent::user), errors::noSpace);
+  });
+  EXPECT_THAT(user.wifi.allNetworkProfiles(), IsEmpty());
+  const RdNetworkProfile withoutPassword{.ssidData = nameOf("Attic"), .security = Security::wpa2Personal};
+  perform(user, &RdWiFiClient::rememberWiFiProfile, withoutPassword, ProfileEvent::addedInCloud);
+  EXPECT_EQ(join("Attic", authentication::System{}), rawValue(CredentialStatus::itemNotFound));
+}
+
 TEST_F(Radiantd, AsksForAPasswordWhoseKeyIsLostAndStoresItAgain) {
   ASSERT_EQ(join("Attic"), 0);
   administer([] { Files::current().remove(stateDirectory() / "keys/0/credentials"); });

@@ -15,10 +15,6 @@ Outcome outcomeOf(CredentialStatus status) {
   return statusError(static_cast<std::int32_t>(status));
 }
 
-auto replyingWithStatus(Reply<> reply) {
-  return [reply = std::move(reply)](CredentialStatus status) mutable { reply(outcomeOf(status)); };
-}
-
 bool isInSystemAccessGroup(const msgport::Peer& client) {
   const auto groups = msgport::entitlement(client, "credstore-access-groups").as<Array>();
   return groups && std::ranges::count(*groups, Value{"morvane"}) > 0;
@@ -26,10 +22,10 @@ bool isInSystemAccessGroup(const msgport::Peer& client) {
 
 }  // namespace
 
-void storePassword(const Context& context, SSID ssid, Password password, Reply<> reply) {
-  context.runBlocking(
-      [ssid = std::move(ssid), password = std::move(password)] { return wifiCredstore::setPassword(ssid, password); },
-      replyingWithStatus(std::move(reply)));
+void storePassword(const Context& context, SSID ssid, std::optional<Password> password, Reply<> reply) {
+  context.runBlocking([&secrets = *context.secrets, ssid = std::move(ssid),
+                       password = std::move(password)] { return secrets.setPassword(ssid, password); },
+                      [reply = std::move(reply)](CredentialStatus status) mutable { reply(outcomeOf(status)); });
 }
 
 CredstoreRequests::CredstoreRequests(const Context& context, wavepanes::DialogWindow& window, msgport::Peer client)
@@ -54,19 +50,12 @@ void CredstoreRequests::readPasswordIfAllowed(const SSID& ssid, Reply<std::optio
   });
 }
 
-void CredstoreRequests::setPassword(const SSID& ssid, Password password, Reply<> reply) {
+void CredstoreRequests::setPassword(const SSID& ssid, std::optional<Password> password, Reply<> reply) {
   checkAccess(ssid,
               [this, ssid, password = std::move(password), reply = std::move(reply)](const Outcome& refusal) mutable {
                 if (refusal) return reply(refusal);
                 storePassword(context_, ssid, std::move(password), std::move(reply));
               });
-}
-
-void CredstoreRequests::deletePassword(const SSID& ssid, Reply<> reply) {
-  checkAccess(ssid, [this, ssid, reply = std::move(reply)](const Outcome& refusal) mutable {
-    if (refusal) return reply(refusal);
-    context_.runBlocking([ssid] { return wifiCredstore::deletePassword(ssid); }, replyingWithStatus(std::move(reply)));
-  });
 }
 
 void CredstoreRequests::checkAccess(const SSID& ssid, Completion done) {

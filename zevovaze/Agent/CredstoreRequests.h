@@ -9,8 +9,8 @@
 
 namespace zevovaze {
 
-/// Puts a password into the user's credential store, and asks nobody.
-void storePassword(const Context& context, SSID ssid, Password password, Reply<> reply);
+/// Puts a password into the user's credential store, or removes the stored one, and asks nobody.
+void storePassword(const Context& context, SSID ssid, std::optional<Password> password, Reply<> reply);
 
 /// Serves one client's requests for the user's stored passwords. Unless the client is entitled to them, the user must
 /// confirm each request. Releasing the object withdraws its questions.
@@ -19,8 +19,8 @@ class CredstoreRequests : public std::enable_shared_from_this<CredstoreRequests>
   CredstoreRequests(const Context& context, wavepanes::DialogWindow& window, msgport::Peer client);
 
   void queryPassword(const SSID& ssid, Reply<std::optional<Password>> reply);
-  void setPassword(const SSID& ssid, Password password, Reply<> reply);
-  void deletePassword(const SSID& ssid, Reply<> reply);
+  /// No password removes the stored one.
+  void setPassword(const SSID& ssid, std::optional<Password> password, Reply<> reply);
 
  private:
   /// `done` gets no error if the client may use the network's password.

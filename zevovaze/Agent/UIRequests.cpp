@@ -159,7 +159,7 @@ void UIRequests::setUserWiFiCredstorePassword(SSID ssid, Password password, Repl
 }
 
 void UIRequests::deleteUserWiFiCredstorePassword(SSID ssid, Reply<> reply) {
-  if (admit(request::deletePassword, reply)) credstore_->deletePassword(ssid, std::move(reply));
+  if (admit(request::deletePassword, reply)) credstore_->setPassword(ssid, std::nullopt, std::move(reply));
 }
 
 void UIRequests::synchronizeCloudWiFiProfiles(Reply<> reply) {

@@ -29,6 +29,8 @@ struct Context {
   const SerialQueue queue;
   /// Calls of the credential store and reads and writes of files block, so they run here, in order.
   const SerialQueue blockingQueue;
+  /// Makes all changes of the user's secrets, on `blockingQueue`.
+  const std::unique_ptr<wifiCredstore::Writer> secrets = std::make_unique<wifiCredstore::Writer>(blockingQueue);
   RdWiFiClient& wifi;
   UserDefaults& defaults;
   const bool isRescueimage;  ///< The agent runs in the installer or recovery environment.

@@ -23,7 +23,7 @@ bool LocalNetworks::addLocalNetwork(const SSID& ssid, const Dictionary& record, 
 
 bool LocalNetworks::removeLocalNetwork(const SSID& ssid) {
   const auto start = [&](const Settled& settled) {
-    context_.runBlocking([ssid] { return wifiCredstore::deletePassword(ssid); },
+    context_.runBlocking([this, ssid] { return context_.secrets->setPassword(ssid, std::nullopt); },
                          [this, ssid, settled](CredentialStatus) { forget(ssid, settled); });
   };
   return waitForResult<bool>(longestLocalChange, start).value_or(false);

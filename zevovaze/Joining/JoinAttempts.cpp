@@ -18,17 +18,11 @@ void associateWith(Join& join, Authentication authentication, Completion done) {
                  std::move(done));
 }
 
-/// Returns a completion that, after a join that is to be remembered has succeeded, runs `store` on the queue that
-/// may block.
+/// Returns a completion that, after a join that is to be remembered has succeeded, lets `store` write secrets.
 Completion storingOnSuccess(const Context& context, const Join& join, auto store, Completion done) {
   if (!join.details.remember) return done;
   return [&context, store = std::move(store), done = std::move(done)](Outcome outcome) {
-    if (!outcome) {
-      context.runBlocking(store, [](CredentialStatus status) {
-        if (status == CredentialStatus::success) return;
-        logger.log("Failed to store the credentials: {}", credentialStoreStatusDescription(status));
-      });
-    }
+    if (!outcome) context.blockingQueue.async([&secrets = *context.secrets, store] { store(secrets); });
     done(std::move(outcome));
   };
 }
@@ -51,7 +45,9 @@ void JoinAttempts::withSetupUtility(Join& join, Completion done) {
 void JoinAttempts::withGivenPassword(Join& join, Completion done) {
   const auto& password = join.details.credentials.password;
   if (!password) return done(credentialError());
-  auto store = [ssid = join.network().ssidData, password] { return wifiCredstore::setPassword(ssid, *password); };
+  auto store = [ssid = join.network().ssidData, password](wifiCredstore::Writer& secrets) {
+    secrets.setPassword(ssid, password);
+  };
   associateWith(join, authentication::Personal{password},
                 storingOnSuccess(context_, join, std::move(store), std::move(done)));
 }
@@ -91,10 +87,8 @@ void JoinAttempts::withUserAccount(Join& join, Completion done) {
 
 void JoinAttempts::withAccount(Join& join, const Credentials& account, Completion done) {
   learnOperator(join, [this, &join, account, done = std::move(done)]() mutable {
-    auto store = [names = accountNamesOf(join.network()), account] {
-      auto status = CredentialStatus::success;
-      for (const auto& name : names) status = std::min(status, wifiCredstore::setAccount(name, account));
-      return status;
+    auto store = [names = accountNamesOf(join.network()), account](wifiCredstore::Writer& secrets) {
+      for (const auto& name : names) secrets.setAccount(name, account);
     };
     associateWith(join, authentication::Enterprise{account},
                   storingOnSuccess(context_, join, std::move(store), std::move(done)));

@@ -101,7 +101,8 @@ void UserMode8021X::startEAPOL(Credentials account, bool isNew) {
         return askForAccount(*outcome);
       }
     } else if (isNew && request.remember) {
-      context_.blockingQueue.async([name = request.ssid, account] { wifiCredstore::setAccount(name, account); });
+      context_.blockingQueue.async(
+          [&secrets = *context_.secrets, name = request.ssid, account] { secrets.setAccount(name, account); });
     }
     end(outcome);
   };
