@@ -104,10 +104,9 @@ void ClientSession::performAutoJoin(std::uint32_t trigger) {
 
 void ClientSession::rememberWiFiProfile(RdNetworkProfile profile, ProfileEvent event, Reply<> reply) {
   if (const auto failure = refusalToEdit()) return reply(failure);
-  const bool isNew = daemon_.known.find(profile.ssidData) == nullptr;
-  if (daemon_.known.remember(profile, std::move(reply)) && event == ProfileEvent::user) {
-    daemon_.recorder.tellCloud(profile.ssidData, isNew, client_.userID);
-  }
+  const auto cloudUser = event == ProfileEvent::user ? std::optional{client_.userID} : std::nullopt;
+  daemon_.known.remember(profile, cloudUser, std::move(reply));
+  daemon_.recorder.tellCloud();
 }
 
 void ClientSession::forgetWiFiProfile(SSID ssid, ProfileEvent /*event*/, Reply<> reply) {

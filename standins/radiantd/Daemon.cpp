@@ -78,6 +78,7 @@ bool Daemon::acceptAgent(const std::shared_ptr<Connection>& connection) {
   });
   connection->resume();
   offers_.update();
+  recorder_.tellCloud();
   return true;
 }
 

@@ -56,23 +56,21 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
     profile.security = securityToRemember(link.security(), known, cache_.hasBandWithWPA2(network));
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
-  if (!known_.remember(profile)) return false;
-  if (change == Change::definition && password) known_.setPassword(ssid, password);
-
   // The user may have removed the network on another machine meanwhile, and only their own join takes that back.
-  if (join.isAutomatic) return false;
+  if (!known_.remember(profile, join.isAutomatic ? std::nullopt : join.userID)) return false;
+  if (change == Change::definition && password) known_.setPassword(ssid, password);
   // A cancellation that crosses the answer makes the machine forget a new network, which the cloud would not.
   const TimeInterval timeForCancellation = isNew ? 1s : 0s;
-  Timer::scheduleOneShot(timeForCancellation, queue_,
-                         [=, this, userID = join.userID] { tellCloud(ssid, isNew, userID); });
+  Timer::scheduleOneShot(timeForCancellation, queue_, [this] { tellCloud(); });
   return isNew;
 }
 
-void JoinRecorder::tellCloud(const SSID& ssid, bool isNew, std::optional<std::uint32_t> userID) const {
-  const auto* profile = known_.find(ssid);
-  if (profile == nullptr || profile->isPocketshare) return;
-  if (isNew) return agents_.of(userID).call<&UserAgent::addCloudProfile>(*profile);
-  agents_.of(userID).call<&UserAgent::updateCloudProfile>(*profile);
+void JoinRecorder::tellCloud() {
+  known_.tellCloud([this](const CloudNews& news, const RdNetworkProfile& profile) {
+    const auto agent = agents_.of(news.userID);
+    news.isNew ? agent.call<&UserAgent::addCloudProfile>(profile) : agent.call<&UserAgent::updateCloudProfile>(profile);
+    return bool{agent};
+  });
 }
 
 }  // namespace standins::radiantd

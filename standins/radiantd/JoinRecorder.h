@@ -16,7 +16,8 @@ class JoinRecorder {
 
   /// `password` is the one that has worked. Returns true if the network was not known before.
   bool record(const Join& join, const Link& link, const std::optional<Password>& password);
-  void tellCloud(const SSID& ssid, bool isNew, std::optional<std::uint32_t> userID) const;
+  /// Tells the agents what their users' cloud accounts do not know yet. Call this also when an agent has come.
+  void tellCloud();
 
  private:
   const SerialQueue queue_;

@@ -45,6 +45,19 @@ TEST_F(Radiantd, TellsTheCloudOnlyOfJoinsThatAUserHasWished) {
   EXPECT_THAT(notesAfter(0s), ElementsAre("update Attic"));
 }
 
+TEST_F(Radiantd, TellsTheCloudOnceOfAJoinWhoseUserHasLeftRightAfter) {
+  std::optional<Program> visitor{std::in_place, machine, guest};
+  radio.putNetwork(accessPoint("Cafe"));
+  ASSERT_EQ(join("Cafe", withPassword(), &*visitor), 0);
+  visitor.reset();
+  simulation.runFor(1h);
+  visitor.emplace(machine, guest);
+  simulation.runFor(2s);
+  startDaemon();
+  simulation.runFor(2s);
+  EXPECT_THAT(visitor->agent->notes, ElementsAre("add Cafe"));
+}
+
 TEST_F(Radiantd, FindsAHiddenAccessPointAlsoAfterAVisibleOneOfItsName) {
   auto hidden = attic;
   hidden.isClosed = true;

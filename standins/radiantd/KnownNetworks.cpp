@@ -77,18 +77,24 @@ void KnownNetworks::merge() {
   changed_();
 }
 
-bool KnownNetworks::remember(const RdNetworkProfile& profile, Completion done) {
+bool KnownNetworks::remember(const RdNetworkProfile& profile, std::optional<std::uint32_t> cloudUser, Completion done) {
   if (!isValidProfile(profile)) {
     write([] { return outcomeOf(errors::invalidArgument); }, std::move(done));
     return false;
   }
   auto& profiles = stored_.profiles;
   const auto known = std::ranges::find(profiles, profile.ssidData, &RdNetworkProfile::ssidData);
-  if (known != profiles.end()) {
+  const bool isNew = known == profiles.end();
+  if (!isNew) {
     *known = profile;
   } else {
     if (profiles.size() == mostProfiles) makeRoom();
     profiles.push_back(profile);
+  }
+  if (cloudUser && !profile.isPocketshare) {
+    std::erase_if(stored_.cloudNews,
+                  [&](const CloudNews& news) { return news.ssid == profile.ssidData && news.userID == cloudUser; });
+    stored_.cloudNews.push_back({profile.ssidData, *cloudUser, isNew});
   }
   save(std::move(done));
   merge();
@@ -108,9 +114,18 @@ void KnownNetworks::makeRoom() {
 
 void KnownNetworks::forget(const SSID& ssid, Completion done) {
   std::erase_if(stored_.profiles, [&](const auto& profile) { return profile.ssidData == ssid; });
+  std::erase_if(stored_.cloudNews, [&](const CloudNews& news) { return news.ssid == ssid; });
   setPassword(ssid, std::nullopt);
   save(std::move(done));
   merge();
+}
+
+void KnownNetworks::tellCloud(const std::function<bool(const CloudNews&, const RdNetworkProfile&)>& tell) {
+  const auto isTold = [&](const CloudNews& news) {
+    const auto* profile = find(news.ssid);
+    return profile == nullptr || tell(news, *profile);
+  };
+  if (std::erase_if(stored_.cloudNews, isTold) > 0) save({});
 }
 
 const Hotspot* KnownNetworks::findHotspot(const SSID& ssid) const {

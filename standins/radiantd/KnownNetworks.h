@@ -33,10 +33,13 @@ class KnownNetworks {
   void noteJoinOfManaged(const SSID& ssid, const std::string& domainName, ManagedJoin join);
 
   /// Returns false if the profile is invalid. If there is no room for a new one, the user with the most networks loses
-  /// the longest unused one of theirs.
-  bool remember(const RdNetworkProfile& profile, Completion done = {});
+  /// the longest unused one of theirs. The cloud account of `cloudUser` is to hear of the network.
+  bool remember(const RdNetworkProfile& profile, std::optional<std::uint32_t> cloudUser, Completion done = {});
   /// The network's password goes with it.
   void forget(const SSID& ssid, Completion done = {});
+
+  /// Gives `tell` what users' cloud accounts are to hear, again and again until it returns true.
+  void tellCloud(const std::function<bool(const CloudNews&, const RdNetworkProfile&)>& tell);
 
   void setPassword(const SSID& ssid, std::optional<Password> password, Completion done = {});
   void findPassword(const SSID& ssid, UniqueFunction<void(wifiCredstore::Found<Password>)> done);

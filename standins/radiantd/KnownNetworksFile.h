@@ -11,6 +11,14 @@ struct Hotspot {
 };
 BOOST_DESCRIBE_STRUCT(Hotspot, (), (ssid, deviceIdentifier))
 
+/// A network that a user has joined or entered, which their cloud account does not know yet.
+struct CloudNews {
+  SSID ssid;
+  std::uint32_t userID = 0;
+  bool isNew = false;  ///< The machine did not know the network before.
+};
+BOOST_DESCRIBE_STRUCT(CloudNews, (), (ssid, userID, isNew))
+
 /// The content of radiantd.known-networks.json in the state directory. Its keys are the names of the members here and
 /// in `RdNetworkProfile`. A missing key has its default and an unknown one is skipped, so members may come and go.
 struct KnownNetworksFile {
@@ -22,7 +30,8 @@ struct KnownNetworksFile {
   std::vector<RdNetworkProfile> profiles;
   std::vector<RdNetworkProfile> managed;  ///< Those of the settings, for what their joins have shown.
   std::vector<Hotspot> hotspots;          ///< The one that was last switched on for a join comes last.
+  std::vector<CloudNews> cloudNews;
 };
-BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, managed, hotspots))
+BOOST_DESCRIBE_STRUCT(KnownNetworksFile, (), (profiles, managed, hotspots, cloudNews))
 
 }  // namespace standins::radiantd

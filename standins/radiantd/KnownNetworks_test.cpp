@@ -37,6 +37,8 @@ TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
   startDaemon();
   EXPECT_EQ(joinedAfter(0s), "Attic");
   EXPECT_EQ(user.wifi.allNetworkProfiles(), profiles);
+  EXPECT_THAT(notesAfter(0s), ElementsAre("add Attic"))
+      << "the cloud must hear of the join also after its daemon's end";
 
   EXPECT_EQ(perform(user, &RdWiFiClient::forgetWiFiProfile, nameOf("Attic"), ProfileEvent::user), 0);
   EXPECT_EQ(perform(user, &RdWiFiClient::rememberWiFiProfile, profiles.at(0), ProfileEvent::addedInCloud), 0);
