@@ -26,6 +26,7 @@ void Engine::schedule() {
 }
 
 void Engine::unschedule() {
+  if (!unsent_.empty()) saving_.saveNow();
   storeWatch_ = nullptr;
   isRunning_ = false;
 }

@@ -45,6 +45,7 @@ class Engine {
 
   /// Delivers the changes that the client has not seen, now and whenever the store changes.
   void schedule();
+  /// Call this also before the process ends, for what a full disk has refused until now.
   void unschedule();
   bool isRunning() const { return isRunning_; }
 

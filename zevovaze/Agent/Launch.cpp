@@ -23,7 +23,8 @@ const char* environmentName(bool isRescueimage) { return isRescueimage ? "Rescue
 class Program {
  public:
   Program(const SerialQueue& queue, bool isRescueimage)
-      : agent_{queue, isRescueimage},
+      : queue_{queue},
+        agent_{queue, isRescueimage},
         terminateSignal_{Signal::terminate, queue, [this] { end(); }},
         interruptSignal_{Signal::interrupt, queue, [this] { end(); }} {
     logger.log("Preparing to run zevovaze...");
@@ -32,9 +33,13 @@ class Program {
 
  private:
   void end() {
-    if (!std::exchange(isEnding_, true)) agent_.invalidate([] { exitWith(EXIT_SUCCESS); });
+    if (std::exchange(isEnding_, true)) return;
+    constexpr auto timeToStore = 3s;
+    Timer::scheduleOneShot(timeToStore, queue_, [] { exitWith(EXIT_SUCCESS); });
+    agent_.invalidate([] { exitWith(EXIT_SUCCESS); });
   }
 
+  const SerialQueue queue_;
   RdZevovaze agent_;
   const SignalSource terminateSignal_;
   const SignalSource interruptSignal_;

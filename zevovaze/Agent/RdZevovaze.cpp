@@ -34,13 +34,18 @@ void RdZevovaze::invalidate(Task done) {
   subjects_.joining.cancelAndCloseDialog();
   uiService_.invalidate();
   powerChanges_.reset();
-  if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->invalidate();
   subjects_.wifi.invalidate();
   subjects_.autoHotspotNotifications.invalidate();
   subjects_.colocatedBanner.invalidate();
   subjects_.recommendationBanner.invalidate();
   subjects_.peerlinkNotices.invalidate();
-  subjects_.context.blockingQueue.async(std::move(done));
+  Task storeSecrets = [&context = subjects_.context, done = std::move(done)]() mutable {
+    context.blockingQueue.async([&secrets = *context.secrets, done = std::move(done)]() mutable {
+      secrets.repeatRefused();
+      done();
+    });
+  };
+  subjects_.cloudSyncEngine ? subjects_.cloudSyncEngine->invalidate(std::move(storeSecrets)) : storeSecrets();
 }
 
 }  // namespace zevovaze

@@ -15,7 +15,8 @@ class RdZevovaze {
 
   void activate();
   /// Answers the pending join and withdraws the banners, which would outlive the program. `done` runs on another queue
-  /// once the credential store has all that was meant for it.
+  /// once the cloud's and the credential store have all that was meant for them, which takes long if the radio daemon
+  /// hangs.
   void invalidate(Task done);
 
  private:

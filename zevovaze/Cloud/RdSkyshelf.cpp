@@ -31,8 +31,11 @@ void RdSkyshelf::radioDidChange() {
   if (localNetworks_.resumeIfRadioIsBack()) schedule();
 }
 
-void RdSkyshelf::invalidate() {
-  engineQueue_.async([this] { engine_.unschedule(); });
+void RdSkyshelf::invalidate(Task done) {
+  engineQueue_.async([this, done = std::move(done)]() mutable {
+    engine_.unschedule();
+    done();
+  });
 }
 
 void RdSkyshelf::schedule() {

@@ -22,8 +22,8 @@ class RdSkyshelf {
 
   /// Call this after each event of the radio client: changes that came while the radio daemon was away wait for it.
   void radioDidChange();
-  /// No change from the cloud is begun after this.
-  void invalidate();
+  /// No change from the cloud is begun after this. `done` runs on another queue once the store has the user's own.
+  void invalidate(Task done);
 
  private:
   void schedule();

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
+#include "frameworks/skyshelf/Store.h"
 #include "platform/log/Log.h"
+#include "platform/queue/EdgeFaults.h"
 #include "platform/system/Screen.h"
 #include "testing/ScriptedDaemon.h"
 
@@ -81,6 +83,28 @@ TEST_F(AgentLife, ItsEndAnswersTheJoinAndWithdrawsTheBanners) {
   const auto join = keepUserBusy(node, daemon);
   EXPECT_EQ(node.terminateAgent(), EXIT_SUCCESS);
   expectUserLeftAlone(node, join);
+}
+
+TEST_F(AgentLife, ItsEndLosesNothingThatAFullDiskHasRefusedBefore) {
+  AgentNode node{simulation};
+  const Network office{.ssid = "Office",
+                       .bssid = {2, 0, 0, 0, 0, 9},
+                       .channel = 11,
+                       .security = radioport::Security::wpa2Enterprise,
+                       .accounts = {{.userName = "ada", .password = "lovelace"}}};
+  node.radio().putNetwork(office);
+  const auto row = node.client.find("Office");
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
+  const Credentials account{.username = "ada", .password = passwordOf("lovelace")};
+  EXPECT_EQ(node.client.await(node.client.join(row, {.credentials = account})), std::nullopt);
+  EXPECT_EQ(node.client.ask<&UIProxyRequests::addCloudWiFiProfile>(RdNetworkProfile{ssidOf("Cafe")}), std::nullopt);
+  simulation.runFor(1s);
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0);
+  EXPECT_EQ(node.terminateAgent(), EXIT_SUCCESS);
+  node.asUser([&] {
+    EXPECT_EQ(wifiCredstore::findAccount(ssidOf("Office")).secret, account);
+    EXPECT_TRUE(skyshelf::readEntries(skyshelf::storeFile()).contains("Cafe"));
+  });
 }
 
 TEST_F(AgentLife, SleepAndPowerOffAnswerTheJoinAndWithdrawTheBanners) {
