@@ -120,8 +120,7 @@ std::shared_ptr<InternetSharingAutomaticRequesterPolicy> P2PController::lowLaten
 
 std::shared_ptr<InternetSharingAutomaticProviderPolicy> P2PController::lowLatencyInternetProviderPolicy() {
   if (auto* nan = nanInterface(); nan != nullptr && !providerPolicy_) {
-    providerPolicy_ =
-        std::make_shared<LowLatencyInternetProviderPolicy>(infraInterface_->interfaceName, nan->discoveryEngine());
+    providerPolicy_ = std::make_shared<LowLatencyInternetProviderPolicy>(*infraInterface_, nan->discoveryEngine());
   }
   return providerPolicy_;
 }

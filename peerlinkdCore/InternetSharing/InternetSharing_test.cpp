@@ -371,6 +371,23 @@ TEST_F(SharedInternet, ASingleBandRequesterOn2_4GHzThatGetsNoAddressLosesThePare
   expectNothingLeft({&carol, &bob});
 }
 
+TEST_F(SharedInternet, TheParentOutlivesAMoveToAnotherAccessPointIfInternetCanBeHadThere) {
+  for (const bool offersLeases : {true, false}) {
+    join(bob, 149);
+    openParent(alice, bob);
+    simulation.runFor(30s);
+    ASSERT_EQ(bridgeCount(bob), 1U);
+    bob.radio().configure([=](auto& radio) { radio.offersLeases = offersLeases; });
+    join(bob, 52);
+    simulation.runFor(10s);
+    EXPECT_TRUE(parent->isUp());
+    EXPECT_EQ(bridgeCount(bob), 1U);
+    simulation.runFor(20s);
+    EXPECT_EQ(parent->isUp(), offersLeases);
+    expectNothingLeft({&alice, &bob});
+  }
+}
+
 TEST_F(SharedInternet, AProviderThatCannotPublishEndsTheParent) {
   bob.radio().refuse({.status = platform::errors::busy, .number = Request::nanPublish});
   openParent(alice, bob);

@@ -2,6 +2,7 @@
 
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "peerlinkdCore/Components/Components.h"
+#include "peerlinkdCore/Infrastructure/InfrastructureWiFiInterface.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
 #include "peerlinkdCore/NANLink/NANPeerTable.h"
@@ -13,12 +14,16 @@ struct LowLatencyInternetProviderPolicy::PublishClient final : hopkit::WiFiAware
                                                                NANPublish::InternetProviderClient {
   using Handle = hopkit::WiFiAwarePublisherDataSessionHandle;
   using Reason = hopkit::WiFiAwareTerminationReason;
+  using DatapathInfo = hopkit::WiFiAwarePublishDatapathServiceSpecificInfo;
 
   explicit PublishClient(LowLatencyInternetProviderPolicy& policy) : policy{policy} {}
 
   const InternetSharingAutomaticProviderPolicy& providerPolicy() const override { return policy; }
   void publishTerminated(Reason reason) override { policy.publishTerminated(reason); }
 
+  void publishDataConfirmed(const Handle& handle, std::uint32_t, const std::optional<DatapathInfo>&) override {
+    if (const auto requester = requesterAddress(handle)) policy.internetDatapathConfirmed(*requester);
+  }
   void publishDataTerminated(const Handle& handle, Reason reason) override {
     if (const auto requester = requesterAddress(handle)) policy.internetDatapathTerminated(*requester, reason);
   }
@@ -112,9 +117,10 @@ void LowLatencyInternetProviderPolicy::startProviding() {
   const auto client = std::make_shared<PublishClient>(*this);
   try {
     client->instance = engine_.createPublish(
-        client, {.serviceName = internetServiceName,
-                 .internetSharingConfiguration =
-                     hopkit::WiFiAwareInternetSharingConfiguration::provideInternetToInitiators(infraInterfaceName_)});
+        client,
+        {.serviceName = internetServiceName,
+         .internetSharingConfiguration = hopkit::WiFiAwareInternetSharingConfiguration::provideInternetToInitiators(
+             infraInterface_.interfaceName)});
     publisher_ = client;
   } catch (const WiFiError&) {
     reportUnsatisfiable("failed to start internet sharing provider");
@@ -140,11 +146,20 @@ void LowLatencyInternetProviderPolicy::publishTerminated(hopkit::WiFiAwareTermin
   reportUnsatisfiable(fmt::format("publish terminated because {}", reason));
 }
 
+void LowLatencyInternetProviderPolicy::internetDatapathConfirmed(const WiFiAddress& requester) {
+  const auto found = requesters_.find(requester);
+  if (found != requesters_.end()) found->second.network = infraInterface_.currentNetwork();
+}
+
 void LowLatencyInternetProviderPolicy::internetDatapathTerminated(const WiFiAddress& requester,
                                                                   hopkit::WiFiAwareTerminationReason reason) {
   const auto found = requesters_.find(requester);
   const auto radio = radioOf(requester);
-  if (parentCanRunWithoutSharing(radio, engine_.preferredChannels())) {
+  // The bridge ends whenever this machine roams, and the requester then asks for internet from the new access point.
+  const auto former = found != requesters_.end() ? std::exchange(found->second.network, {}) : std::nullopt;
+  const auto current = infraInterface_.currentNetwork();
+  const bool hasRoamed = former && current && former->bssid != current->bssid;
+  if (hasRoamed || parentCanRunWithoutSharing(radio, engine_.preferredChannels())) {
     sharingLogger.log(
         "Requester {} on channel {} terminated IR datapath, preferred channels {}, skipping termination of parent "
         "datapath",

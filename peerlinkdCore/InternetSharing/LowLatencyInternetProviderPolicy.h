@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "PeerFabric/Channels/WiFiNetwork.h"
 #include "PeerFabric/NANService/InternetSharingPolicies.h"
 #include "frameworks/hopkit/WiFiAwareTerminationReason.h"
 #include "peerlinkdCore/InternetSharing/ChannelRules.h"
@@ -9,12 +10,14 @@
 
 namespace peerlink {
 
+class InfrastructureWiFiInterface;
+
 /// Publishes the service "internet" for as long as a responder of one of our low-latency datapaths may need it, and
 /// ends the parent datapaths when that fails. The daemon has one, which belongs to the NAN queue.
 class LowLatencyInternetProviderPolicy final : public InternetSharingAutomaticProviderPolicy {
  public:
-  LowLatencyInternetProviderPolicy(std::string infraInterfaceName, NANDiscoveryEngine& engine)
-      : infraInterfaceName_{std::move(infraInterfaceName)}, engine_{engine} {}
+  LowLatencyInternetProviderPolicy(const InfrastructureWiFiInterface& infraInterface, NANDiscoveryEngine& engine)
+      : infraInterface_{infraInterface}, engine_{engine} {}
   LowLatencyInternetProviderPolicy(const LowLatencyInternetProviderPolicy&) = delete;
 
   bool addRequester(const WiFiAddress& requester, const std::optional<NANPMK>& pmk,
@@ -29,6 +32,7 @@ class LowLatencyInternetProviderPolicy final : public InternetSharingAutomaticPr
 
   struct Requester : SharingPeer {
     bool requesterRequiresInternet = false;
+    std::optional<WiFiNetwork> network;  ///< The source of its internet, noted when its datapath is confirmed.
   };
 
   /// Tells whether the requester has an established internet datapath.
@@ -39,11 +43,12 @@ class LowLatencyInternetProviderPolicy final : public InternetSharingAutomaticPr
   void stopPublishing();
 
   void publishTerminated(hopkit::WiFiAwareTerminationReason reason);
+  void internetDatapathConfirmed(const WiFiAddress& requester);
   void internetDatapathTerminated(const WiFiAddress& requester, hopkit::WiFiAwareTerminationReason reason);
   void reportUnsatisfiable(std::string_view reason);
   RequesterRadio radioOf(const WiFiAddress& requester) const;
 
-  const std::string infraInterfaceName_;
+  const InfrastructureWiFiInterface& infraInterface_;
   NANDiscoveryEngine& engine_;
   std::map<WiFiAddress, Requester> requesters_;
   /// The publish holds its client weakly, so a publish that is given up here can no longer call the policy.
