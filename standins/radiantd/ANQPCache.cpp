@@ -10,7 +10,6 @@
 namespace standins::radiantd {
 namespace {
 
-constexpr std::size_t mostAnswers = 64;
 constexpr int mostQueriesOfClient = 8;
 constexpr std::size_t largestList = 1024;  ///< In bytes.
 constexpr std::size_t costOfEntry = 32;

@@ -14,6 +14,8 @@ namespace standins::radiantd {
 /// queries come first, and users take turns.
 class ANQPCache {
  public:
+  static constexpr std::size_t mostAnswers = 64;
+
   ANQPCache(const SerialQueue& queue, PublishedState& published) : published_{published}, worker_{"anqp", queue} {}
 
   void query(const RdNetwork& network, TimeInterval maxAge, Completion done, Client client = {});

@@ -49,20 +49,29 @@ void AutoJoin::search() {
   }
   daemon_.scanner.scan(std::move(request), [this, search = ++stepCount_](const Outcome& failure, auto networks) {
     if (search != stepCount_) return;
-    failure ? carryOut(policy_.networksHeard(std::nullopt, circumstances())) : queryOperators(std::move(networks), 0);
+    if (failure) return carryOut(policy_.networksHeard(std::nullopt, circumstances()));
+    queryOperators(networks, withUnknownOperator(networks));
   });
 }
 
-void AutoJoin::queryOperators(std::vector<RdNetwork> networks, std::size_t from) {
+auto AutoJoin::withUnknownOperator(std::vector<RdNetwork> networks) const -> std::vector<RdNetwork> {
+  if (std::ranges::none_of(daemon_.known.all(), &RdNetworkProfile::isPasspoint)) return {};
+  std::erase_if(networks, [this](const auto& network) {
+    return !network.isPasspoint || daemon_.known.find(network.ssidData) != nullptr;
+  });
+  std::ranges::stable_sort(networks, std::greater{}, &RdNetwork::rssi);
+  networks.resize(std::min(networks.size(), ANQPCache::mostAnswers));
+  return networks;
+}
+
+void AutoJoin::queryOperators(std::vector<RdNetwork> networks, std::vector<RdNetwork> unasked) {
   constexpr auto oldestUsableAnswer = 300s;
-  const auto next = std::ranges::find_if(std::span{networks}.subspan(from), &RdNetwork::isPasspoint);
-  const std::size_t index = next - std::span{networks}.begin();
-  if (index == networks.size() || std::ranges::none_of(daemon_.known.all(), &RdNetworkProfile::isPasspoint)) {
-    return carryOut(policy_.networksHeard(knownAmong(networks), circumstances()));
-  }
-  const auto network = networks[index];
-  auto queryNext = [this, search = stepCount_, networks = std::move(networks), index](const Outcome&) mutable {
-    if (search == stepCount_) queryOperators(std::move(networks), index + 1);
+  if (unasked.empty()) return carryOut(policy_.networksHeard(knownAmong(networks), circumstances()));
+  const auto network = std::move(unasked.back());
+  unasked.pop_back();
+  auto queryNext = [this, search = stepCount_, networks = std::move(networks),
+                    unasked = std::move(unasked)](const Outcome&) mutable {
+    if (search == stepCount_) queryOperators(std::move(networks), std::move(unasked));
   };
   daemon_.anqp.query(network, oldestUsableAnswer, std::move(queryNext));
 }

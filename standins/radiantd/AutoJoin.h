@@ -46,7 +46,10 @@ class AutoJoin {
   void carryOut(const Policy::Decision& decision);
 
   void search();
-  void queryOperators(std::vector<RdNetwork> networks, std::size_t from);
+  /// Gives the strongest networks that only their operators can show to be known ones. They are asked from the end, so
+  /// that a full cache loses the answers of the weakest first.
+  std::vector<RdNetwork> withUnknownOperator(std::vector<RdNetwork> networks) const;
+  void queryOperators(std::vector<RdNetwork> networks, std::vector<RdNetwork> unasked);
   std::vector<Policy::Candidate> knownAmong(const std::vector<RdNetwork>& networks) const;
   void join(const Policy::Candidate& candidate, bool mayAsk);
   void ask(std::uint32_t userID, const RdNetwork& network);

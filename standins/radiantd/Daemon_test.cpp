@@ -222,6 +222,22 @@ TEST_F(Radiantd, PrefersAnAdministratorsNetworkOnceTheUserHasChosenIt) {
   }
 }
 
+TEST_F(Radiantd, FindsItsOperatorAmongHundredsOfAccessPoints) {
+  radio.removeNetwork(attic.bssid);
+  radio.configure([](auto& configuration) {
+    for (std::uint16_t number = 0; number < 300; ++number) {
+      const bool isOurs = number == 150;
+      auto one = accessPoint(isOurs ? "Cafe" : fmt::format("Other {}", number), Kind::wpa2Enterprise);
+      one.bssid = {2, 0, 0, 1, std::uint8_t(number >> 8), std::uint8_t(number)};
+      one.signalStrength = isOurs ? -40 : -60;
+      one.passpoint = {{.domainNames = {isOurs ? "cafe.example" : "other.example"}}};
+      configuration.networks.push_back(one);
+    }
+  });
+  configure({{"Accounts", Array{Dictionary{{"Domain", "cafe.example"}, {"User", "ada"}, {"Password", "secret"}}}}});
+  EXPECT_EQ(joinedAfter(10s), "Cafe");
+}
+
 TEST_F(Radiantd, RemembersAndFindsTheLatestNetworkHoweverManyItKnows) {
   Array profiles;
   for (int number = 0; number < 500; ++number) {
