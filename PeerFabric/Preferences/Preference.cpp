@@ -1,8 +1,5 @@
 #include "PeerFabric/Preferences/Preference.h"
 
-#include "PeerFabric/Logging/LogCategory.h"
-#include "PeerFabric/Preferences/SystemPreferences.h"
-
 namespace peerlink {
 namespace {
 
@@ -48,13 +45,15 @@ std::string_view expectedForm(const OptionalAddress&) { return R"(six bytes, as 
 template <class T>
 T Preference<T>::get() const {
   auto value = defaultValue_;
-  const auto stored = allowOverride_ ? storage_->value(name_) : Value{};
-  read(stored, value);
-  if (!stored.isNull() && stored != storedForm(value)) {
-    loggerFor(LogCategory::initialization)
-        .logError("Ignoring {}.json: {}: expected {}", preferencesIdentifier, name_, expectedForm(value));
-  }
+  if (allowOverride_) read(storage_->value(name_), value);
   return value;
+}
+
+template <class T>
+std::string_view Preference<T>::expectedInsteadOf(const Value& stored) const {
+  auto value = defaultValue_;
+  read(stored, value);
+  return stored.isNull() || stored == storedForm(value) ? "" : expectedForm(value);
 }
 
 template <class T>

@@ -21,6 +21,9 @@ class Preference {
   void set(const T& value) const;
   void remove() const { storage_->removeValue(name_); }
 
+  /// Says in words what the preference would accept, or gives an empty text if it accepts `stored`.
+  std::string_view expectedInsteadOf(const platform::Value& stored) const;
+
   std::string description() const;  ///< "nan = true"
 
  private:

@@ -33,12 +33,15 @@ std::string Preferences::description() const {
   return fmt::to_string(fmt::join(fromEach(*this, [](const auto& each) { return each.description(); }), "\n"));
 }
 
-void Preferences::logUnknownKeys() const {
+void Preferences::logMistakes() const {
   const auto names = fromEach(*this, [](const auto& each) { return each.name(); });
   const auto file = platform::configurationDirectory() / fmt::format("{}.json", preferencesIdentifier);
   for (const auto& [key, value] : platform::readConfigurationFile(file).value_or(platform::Dictionary{})) {
-    if (std::ranges::count(names, key.description()) > 0) continue;
-    loggerFor(LogCategory::initialization).logError("Ignoring {}: {}: expected one of {}", file.string(), key, names);
+    const auto expected = fromEach(*this, [&](const auto& each) { return each.expectedInsteadOf(value); });
+    const auto index = std::ranges::find(names, key.description()) - names.begin();
+    const auto expectation = index < std::ssize(names) ? std::string{expected[index]} : fmt::format("one of {}", names);
+    if (expectation.empty()) continue;
+    loggerFor(LogCategory::initialization).logError("Ignoring {}: {}: expected {}", file.string(), key, expectation);
   }
 }
 

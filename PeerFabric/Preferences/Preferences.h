@@ -35,8 +35,9 @@ class Preferences {
 
   std::string description() const;  ///< A line for each.
 
-  /// Logs each key of the preferences file that names no preference, which is usually a misspelt one.
-  void logUnknownKeys() const;
+  /// Logs each key of the preferences file that names no preference, which is usually a misspelt one, and each value
+  /// that does not fit its preference.
+  void logMistakes() const;
 };
 
 std::optional<std::string> userAssignedDeviceName();

@@ -60,6 +60,8 @@ TEST_F(PreferencesTest, AStoredValueCountsOnlyWhenItFits) {
   };
   const platform::LogCapture log;
   for (const auto& [name, stored, expected] : rows) {
+    platform::writeConfigurationFile(file, {{name, stored}});
+    over({}).logMistakes();
     EXPECT_THAT(over({{name, stored}}).description(), testing::HasSubstr('\n' + name + " = " + expected + '\n'));
   }
   EXPECT_EQ(log.count("morvanesys.peerlink.json: nan: expected true or false"), 2);
@@ -94,7 +96,7 @@ TEST_F(PreferencesTest, TheDaemonSeesAChangeOnlyOfKeysThatItHasNotRead) {
 TEST_F(PreferencesTest, AMisspeltKeyIsLogged) {
   platform::writeConfigurationFile(file, {{"nan", false}, {"fenel", false}});
   const platform::LogCapture log;
-  Preferences{makeDaemonPreferencesStorage()}.logUnknownKeys();
+  Preferences{makeDaemonPreferencesStorage()}.logMistakes();
   EXPECT_EQ(log.count("expected one of"), 1U);
   EXPECT_TRUE(log.contains("morvanesys.peerlink.json: fenel:"));
 }

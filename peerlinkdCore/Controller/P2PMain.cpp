@@ -88,7 +88,7 @@ P2PMain::P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver)
 }
 
 void P2PMain::start() {
-  controller_.components().preferences.logUnknownKeys();
+  controller_.components().preferences.logMistakes();
   terminateSignalSource_ = {platform::Signal::terminate, p2pMain(), [this] { handleTerminateSignal(); }};
   interruptedSignalSource_ = {platform::Signal::interrupt, p2pMain(), [this] { handleTerminateSignal(); }};
   nanMain().async([this] { controller_.endAbandonedNANServices(); });
