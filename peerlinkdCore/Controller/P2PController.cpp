@@ -78,14 +78,16 @@ void P2PController::endAbandonedFennelServices() {
   }
 }
 
-void P2PController::endAbandonedNANServices() {
+void P2PController::startNAN() {
   nanMain().assertCurrent();
+  if (!components_->preferences.nan.get()) return;
+  // The interface brings the network agent, whose clients would otherwise find none until a program asks for NAN.
+  if (components_->preferences.createNetworkAgent.get()) return adoptSecondaryInterfaces(adoptionRetries);
   // The data interface stays when the driver loses the discovery interface.
   const bool hasData = radioHasVirtualInterface(roles::nanData);
   const bool hasDiscovery =
       radioHasVirtualInterface(roles::nanDiscovery) || radioHasVirtualInterface(roles::nanDiscoveryAndData);
   if (!hasData && !hasDiscovery) return;
-  if (!components_->preferences.nan.get()) return;
   const auto driver = createDriver(WiFiInterfaceRole::nanManagement);
   const bool mayBeOn = !driver || driver->isNANEnabled() != false;  // The driver may be too busy to tell.
   // An earlier daemon may have been killed after it had switched NAN off, but before it could adopt these.

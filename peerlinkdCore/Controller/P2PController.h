@@ -36,10 +36,11 @@ class P2PController {
   NANInterface* nanForClient();
   FennelInterface* fennelForClient();
 
-  /// A daemon that was killed leaves its services running in the radio. If the driver says that NAN is on, this makes
-  /// the NAN interface at once, which switches NAN off. It is called on the NAN queue.
-  void endAbandonedNANServices();
-  /// Does the same on the Fennel queue, if the driver says that Fennel is on or suspended.
+  /// Makes the NAN interface at once if the preferences ask for its network agent, or if the driver says that NAN is
+  /// on: a daemon that was killed leaves its services running in the radio, and making the interface switches NAN off.
+  /// It is called on the NAN queue.
+  void startNAN();
+  /// Makes the Fennel interface on the Fennel queue, if the driver says that Fennel is on or suspended.
   void endAbandonedFennelServices();
 
   /// Each policy is made at first need. Both give null without a NAN interface.

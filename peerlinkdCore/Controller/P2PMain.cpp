@@ -91,7 +91,7 @@ void P2PMain::start() {
   controller_.components().preferences.logMistakes();
   terminateSignalSource_ = {platform::Signal::terminate, p2pMain(), [this] { handleTerminateSignal(); }};
   interruptedSignalSource_ = {platform::Signal::interrupt, p2pMain(), [this] { handleTerminateSignal(); }};
-  nanMain().async([this] { controller_.endAbandonedNANServices(); });
+  nanMain().async([this] { controller_.startNAN(); });
   fennelMain().async([this] { controller_.endAbandonedFennelServices(); });
   msgportServer_.start();
 }

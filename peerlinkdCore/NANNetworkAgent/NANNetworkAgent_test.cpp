@@ -42,7 +42,6 @@ struct NetworkAgents : testing::Test {
   }
 
   std::unique_ptr<NetworkClient> ask(Node& node, const AgentPath& path) {
-    node.census();  // This makes the NAN interface, and with it the agent.
     auto client = std::make_unique<NetworkClient>(node, path);
     simulation.runFor(2s);
     return client;
