@@ -17,7 +17,7 @@ class NeighborDiscoveryTable;
 /// longest-silent peers as lost, and those with a traffic registration last.
 class FennelPeerTable {
  public:
-  static constexpr std::size_t mostPeers = 1024;
+  static constexpr std::size_t mostPeers = 4096;
 
   using Peers = std::unordered_map<WiFiAddress, FennelPeer, boost::hash<WiFiAddress>>;
   using LossHandler = std::function<void(const FennelPeer&)>;

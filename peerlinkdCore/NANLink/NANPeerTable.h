@@ -14,7 +14,7 @@ namespace peerlink {
 /// of those does it drop peers that a client knows. It never drops the peer of a datapath to make room.
 class NANPeerTable {
  public:
-  static constexpr std::size_t mostPeers = 2048;
+  static constexpr std::size_t mostPeers = 8192;
   static constexpr std::size_t mostServices = 16384;  ///< This limit counts the services of all peers together.
 
   NANPeerTable() = default;
