@@ -10,7 +10,6 @@
 namespace standins::radiantd {
 namespace {
 
-constexpr int mostQueriesOfClient = 8;
 constexpr std::size_t largestList = 1024;  ///< In bytes.
 constexpr std::size_t costOfEntry = 32;
 constexpr auto longestWaitForAnswer = 3s;
@@ -39,24 +38,12 @@ void ANQPCache::query(const RdNetwork& network, TimeInterval maxAge, Completion 
   if (!network.bssid) return done(outcomeOf(kM11ParamErr));
   const auto cached = entries_.find(*network.bssid);
   if (cached != entries_.end() && now() - cached->second.answeredAt <= maxAge) return done(std::nullopt);
-  if (std::ranges::count(pending_, client, &Pending::client) >= mostQueriesOfClient) {
-    return done(outcomeOf(errors::busy));
-  }
-  pending_.insert(client == Client{} ? pending_.begin() : pending_.end(),
-                  {{.bssid = network.bssid, .channel = network.channel}, std::move(done), client});
-  if (!askingUser_) startNext();
+  requests_.add({{.bssid = network.bssid, .channel = network.channel}, std::move(done), {client}});
 }
 
-void ANQPCache::cancel(const Client& client) {
-  std::erase_if(pending_, [&](const Pending& pending) { return pending.client == client; });
-}
-
-void ANQPCache::startNext() {
-  askingUser_.reset();
-  if (pending_.empty()) return;
-  askingUser_ = pending_.front().client.userID;
-  worker_.run([this, network = pending_.front().network] { return ask(network); },
-              [this, network = pending_.front().network](const Value& answer) { finish(network, answer); });
+void ANQPCache::start(const RdNetwork& network) {
+  worker_.run([this, network] { return ask(network); },
+              [this, network](const Value& answer) { finish(network, answer); });
 }
 
 void ANQPCache::finish(const RdNetwork& asked, const Value& answer) {
@@ -67,13 +54,8 @@ void ANQPCache::finish(const RdNetwork& asked, const Value& answer) {
            .naiRealms = namesIn(answer["ANQP_NAI_REALM_LIST"], "ANQP_NAI_REALM_NAME"),
            .roamingConsortia = namesIn(answer["ANQP_ROAMING_CONSORTIUM_OI_LIST"])});
   }
-  std::deque<Pending> served;
-  for (auto& pending : std::exchange(pending_, {})) {
-    (pending.network == asked ? served : pending_).push_back(std::move(pending));
-  }
-  std::ranges::stable_partition(pending_, [&](const auto& one) { return one.client.userID != askingUser_; });
-  for (const auto& pending : served) pending.done(outcomeOf(answer.isNull() ? kM11TimeoutErr : 0));
-  startNext();  // The daemon may have just asked for its next access point, which comes first.
+  requests_.finish([&](const RdNetwork& other) { return other == asked; },
+                   [&](const auto& served) { served.done(outcomeOf(answer.isNull() ? kM11TimeoutErr : 0)); });
 }
 
 const RdANQPElements* ANQPCache::find(const RdNetwork& network) const {

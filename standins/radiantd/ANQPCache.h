@@ -1,17 +1,15 @@
 #pragma once
 
-#include <deque>
 #include <map>
 
-#include "standins/radiantd/Join.h"
 #include "standins/radiantd/PublishedState.h"
 #include "standins/radiantd/RadioHandle.h"
+#include "standins/radiantd/RequestQueue.h"
 #include "standins/radiantd/Worker.h"
 
 namespace standins::radiantd {
 
-/// Asks Passpoint access points which operators they serve, one at a time, and publishes the answers. The daemon's own
-/// queries come first, and users take turns.
+/// Asks Passpoint access points which operators they serve, and publishes the answers.
 class ANQPCache {
  public:
   static constexpr std::size_t mostAnswers = 64;
@@ -20,7 +18,9 @@ class ANQPCache {
 
   void query(const RdNetwork& network, TimeInterval maxAge, Completion done, Client client = {});
   /// Forgets the queries that are still to be made for a client that has gone.
-  void cancel(const Client& client);
+  void cancel(const Client& client) {
+    requests_.cancelIf([&](const JoinTicket& ticket) { return ticket.client == client; });
+  }
   /// Returns null if the access point has not answered.
   const RdANQPElements* find(const RdNetwork& network) const;
 
@@ -30,13 +30,7 @@ class ANQPCache {
     TimePoint answeredAt;
   };
 
-  struct Pending {
-    RdNetwork network;
-    Completion done;
-    Client client;
-  };
-
-  void startNext();
+  void start(const RdNetwork& network);
   void finish(const RdNetwork& asked, const Value& answer);
   void store(RdANQPElements elements);
   /// Runs on the worker, and returns null if no answer comes.
@@ -44,8 +38,7 @@ class ANQPCache {
 
   PublishedState& published_;
   std::map<MACAddress, Entry> entries_;
-  std::deque<Pending> pending_;
-  std::optional<std::uint32_t> askingUser_;  ///< Absent while no query is under way.
+  RequestQueue<RdNetwork, Completion> requests_{std::bind_front(&ANQPCache::start, this)};
   Worker worker_;
   RadioHandle handle_;  ///< It belongs to the worker.
   const SerialQueue eventQueue_{"morvanesys.radiantd.anqp.events"};

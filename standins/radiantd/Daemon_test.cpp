@@ -26,16 +26,14 @@ TEST_F(Radiantd, AsksAccessPointsForTheirOperatorsForItselfFirstAndNeverForAClie
   auto cafe = accessPoint("Cafe", Kind::wpa2Enterprise);
   cafe.passpoint = {{.domainNames = {"cafe.example"}}};
   radio.putNetwork(cafe);
-  const Codes codes;
   std::vector<std::unique_ptr<Program>> crowd;
   for (std::uint8_t client = 0; client < 20; ++client) {
     crowd.push_back(std::make_unique<Program>(machine, guest));
     for (std::uint8_t number = 0; number < 100; ++number) {
       const RdNetwork absent{.bssid = MACAddress{2, client, number}, .channel = {cafe.channel, Band::ghz5}};
-      crowd.back()->ask(&RdWiFiClient::queryANQPElements, absent, TimeInterval{}, codes.handler());
+      crowd.back()->ask(&RdWiFiClient::queryANQPElements, absent, TimeInterval{}, [](const Outcome&) {});
     }
   }
-  EXPECT_EQ(await(codes), errors::busy);
   configure({{"Accounts", Array{Dictionary{{"Domain", "cafe.example"}, {"User", "ada"}, {"Password", "secret"}}}}});
   EXPECT_EQ(joinedAfter(2s), "Cafe");
 

@@ -24,21 +24,11 @@ bool covers(const ScanRequest& made, const ScanRequest& wanted) {
 void Scanner::scan(ScanRequest request, Done done, JoinTicket ticket) {
   std::erase_if(request.ssids, std::not_fn(isValidSSID));
   request.ssids.resize(std::min(request.ssids.size(), mostNames));
-  Pending pending{std::move(request), std::move(done), ticket};
-  if (wasJustMade(pending.request)) return answer(pending, 0);
-  pending_.push_back(std::move(pending));
-  if (!scanningUser_) startNext();
+  Requests::Entry entry{std::move(request), std::move(done), ticket};
+  wasJustMade(entry.request) ? answer(entry, 0) : requests_.add(std::move(entry));
 }
 
-void Scanner::cancelIf(const std::function<bool(const JoinTicket&)>& isMeant) {
-  std::erase_if(pending_, [&](const Pending& pending) { return isMeant(pending.ticket); });
-}
-
-void Scanner::startNext() {
-  scanningUser_.reset();
-  if (pending_.empty()) return;
-  scanningUser_ = pending_.front().ticket.client.userID;
-  auto request = pending_.front().request;
+void Scanner::start(ScanRequest request) {
   // The library scans a chosen channel of 6 GHz only under a feature flag.
   if (request.channel && request.channel->band == Band::ghz6) request.channel.reset();
   worker_.run([this, request] { return perform(request); },
@@ -53,21 +43,14 @@ void Scanner::finish(const ScanRequest& made, Result result) {
     lastScanEnd_ = now();
     publish();
   }
-
-  std::deque<Pending> served;
-  for (auto& pending : std::exchange(pending_, {})) {
-    (covers(made, pending.request) ? served : pending_).push_back(std::move(pending));
-  }
-  std::ranges::stable_partition(pending_, [&](const auto& one) { return one.ticket.client.userID != scanningUser_; });
-  startNext();
-  for (const auto& pending : served) answer(pending, result.status);
+  requests_.finish(std::bind_front(covers, made), [&](const auto& served) { answer(served, result.status); });
 }
 
-void Scanner::answer(const Pending& pending, std::int32_t status) const {
-  if (status != 0) return pending.done(outcomeOf(status), {});
-  pending.done(std::nullopt,
-               networksMatching(cache_.networks(),
-                                {.channel = pending.request.channel, .maxMissCount = 0, .isSinceLastWake = true}));
+void Scanner::answer(const Requests::Entry& entry, std::int32_t status) const {
+  if (status != 0) return entry.done(outcomeOf(status), {});
+  entry.done(std::nullopt,
+             networksMatching(cache_.networks(),
+                              {.channel = entry.request.channel, .maxMissCount = 0, .isSinceLastWake = true}));
 }
 
 bool Scanner::wasJustMade(const ScanRequest& request) const {

@@ -1,17 +1,14 @@
 #pragma once
 
-#include <deque>
-
-#include "standins/radiantd/Join.h"
 #include "standins/radiantd/PublishedState.h"
 #include "standins/radiantd/RadioHandle.h"
+#include "standins/radiantd/RequestQueue.h"
 #include "standins/radiantd/ScanCache.h"
 #include "standins/radiantd/Worker.h"
 
 namespace standins::radiantd {
 
-/// Makes the scans that clients and the daemon ask for, one at a time, and publishes what they have heard. Users take
-/// turns, and the daemon is one of them.
+/// Makes the scans that clients and the daemon ask for, and publishes what they have heard.
 class Scanner {
  public:
   using Done = UniqueFunction<void(Outcome, std::vector<RdNetwork>)>;
@@ -21,26 +18,22 @@ class Scanner {
   /// The ticket names the client, and the join if the scan is for one.
   void scan(ScanRequest request, Done done, JoinTicket ticket = {});
   /// Forgets the scans that are still to be made and that nobody waits for any more.
-  void cancelIf(const std::function<bool(const JoinTicket&)>& isMeant);
+  void cancelIf(const std::function<bool(const JoinTicket&)>& isMeant) { requests_.cancelIf(isMeant); }
   const ScanCache& cache() const { return cache_; }
 
   void radioWentOff();
   void machineWoke();
 
  private:
-  struct Pending {
-    ScanRequest request;
-    Done done;
-    JoinTicket ticket;
-  };
+  using Requests = RequestQueue<ScanRequest, Done>;
   struct Result {
     std::int32_t status = 0;
     std::vector<ScanCache::Entry> heard;
   };
 
-  void startNext();
+  void start(ScanRequest request);
   void finish(const ScanRequest& made, Result result);
-  void answer(const Pending& pending, std::int32_t status) const;
+  void answer(const Requests::Entry& entry, std::int32_t status) const;
   bool wasJustMade(const ScanRequest& request) const;
   void publish() { published_.publish({.scanCache = cache_.networks()}); }
 
@@ -50,8 +43,7 @@ class Scanner {
 
   PublishedState& published_;
   ScanCache cache_;
-  std::deque<Pending> pending_;
-  std::optional<std::uint32_t> scanningUser_;  ///< Absent while no scan is under way.
+  Requests requests_{std::bind_front(&Scanner::start, this)};
   std::optional<ScanRequest> lastScan_;
   TimePoint lastScanEnd_;
   Worker worker_;
