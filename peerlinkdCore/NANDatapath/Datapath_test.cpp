@@ -363,6 +363,15 @@ TEST_F(Datapaths, ComesBackAfterAResetAlthoughADriverIsBusyOnce) {
   }
 }
 
+TEST_F(Datapaths, APublishThatABusyDriverHasRefusedOnceAfterAResetTurnsNobodyAway) {
+  meet();
+  alice.radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::nanPublish, .times = 1});
+  alice.radio().reset();
+  simulation.runFor(1s);
+  const auto link = connect();
+  EXPECT_TRUE(link->isUp());
+}
+
 TEST_F(Datapaths, ThePublisherIsToldOfANewInitiatorThatComesInPlaceOfTheFormer) {
   const Publication keepsNANOn{{.serviceName = "other"}, bob.client.queue};
   std::vector<int> ports;

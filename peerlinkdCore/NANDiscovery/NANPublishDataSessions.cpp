@@ -45,8 +45,9 @@ void DataSessions::handle(const NANDataRequestReceivedEvent& request) {
   const auto refuse = [&](std::string_view reason) {
     datapaths_.forceTerminateDatapathNegotiation(driversIdentifier, request.initiatorManagementAddress, reason);
   };
+  // A driver without the publish would answer without its service information, and the peer would never learn the port.
+  if (publish_.isRestoring()) publish_.watchdogResetCompleted();
   if (!isActive()) return refuse(publish_.description() + " is inactive");
-  // The driver would answer without the service information, and the peer would never learn the port.
   if (publish_.isRestoring()) return refuse(publish_.description() + " is not back after a reset");
   dataSessionLogger.log("Received a new datapath request from peer: {}", describeInitiator(request));
 
