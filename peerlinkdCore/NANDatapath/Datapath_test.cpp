@@ -372,6 +372,15 @@ TEST_F(Datapaths, APublishThatABusyDriverHasRefusedOnceAfterAResetTurnsNobodyAwa
   EXPECT_TRUE(link->isUp());
 }
 
+TEST_F(Datapaths, AnAnswerThatABusyDriverHasRefusedIsGivenAgain) {
+  meet();
+  alice.radio().refuse(
+      {.status = platform::errors::busy, .number = platform::drvbus::Request::nanDatapathResponse, .times = 2});
+  const auto link = connect();
+  simulation.runFor(4s);
+  EXPECT_TRUE(link->isUp());
+}
+
 TEST_F(Datapaths, ThePublisherIsToldOfANewInitiatorThatComesInPlaceOfTheFormer) {
   const Publication keepsNANOn{{.serviceName = "other"}, bob.client.queue};
   std::vector<int> ports;

@@ -2,6 +2,7 @@
 
 #include "PeerFabric/ClientBridging/WiFiAwareConversions.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/Errors/TransientError.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathTable.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 
@@ -79,8 +80,16 @@ void ResponderInstance::receive(const NANDataHostAssistRequest& request) {
   if (configuration_.status == Status::accepted) configuration_.status = statusForHostAssist(request.reason);
   logger.log("{} received host assist request for {}. Responding with {}", *this, request.reason,
              configuration_.status);
-  const auto respond = [this] { discoveryInterface_.driver().respondToDatapath(configuration_); };
-  if (attempt("sending datapath response failed", respond)) enter(State::responding);
+  attempt("sending datapath response failed", [&] {
+    try {
+      discoveryInterface_.driver().respondToDatapath(configuration_);
+      enter(State::responding);
+    } catch (const WiFiError& error) {
+      if (!isTransient(error)) throw;
+      // The driver still waits for the answer.
+      scheduleInThisState(busyDriverRetryDelay, [this, request] { receive(request); });
+    }
+  });
 }
 
 void ResponderInstance::receive(const NANDataManagementFrameTransferCompleteEvent& report) {
