@@ -38,14 +38,26 @@ bool succeeded(std::int32_t status, std::string_view failureText) {
 }
 
 template <class Record>
-std::optional<Record> query(const InterfaceRegistry& registry, drvbus::Request request) {
+Record query(const InterfaceRegistry& registry, drvbus::Request request) {
   const auto infra = registry.find(registry.infraInterfaceName());
-  if (!infra) return std::nullopt;
-  return answerTo([&] {
-    Record record{};
-    infra->get(request, platform::mutableBytesOf(record));
-    return record;
-  });
+  if (!infra) throw WiFiError{PeerlinkError::invalidRequest};
+  Record record{};
+  infra->get(request, platform::mutableBytesOf(record));
+  return record;
+}
+
+/// Throws only if the driver is too busy to answer.
+std::optional<WiFiNetwork> queryNetwork(const InterfaceRegistry& registry) {
+  try {
+    const auto bssid = query<WiFiAddress>(registry, drvbus::Request::bssid);
+    const auto ssid = query<SSIDField>(registry, drvbus::Request::ssid);
+    const auto record = query<drvbus::morvane80211_channel_data>(registry, drvbus::Request::channel);
+    return WiFiNetwork{platform::ssidText({ssid.begin(), std::ranges::find(ssid, 0)}), bssid,
+                       channelOf(record.channel)};
+  } catch (const WiFiError& error) {
+    if (isTransient(error)) throw;
+    return std::nullopt;
+  }
 }
 
 }  // namespace
@@ -75,29 +87,40 @@ void InfrastructureLink::handleEvent(SgbEventType type) const {
     if (handlers.power) handlers.power(power());
     return;
   }
-  const auto network = currentNetwork();
-  if (handlers.network) handlers.network(network);
-  if (handlers.observer) handlers.observer(network);
+  const auto network = askForNetwork();
+  if (!network) {
+    return platform::Timer::scheduleOneShot(
+        busyDriverRetryDelay, p2pMain(),
+        std::bind_front(weakly(weak_from_this(), &InfrastructureLink::handleEvent), type));
+  }
+  if (handlers.network) handlers.network(*network);
+  if (handlers.observer) handlers.observer(*network);
 }
 
 std::string InfrastructureLink::interfaceName() const { return registry_->infraInterfaceName(); }
 
 bool InfrastructureLink::power() const {
-  const auto record = query<drvbus::morvane80211_power_data>(*registry_, drvbus::Request::power);
+  const auto record =
+      answerTo([this] { return query<drvbus::morvane80211_power_data>(*registry_, drvbus::Request::power); });
   // A link that is raised on a radio that is off does no harm, but one that is lowered by mistake would stay down.
   if (!record) return true;
   const auto count = std::min<std::size_t>(record->num_radios, record->power_state.size());
   return std::ranges::any_of(std::span{record->power_state}.first(count), [](auto state) { return state != 0; });
 }
 
+/// Gives none if the driver is too busy to answer.
+std::optional<std::optional<WiFiNetwork>> InfrastructureLink::askForNetwork() const {
+  constexpr int retries = 3;  // The driver may be busy once for each part of the answer.
+  const auto answer = answerTo([this] { return queryNetwork(*registry_); }, retries);
+  const std::lock_guard lock{mutex_};
+  if (answer) lastNetwork_ = *answer;
+  return answer;
+}
+
 std::optional<WiFiNetwork> InfrastructureLink::currentNetwork() const {
-  const auto bssid = query<WiFiAddress>(*registry_, drvbus::Request::bssid);
-  if (!bssid) return std::nullopt;
-  const auto ssid = query<SSIDField>(*registry_, drvbus::Request::ssid);
-  const auto record = query<drvbus::morvane80211_channel_data>(*registry_, drvbus::Request::channel);
-  if (!ssid || !record) return std::nullopt;
-  return WiFiNetwork{platform::ssidText({ssid->begin(), std::ranges::find(*ssid, 0)}), *bssid,
-                     channelOf(record->channel)};
+  if (const auto answer = askForNetwork()) return *answer;
+  const std::lock_guard lock{mutex_};
+  return lastNetwork_;
 }
 
 std::optional<WiFiNetwork> InfrastructureLink::homeNetwork() const {

@@ -23,7 +23,7 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   std::string interfaceName() const;
   /// Asks the driver. Power counts as on when the driver does not answer.
   bool power() const;
-  /// Asks the driver, and gives none when it does not answer.
+  /// Asks the driver. If that is too busy to answer, this gives the network that it has named last.
   std::optional<WiFiNetwork> currentNetwork() const;
   /// Also gives the network that the machine has only left until it is enabled again.
   std::optional<WiFiNetwork> homeNetwork() const;
@@ -54,6 +54,7 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
 
   void startMonitoring();
   void handleEvent(sigbase::SgbEventType type) const;
+  std::optional<std::optional<WiFiNetwork>> askForNetwork() const;
   void updateVidcastActivity(bool isVidcasting);
   void endActivity(const sigbase::SgbActivity& activity);
 
@@ -63,6 +64,7 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   bool isVidcastingOverInfra_ = false;  // Used only on `sigbaseQueue_`.
 
   mutable std::mutex mutex_;
+  mutable std::optional<WiFiNetwork> lastNetwork_;  // This is the driver's last answer.
   Handlers handlers_;
   // These are kept even when the activity failed to begin, so that the caller can still end it.
   std::set<InfrastructureDisableReason> disableReasons_;

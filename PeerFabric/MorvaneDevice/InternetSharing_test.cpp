@@ -64,6 +64,19 @@ TEST_F(Sharing, BridgesTheInfrastructureLinkUntilItsAccessPointChanges) {
   EXPECT_THAT(take(), ElementsAre(occupied));
 }
 
+TEST_F(Sharing, GoesOnUntilABusyDriverSaysWhetherTheAccessPointHasChanged) {
+  provide("en0");
+  for (const auto* network : {"cafe", "home"}) {
+    radio.refuse({.number = Request::bssid});
+    radio.join(network, "secret");
+    simulation.runFor(10s);
+    radio.stopRefusing();
+    EXPECT_EQ(broker.runningServices().size(), 1U);
+    simulation.runFor(2s);
+  }
+  EXPECT_THAT(take(), ElementsAre("bridged", failed));
+}
+
 TEST_F(Sharing, BridgesEthernetWithoutAnAccessPoint) {
   radio.leave();
   provide("en0");
