@@ -72,6 +72,10 @@ TEST_F(DeviceBackedDriverTest, OnlyTheFennelDriverIsToldOfANeighbor) {
   EXPECT_EQ(neighborsOf(*fennel).size(), 1);
   fennel->removeAllNeighborEntries();
   EXPECT_THAT(neighborsOf(*fennel), IsEmpty());
+
+  radio.refuse({.number = platform::drvbus::Request::postPresenceDone});
+  EXPECT_ANY_THROW(fennel->postPeerPresence(peer, peer.ipv6LinkLocalAddress()));
+  EXPECT_THAT(neighborsOf(*fennel), IsEmpty());
 }
 
 TEST_F(DeviceBackedDriverTest, ReachesTheInfrastructureLinkFromAnyInterface) {

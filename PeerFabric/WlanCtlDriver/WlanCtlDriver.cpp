@@ -54,7 +54,12 @@ std::shared_ptr<RadioDriver> WlanCtlDriver::createVirtualInterface(WiFiInterface
 void WlanCtlDriver::postPeerPresence(WiFiAddress peer, const IPv6Address& address) {
   DeviceBackedDriver::postPeerPresence(peer, address);
   if (interfaceRole() != WiFiInterfaceRole::fennel) return;
-  set(Request::postPresenceDone, morvane80211_fennel_ppp_done{.version = 1, .peerMac = peer.address});
+  try {
+    set(Request::postPresenceDone, morvane80211_fennel_ppp_done{.version = 1, .peerMac = peer.address});
+  } catch (const WiFiError&) {
+    postPeerAbsence(peer, address);  // The caller keeps no record of a presence that was refused.
+    throw;
+  }
 }
 
 platform::Dictionary WlanCtlDriver::scanResultDictionary(const WiFiNetwork& network) {
