@@ -64,19 +64,12 @@ class DriverHeld {
     settle(key, entry);
   }
 
-  /// The driver has lost all that it held, as when it makes its interface anew. What it has yet to let go of is still
-  /// withdrawn, because the new interface may have got that before this call.
-  void driverForgot() {
-    for (auto& [key, entry] : entries_) {
-      if (!entry.holders.empty()) enter(HoldState::absent, key, entry);
-    }
-  }
-
-  /// Asks the driver for all that is wanted and absent. What was given up while the interface was missing is withdrawn,
-  /// because the new one may have got that before this call.
+  /// Gives all that is wanted to a driver that has lost what it held, as when it makes its interface anew. What was
+  /// given up meanwhile is withdrawn, because the new interface may have got that before this call.
   void restore() {
     std::vector<Key> absent;
-    for (const auto& [key, entry] : entries_) {
+    for (auto& [key, entry] : entries_) {
+      if (!entry.holders.empty()) enter(HoldState::absent, key, entry);
       if (entry.state == HoldState::absent) absent.push_back(key);
     }
     for (const auto& key : absent) settleForNobody(key);

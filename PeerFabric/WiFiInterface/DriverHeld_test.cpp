@@ -100,17 +100,14 @@ TEST_F(DriverHeldTest, ADriverThatHasForgottenGetsWhatIsStillWanted) {
     refuse(1, busy);
     EXPECT_THAT([&] { held.release(3, "alice", "tea"); }, failsWith(busy));
     driver = {{3, "tea"}};  // The driver had forgotten the others before it got this one.
-    held.driverForgot();
     refuse(1, unsupported);
     held.restore();
   });
   simulation.runFor(30s);
   EXPECT_THAT(driver, ElementsAre(Pair(2, "tea")));
   EXPECT_THAT(refused, ElementsAre("1 alice"));
-  requests = 0;
   call([&] { held.restore(); });
   EXPECT_THAT(driver, ElementsAre(Pair(1, "tea"), Pair(2, "tea")));
-  EXPECT_EQ(requests, 1);
 }
 
 TEST_F(DriverHeldTest, ANewInterfaceLosesWhatWasGivenUpWhileItWasMissing) {
@@ -118,8 +115,7 @@ TEST_F(DriverHeldTest, ANewInterfaceLosesWhatWasGivenUpWhileItWasMissing) {
     for (const auto key : {1, 2}) held.take(key, "alice", "tea");
     refuse(1, Morvane80211Status{platform::kernel::noDevice});
     EXPECT_ANY_THROW(held.release(1, "alice", "tea"));
-    held.driverForgot();  // By now the new interface has got both.
-    held.restore();
+    held.restore();  // By now the new interface has got both.
   });
   EXPECT_THAT(driver, ElementsAre(Pair(2, "tea")));
 }

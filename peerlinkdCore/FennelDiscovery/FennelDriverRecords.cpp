@@ -24,11 +24,6 @@ auto FennelDriverRecords::change(FennelService& service, const Record& record, b
   return std::nullopt;
 }
 
-void FennelDriverRecords::restore() {
-  held_.driverForgot();
-  held_.restore();
-}
-
 auto FennelDriverRecords::slotOf(const Record& record) -> Slot {
   const bool sharesKey = std::holds_alternative<DNSRecords::PTR>(record);
   return {keyData(record), sharesKey ? valueData(record) : std::nullopt};

@@ -21,7 +21,7 @@ class FennelDriverRecords {
   /// user of what it adds.
   std::optional<WiFiError> change(FennelService& service, const Record& record, bool isWanted);
   /// Gives all records to a driver that has lost them.
-  void restore();
+  void restore() { held_.restore(); }
 
  private:
   /// The driver tells records apart by their bytes: two spellings of one name are two records. The question and the PTR

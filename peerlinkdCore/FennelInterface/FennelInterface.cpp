@@ -195,7 +195,6 @@ void FennelInterface::interfaceRemoved() { setRealtimeMode(false); }
 void FennelInterface::restoreServices() { discoveryEngine_->reregisterAllServices(); }
 
 void FennelInterface::companionReplaced() {
-  traffic_.neighborsLost();
   if (state() == NANState::enabled) traffic_.linkEnabled();
 }
 

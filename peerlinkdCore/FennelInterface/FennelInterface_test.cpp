@@ -354,6 +354,10 @@ TEST_F(Fennel, LateNewsOfThePowerLeavesLinkRecoveryOffDuringAStream) {
 }
 
 TEST_F(Fennel, AStreamToAnAbsentPeerHasItsNeighborEntryWheneverTheLinkIsOn) {
+  set(traffic("Vidcast", bob));  // This switches the link on.
+  simulation.runFor(1s);
+  clear(traffic("Vidcast", bob));
+  EXPECT_EQ(neighborsOn("lowlat0"), 0);
   set(traffic("Vidcast", bob));
   for (const bool isOn : {false, true}) {
     alice.radio().setPower(isOn);

@@ -58,9 +58,7 @@ void FennelActivities::endAbandonedActivities() {
 }
 
 void FennelActivities::restore() {
-  modes_.driverForgot();
   modes_.restore();
-  traffic_.driverForgot();
   traffic_.restore();
 }
 

@@ -22,11 +22,10 @@ std::string holderOf(const RegistrationKey& key) {
 bool needsNeighbor(const RegistrationKey& key) { return key.isLowLatency() && key.peer != WiFiAddress::zero; }
 
 /// A companion interface that is missing gets all entries once it is made.
-void changeNeighbor(WiFiInterface* companion, const WiFiAddress& peer, bool isPresent) {
+void changeNeighbor(const WiFiInterface* companion, const WiFiAddress& peer, bool isPresent) {
   if (companion == nullptr) return;
-  const auto address = peer.ipv6LinkLocalAddress();
-  isPresent ? companion->neighborDiscoveryTable.add(peer, address)
-            : companion->neighborDiscoveryTable.remove(peer, address);
+  const auto change = isPresent ? &WiFiDriver::postPeerPresence : &WiFiDriver::postPeerAbsence;
+  (companion->driver().*change)(peer, peer.ipv6LinkLocalAddress());
 }
 
 }  // namespace

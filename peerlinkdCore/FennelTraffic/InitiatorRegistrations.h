@@ -45,8 +45,7 @@ class InitiatorRegistrations {
   /// The peer has parked our registrations, and asks us to announce them again.
   void peerRequestedRecovery(const WiFiAddress& peer);
   void peerLeftInfrastructure(const WiFiAddress& peer);
-  /// The companion interface has lost its neighbour entries, and will get them back from `restoreNeighbors`.
-  void neighborsLost() { neighbors_.driverForgot(); }
+  /// Gives the companion interface the neighbour entries that it has lost.
   void restoreNeighbors() { neighbors_.restore(); }
 
  private:

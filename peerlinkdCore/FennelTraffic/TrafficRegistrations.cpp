@@ -159,11 +159,6 @@ void TrafficRegistrations::peerLost(const WiFiAddress& peer) {
   });
 }
 
-void TrafficRegistrations::linkDisabled() {
-  initiator_.neighborsLost();
-  responder_.linkDisabled();
-}
-
 // Queries
 
 bool TrafficRegistrations::hasTrafficWith(const WiFiAddress& peer) const {

@@ -50,9 +50,8 @@ class TrafficRegistrations final : private InitiatorRegistrations::Owner {
                  std::optional<FennelActionFrame::UnicastMasterIndicationOptions> indication);
   void peerLost(const WiFiAddress& peer);
   void linkEnabled() { initiator_.restoreNeighbors(); }
-  void linkDisabled();
+  void linkDisabled() { responder_.linkDisabled(); }
   void frameIgnored() { responder_.frameIgnored(); }
-  void neighborsLost() { initiator_.neighborsLost(); }
 
   /// Tells whether this machine must keep its address. A parked registration of a peer needs it too, because the peer
   /// looks for the machine under that address when it returns.
