@@ -204,6 +204,19 @@ TEST_F(Discovery, APublishComesBackAfterAResetHoweverLongTheRadioIsTooBusyToTake
   EXPECT_TRUE(canTalk(search, chat));
 }
 
+TEST_F(Discovery, ServicesStayIfTheRadioIsTooBusyAfterAResetToSayWhetherNANIsOn) {
+  Publication chat{{"chat"}, alice.client.queue};
+  Subscription search{{"chat"}, bob.client.queue};
+  ASSERT_TRUE(finds(search));
+  alice.radio().refuse({.status = platform::errors::busy,
+                        .number = platform::drvbus::Request::nanEnable,
+                        .direction = platform::radioport::Direction::get});
+  alice.radio().reset();
+  simulation.runFor(10s);
+  alice.radio().stopRefusing();
+  EXPECT_TRUE(canTalk(search, chat));
+}
+
 TEST_F(Discovery, NANGoesOffHoweverLongTheRadioIsTooBusyToSwitchItOff) {
   std::optional<Publication> chat{std::in_place, hopkit::WiFiAwarePublishConfiguration{"chat"}, alice.client.queue};
   simulation.runFor(1s);

@@ -149,12 +149,13 @@ bool NANLink::restoreDriver(TimeInterval sinceReset) {
   settings_->reapply();
   try {
     if (!driverAgrees()) driver_.setNANEnabled(state_ == NANState::enabled);
+    updateLinks();  // The driver is not asked again, because it may be too busy to say that it has followed.
   } catch (const WiFiError& error) {
     // The services outlast any time without Wi-Fi.
     const bool isPoweredOff = error.is(Morvane80211Status{platform::errors::poweredOff});
     if (isPoweredOff || (isTransient(error) && sinceReset < longestReset)) return false;
+    updateDriverState();
   }
-  updateDriverState();
   return true;
 }
 
