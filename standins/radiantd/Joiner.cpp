@@ -60,8 +60,10 @@ void Joiner::enableHotspot() {
 /// The radio gets the daemon's own record of the access point, never what a client says about it.
 void Joiner::findAccessPoint() {
   auto& wanted = current_->request.network;
+  auto* personal = std::get_if<authentication::Personal>(&current_->request.authentication);
+  // Clients send the empty text field of a form also for an open network.
+  if (personal != nullptr && personal->password && personal->password->empty()) personal->password.reset();
   // An open access point could otherwise pass for the network that a password belongs to.
-  const auto* personal = std::get_if<authentication::Personal>(&current_->request.authentication);
   if (personal != nullptr && personal->password && familyOf(wanted.securityType()) != SecurityFamily::personal) {
     wanted.securities = {Security::personal};
   }

@@ -23,7 +23,7 @@ TEST_F(Radiantd, JoinsAndRemembersEveryKindOfNetwork) {
     std::optional<Authentication> wrong;
   } rows[] = {
       {Kind::open, Security::none, Security::none, {}, account},
-      {Kind::owe, Security::owe, Security::owe, {}, account},
+      {Kind::owe, Security::owe, Security::owe, withPassword(""), account},
       {Kind::wep, Security::wep, Security::wep, withPassword(), wrong},
       {Kind::wpaMixedPersonal, Security::wpa2Personal, Security::wpaPersonalMixed, withPassword(), wrong},
       {Kind::wpa3Transition, Security::wpa3Transition, Security::wpa3Transition, withPassword(), wrong},

@@ -15,6 +15,8 @@ namespace {
 
 void applyConfiguration(JoinDetails& details, JoinConfiguration configuration, const RdInterface& interface) {
   details.credentials = std::move(configuration.credentials);
+  // Clients send the empty text field of a form also for an open network.
+  if (auto& password = details.credentials.password; password && password->empty()) password.reset();
   details.remember = configuration.rememberOverride.value_or(interface.rememberJoinedNetworks());
 }
 

@@ -56,7 +56,7 @@ TEST_F(Joins, EachKindOfSecurityIsJoinedWithWhatTheClientGives) {
                               .security = security,
                               .accounts = {{.userName = "ada", .password = "thirteen long"}}});
     const bool isOpen = security == open || security == owe;
-    EXPECT_EQ(joinWith(network, isOpen ? Credentials{} : accountOf("ada", "thirteen long")), 0) << network.ssid;
+    EXPECT_EQ(joinWith(network, isOpen ? typed("") : accountOf("ada", "thirteen long")), 0) << network.ssid;
     EXPECT_EQ(node.joinedSSID(), network.ssid);
   }
   EXPECT_THAT(presenter.shown, IsEmpty());
