@@ -102,12 +102,15 @@ static int32_t scan(Morvane80211Ref radio) {
   return status;
 }
 
-// Asks for the network by name, which also finds one that hides it.
+// Asks for the network by name, which also finds one that hides it, and for each of its access points.
 static int32_t scanFor(Morvane80211Ref radio, const char* ssid, MorvaneValueRef* networks) {
   MorvaneValueRef parameters = MorvaneValueCreateDictionary();
   MorvaneValueRef name = MorvaneValueCreateText(ssid, strlen(ssid));
+  MorvaneValueRef no = MorvaneValueCreateBoolean(false);
   MorvaneDictionarySet(parameters, MorvaneTextKey("SSID_STR"), name);
+  MorvaneDictionarySet(parameters, MorvaneTextKey("SCAN_MERGE"), no);
   const int32_t status = Morvane80211Scan(radio, networks, parameters);
+  MorvaneValueRelease(no);
   MorvaneValueRelease(name);
   MorvaneValueRelease(parameters);
   return status;
@@ -123,14 +126,28 @@ static int32_t joinWithPassword(Morvane80211Ref radio, MorvaneValueRef network) 
   return Morvane80211Associate(radio, network, password);
 }
 
+static bool hasPassword(MorvaneValueRef network) {
+  const char* security = securityOf(network);
+  return security && strcmp(security, "OWE") != 0;
+}
+
+// The strongest access point with a password, or else the strongest. A stranger may run an open one of the same name.
+static MorvaneValueRef bestOf(MorvaneValueRef networks) {
+  MorvaneValueRef best = MorvaneArrayGet(networks, 0);
+  for (size_t index = 1; index < MorvaneValueGetCount(networks); ++index) {
+    MorvaneValueRef other = MorvaneArrayGet(networks, index);
+    const bool isStronger = numberAt(other, "RSSI") > numberAt(best, "RSSI");
+    if (hasPassword(other) == hasPassword(best) ? isStronger : hasPassword(other)) best = other;
+  }
+  return best;
+}
+
 static int32_t join(Morvane80211Ref radio, const char* ssid) {
   MorvaneValueRef networks = NULL;
   int32_t status = scanFor(radio, ssid, &networks);
-  MorvaneValueRef network = MorvaneArrayGet(networks, 0);
+  MorvaneValueRef network = bestOf(networks);
   if (network) {
-    const char* security = securityOf(network);
-    const bool hasPassword = security && strcmp(security, "OWE") != 0;
-    status = hasPassword ? joinWithPassword(radio, network) : Morvane80211Associate(radio, network, NULL);
+    status = hasPassword(network) ? joinWithPassword(radio, network) : Morvane80211Associate(radio, network, NULL);
   } else if (status == 0) {
     fprintf(stderr, "wlanctl: %s is not in range\n", ssid);
     status = kM11TimeoutErr;
