@@ -28,7 +28,7 @@ struct RdNetworkProfile {
   std::vector<std::string> roamingConsortia;
 
   AddedBy addedBy = AddedBy::user;
-  std::optional<std::uint32_t> userID;  ///< The user whose join has made the network known with its present security.
+  std::optional<std::uint32_t> userID;  ///< The user who wants it remembered, or root if several do.
   std::optional<double> addedAt;
   std::optional<double> joinedByUserAt;
   std::optional<double> joinedBySystemAt;

@@ -1,5 +1,7 @@
 #include "standins/radiantd/JoinRecorder.h"
 
+#include "platform/system/Users.h"
+
 namespace standins::radiantd {
 
 namespace {
@@ -45,13 +47,15 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   (join.isAutomatic ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
+  // A network of several users belongs to none of them, so that one's cloud account cannot take it from the others.
+  const bool isOfAnother = profile.userID && profile.userID != join.userID;
+  if (join.request.remember) profile.userID = isOfAnother ? rootUserID : join.userID;
   profile.isHidden = isHidden;
   profile.isPossiblyHidden = false;
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;
   profile.isStandalone6G = network.channel.band == Band::ghz6 && cache_.isOnlyOn6GHz(ssid);
   if (change == Change::definition) {
-    profile.userID = join.userID;
     profile.isPocketshare |= join.phone.has_value();
     profile.security = securityToRemember(link.security(), known, cache_.hasBandWithWPA2(network));
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;

@@ -116,11 +116,21 @@ TEST_F(CloudSyncTest, ANetworkThatAnotherUserHasJoinedOutlivesItsRemovalFromTheC
   desk.startAgent(otherUser);
   auto other = desk.makeClient({.userID = otherUser, .userOfAgent = otherUser});
   const JoinConfiguration configuration{.credentials = {.password = passwordOf(atticPassword)}};
-  ASSERT_EQ(other.await(other.join(other.find("Attic"), configuration)), std::nullopt);
-  addInCloud({.ssidData = ssidOf("Attic"), .security = Security::wpa2Personal});
-  removeInCloud("Attic");
-  EXPECT_TRUE(knownAtDesk("Attic"));
-  EXPECT_TRUE(deskJoinsAtticWithSystemPassword());
+  const auto otherJoins = [&] { return other.await(other.join(other.find("Attic"), configuration)); };
+  const auto outlivesItsRemoval = [&] {
+    addInCloud({.ssidData = ssidOf("Attic"), .security = Security::wpa2Personal});
+    removeInCloud("Attic");
+    return knownAtDesk("Attic") && deskJoinsAtticWithSystemPassword();
+  };
+  ASSERT_EQ(otherJoins(), std::nullopt);
+  EXPECT_TRUE(outlivesItsRemoval());
+  ASSERT_EQ(desk.join(attic()), std::nullopt);
+  EXPECT_TRUE(outlivesItsRemoval()) << "once both users have joined it";
+
+  deskWiFi.forgetWiFiProfile(ssidOf("Attic"), ProfileEvent::user);
+  ASSERT_EQ(desk.join(attic()), std::nullopt);
+  ASSERT_EQ(otherJoins(), std::nullopt);
+  EXPECT_TRUE(outlivesItsRemoval()) << "although the other has only used what this user had made known";
 }
 
 TEST_F(CloudSyncTest, AnOldPasswordOfTheUserDoesNotReplaceThatOfTheMachine) {
