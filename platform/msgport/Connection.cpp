@@ -15,6 +15,9 @@ constexpr std::chrono::seconds peerCheckInterval{5};
 /// How many bytes a client may cost its listener before its next call must wait. Until it is answered, a call costs its
 /// own size and what a service usually keeps for it. A message costs its size until the client has taken it.
 constexpr std::size_t largestDebt = 256 << 10, costOfCall = 1 << 10;
+/// While its user's account is full, a client may still have a few small calls unanswered. With fewer, it could neither
+/// cancel a call nor answer what its listener asks meanwhile, and the call would never end.
+constexpr std::size_t largestDebtOnFullAccount = 8 * costOfCall;
 /// A client may make many calls at once, which costs only its own memory.
 constexpr std::size_t largestAccountOfCaller = 32 << 20;
 
@@ -194,7 +197,9 @@ void Connection::pay(std::size_t cost) {
 }
 
 bool Connection::isAccountFull() const { return *account_ > (isClient_ ? largestAccountOfCaller : largestAccount); }
-bool Connection::isInDebt() const { return !isClient_ && debt_ > (isAccountFull() ? 0 : largestDebt); }
+bool Connection::isInDebt() const {
+  return !isClient_ && debt_ > (isAccountFull() ? largestDebtOnFullAccount : largestDebt);
+}
 
 void Connection::readOn() {
   if (!isInDebt() && awaitsPayment_.exchange(false)) read();

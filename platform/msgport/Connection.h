@@ -21,7 +21,7 @@ class Outbox;
 /// A listener knows what each client costs it: the calls that are unanswered, and the messages that are unread. It
 /// takes no further calls of one that costs too much until that has changed, so that whoever floods it waits for
 /// themselves. All clients of a user share one account with a process; only those of root have one each. While it is
-/// full, each of them has one call at a time, and loses its connection if it is far behind with reading.
+/// full, each of them has few calls at a time, and loses its connection if it is far behind with reading.
 ///
 /// A connection stays alive, and keeps its exported object alive, until one side invalidates it. Any thread may use
 /// `call`, `resume` and `invalidate`. Use the other methods on its queue, or before `resume`.

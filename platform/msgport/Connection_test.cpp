@@ -505,8 +505,13 @@ TEST(Connection, TheClientsOfAUserShareWhatTheyMayCost) {
   }
   simulation.settle();
   EXPECT_LT(sumOverClerks([](const Clerk& clerk) { return clerk.held.size(); }), visitors * callsOfEach / 2);
-  visit(modest, [&](Connection& desk) { desk.call<&Desk::add>(1, 2, journal.noting()); })->resume();
-  EXPECT_THAT(journal.take(1), ElementsAre("3"));
+  for (auto* user : {&modest, &greedy}) {
+    visit(*user, [&](Connection& desk) {
+      desk.call<&Desk::holdOn>([](const Answer<int>&) {});
+      desk.call<&Desk::add>(1, 2, journal.noting());
+    })->resume();
+    EXPECT_THAT(journal.take(1), ElementsAre("3"));
+  }
   for (std::size_t round = 0; round < callsOfEach && answered < visitors * callsOfEach; ++round) {
     for (const auto& clerk : clerks) {
       for (auto& reply : std::exchange(clerk->held, {})) reply(0);
