@@ -131,10 +131,12 @@ TEST_F(NANInterfaceTest, AResetRestoresSettingsThenTheSwitchThenTheServices) {
 
 TEST_F(NANInterfaceTest, ServicesWaitForAChipThatTakesNoCommandsAfterAReset) {
   const auto service = subscribe();
-  const auto resetWith = [&](std::int32_t refusal, TimeInterval duration) {
+  const auto resetWith = [&](std::int32_t refusal, TimeInterval duration, WatchdogResetStatus end = complete) {
     driver->refusalStatus = Morvane80211Status{refusal};
     driver->refusals["setNANEnabled"] = std::numeric_limits<int>::max();
-    resetChip();
+    report(inProgress);
+    driver->isOn = false;
+    report(end);
     simulation.runFor(duration);
     driver->refusals.clear();
     simulation.runFor(10s);
@@ -142,6 +144,9 @@ TEST_F(NANInterfaceTest, ServicesWaitForAChipThatTakesNoCommandsAfterAReset) {
   };
   EXPECT_TRUE(*resetWith(platform::errors::busy, 15s));
   EXPECT_TRUE(*resetWith(platform::errors::poweredOff, 1h));
+  report(interfaceRemoved);
+  simulation.runFor(19s);
+  EXPECT_TRUE(*resetWith(platform::errors::busy, 15s, interfaceRecreated));
   EXPECT_THAT(service.client->news(), ElementsAre("started 1"));
   EXPECT_FALSE(*resetWith(platform::errors::busy, 30s));
   EXPECT_THAT(service.client->news(), ElementsAre("Daemon Terminated"));

@@ -35,14 +35,14 @@ void NANResetRecovery::handle(WatchdogResetStatus status) {
     case WatchdogResetStatus::interfaceRecreated:
       linkLogger.log("Driver interface was re-created");
       owner_.restoreInterfaces();
+      enter(State::resetting);  // The chip may be busy at first, however long the interface was away.
       linkLogger.log("Watchdog reset completed");
       return restore();
   }
 }
 
 void NANResetRecovery::enter(State next) {
-  if (state_ == State::running) stoppedAt_ = now();
-  state_ = next;
+  if (std::exchange(state_, next) != next) enteredAt_ = now();
   timeLimit_ = {};
   if (next == State::running) return;
   timeLimit_ = {next == State::resetting ? watchdogResetTimeout : recreationTimeout, nanMain(),
@@ -67,7 +67,7 @@ void NANResetRecovery::completeReset() {
 }
 
 void NANResetRecovery::restore() {
-  if (!owner_.restoreDriver(now() - stoppedAt_)) {
+  if (!owner_.restoreDriver(now() - enteredAt_)) {
     enter(State::resetting);
     timeLimit_ = {busyDriverRetryDelay, nanMain(), [this] { restore(); }};
     return;

@@ -51,7 +51,7 @@ class NANResetRecovery {
 
   Owner& owner_;
   State state_ = State::running;
-  TimePoint stoppedAt_;  // The chip last left the state `running` then.
+  TimePoint enteredAt_;  // The state began then.
   P2PTimer timeLimit_;
   std::optional<TimePoint> lastWatchdogResetCompletedAt_;
 };
