@@ -34,6 +34,8 @@ void AutoJoinPolicy::wait(TimePoint until) {
 
 auto AutoJoinPolicy::start(const Circumstances& now) -> Decision {
   fruitlessSearches_ = shortLinks_ = 0;
+  // A network that kept failing gets one more try. While others are in range, nothing else would show its recovery.
+  for (auto& [subject, count] : failures_) count = std::min(count, failuresOfUnreliable - 1);
   if (phase_ != Phase::searching) wait(now.time);  // If the change comes too late for this search, the next is soon.
   return proceed(now);
 }

@@ -187,6 +187,10 @@ TEST(AutoJoinPolicy, Rules) {
        "lost Attic+Cafe ok lost Attic+Cafe ok lost pause Attic+Cafe ok lost pause Attic+Cafe ok lost pause "
        "Attic+Cafe ok lost pause Attic+Cafe ok hour lost Attic+Cafe",
        "search Attic search Attic 5s search Attic 10s search Attic 20s search Attic 40s search Cafe search Cafe"},
+      {"Whenever the machine comes back, such a network gets one more try",
+       "lost Attic+Attic+Attic+Attic+Attic+Cafe full full full full full ok off on Attic+Cafe full ok off on "
+       "Attic+Cafe ok hour lost Attic+Cafe",
+       "search Attic Attic Attic Attic Attic Cafe search Attic Cafe search Attic search Attic"},
       {"One whose account was missing does not",
        "lost Office+Office+Office+Office+Office+Office+Cafe missing missing missing missing missing",
        "search Office Office Office Office Office Office"},
