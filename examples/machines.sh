@@ -85,7 +85,7 @@ entitle() {
   for program in "${@:3}"; do
     entitled[$1]+="${entitled[$1]:+, }{\"Program\": \"$bin/$program\", \"Entitlements\": {\"$2\": true}}"
   done
-  configure "$1" entitlements.json <<<"{\"Clients\": [${entitled[$1]}]}"
+  configure "$1" entitlements.json <<<"{\"Clients\": [${entitled[$1]:-}]}"
 }
 
 # startRadio MACHINE: returns when the machine's radio is listening.
