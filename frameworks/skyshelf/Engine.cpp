@@ -73,6 +73,7 @@ bool Engine::receive() {
   auto seen = seenBefore;
   bool isComplete = true;
   for (const auto& [name, entry] : readEntries(storeFile())) {
+    if (unsent_.contains(name)) continue;  // The client's own change will replace this one.
     const auto known = seen.find(name);
     // A removal concerns only those who have seen the network in the cloud. Others may have joined it since.
     if (known == seen.end() ? !entry.record : known->second.record == entry.record) continue;

@@ -139,6 +139,20 @@ TEST_F(EngineTest, WhatAFullDiskHasRefusedIsSentOnceThereIsRoom) {
   EXPECT_THAT(changesAt(laptop), ElementsAre("-Attic", "+Cellar"));
 }
 
+TEST_F(EngineTest, AChangeThatWaitsForRoomOutlastsThoseOfOtherMachines) {
+  laptop.engine.addNetworkToCloud(network("Attic"));
+  EXPECT_THAT(changesAt(desk), ElementsAre("+Attic"));
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 1);
+  auto attic = network("Attic");
+  attic.isHidden = true;
+  desk.engine.addNetworkToCloud(attic);
+  EdgeFaults::current().setRate(EdgeFault::fileWriteFails, 0);
+  laptop.engine.removeNetworkFromCloud(attic.ssidData);
+  EXPECT_THAT(changesAt(desk), IsEmpty()) << "the cloud would have a network that this machine has forgotten";
+  simulation.runFor(10s);
+  EXPECT_THAT(changesAt(laptop), ElementsAre("+Attic"));
+}
+
 TEST_F(EngineTest, AFullStoreDropsItsStalestEntry) {
   Entries entries{{"stalest", {.modifiedAt = Date{1}}}};
   while (entries.size() < mostEntries) entries[std::to_string(entries.size())].modifiedAt = Date{2};
