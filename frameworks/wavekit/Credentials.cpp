@@ -23,6 +23,12 @@ Found<Password> findData(std::string_view service, ByteView name) {
   return {matches.status, std::move(matches.items.front().data)};
 }
 
+Password encoded(const Credentials& account) {
+  platform::msgport::Encoder encoder;
+  encoder.write(account);
+  return Password{encoder.bytes()};
+}
+
 CredentialStatus store(const CredentialItem& item) {
   const auto status = platform::credstore::add(item);
   return status == CredentialStatus::duplicateItem ? platform::credstore::update(item) : status;
@@ -51,34 +57,43 @@ Found<Credentials> findAccount(ByteView name) {
 }
 
 CredentialStatus setAccount(ByteView name, const Credentials& account) {
-  platform::msgport::Encoder encoder;
-  encoder.write(account);
-  return store(itemOf(accountService, name, encoder.bytes()));
+  return store(itemOf(accountService, name, encoded(account).bytes()));
+}
+
+Found<Password> Writer::findPassword(const SSID& ssid) const {
+  const auto refused = refused_.find({passwordService, ssid});
+  if (refused == refused_.end()) return wifiCredstore::findPassword(ssid);
+  return {refused->second ? CredentialStatus::success : CredentialStatus::itemNotFound, refused->second};
 }
 
 CredentialStatus Writer::setPassword(const SSID& ssid, const std::optional<Password>& password) {
-  return make("password " + platform::hexString(ssid), [=] {
-    return password ? wifiCredstore::setPassword(ssid, *password) : wifiCredstore::deletePassword(ssid);
-  });
+  return set({passwordService, ssid}, password);
 }
 
 CredentialStatus Writer::setAccount(ByteView name, const Credentials& account) {
-  return make("account " + platform::hexString(name),
-              [name = platform::copyOf(name), account] { return wifiCredstore::setAccount(name, account); });
+  return set({accountService, platform::copyOf(name)}, encoded(account));
 }
 
-CredentialStatus Writer::make(const std::string& secret, Change change) {
-  const auto status = change();
-  refused_.erase(secret);
+CredentialStatus Writer::set(const Name& name, const std::optional<Password>& secret) {
+  const auto status = write(name, secret);
+  refused_.erase(name);
   if (status == CredentialStatus::unavailable) {
-    refused_.emplace(secret, std::move(change));
+    refused_.emplace(name, secret);
     saving_.saveSoon();
   }
   return status;
 }
 
+CredentialStatus Writer::write(const Name& name, const std::optional<Password>& secret) {
+  const auto& [service, account] = name;
+  if (secret) return store(itemOf(service, account, secret->bytes()));
+  return platform::credstore::remove(CredentialQuery::naming(itemOf(service, account)));
+}
+
 bool Writer::repeatRefused() {
-  std::erase_if(refused_, [](const auto& refused) { return refused.second() != CredentialStatus::unavailable; });
+  std::erase_if(refused_, [](const auto& refused) {
+    return write(refused.first, refused.second) != CredentialStatus::unavailable;
+  });
   return refused_.empty();
 }
 

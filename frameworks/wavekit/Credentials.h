@@ -45,6 +45,8 @@ class Writer {
  public:
   explicit Writer(platform::SerialQueue queue) : saving_{std::move(queue), [this] { return repeatRefused(); }} {}
 
+  /// Gives the password as it was last set, also if it could not be stored yet.
+  Found<Password> findPassword(const SSID& ssid) const;
   /// No password removes the stored one.
   platform::CredentialStatus setPassword(const SSID& ssid, const std::optional<Password>& password);
   platform::CredentialStatus setAccount(platform::ByteView name, const Credentials& account);
@@ -52,10 +54,11 @@ class Writer {
   bool repeatRefused();
 
  private:
-  using Change = std::function<platform::CredentialStatus()>;
-  platform::CredentialStatus make(const std::string& secret, Change change);
+  using Name = std::pair<std::string_view, platform::ByteString>;  ///< The kind of secret, and what it belongs to.
+  platform::CredentialStatus set(const Name& name, const std::optional<Password>& secret);
+  static platform::CredentialStatus write(const Name& name, const std::optional<Password>& secret);
 
-  std::map<std::string, Change> refused_;  ///< The newest change of each secret.
+  std::map<Name, std::optional<Password>> refused_;  ///< The newest of each secret, or none if it is to be removed.
   platform::SaveSchedule saving_;
 };
 

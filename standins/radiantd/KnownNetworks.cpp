@@ -154,7 +154,7 @@ void KnownNetworks::setPassword(const SSID& ssid, std::optional<Password> passwo
 }
 
 void KnownNetworks::findPassword(const SSID& ssid, UniqueFunction<void(wifiCredstore::Found<Password>)> done) {
-  worker_.run([ssid] { return wifiCredstore::findPassword(ssid); }, std::move(done));
+  worker_.run([this, ssid] { return secrets_.findPassword(ssid); }, std::move(done));
 }
 
 void KnownNetworks::save(Completion done) {

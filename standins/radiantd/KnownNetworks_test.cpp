@@ -83,7 +83,10 @@ TEST_F(Radiantd, StoresWhatAFullDiskHasRefusedOnceThereIsRoom) {
     simulation.runFor(10s);
     startDaemon();
   };
-  whileDiskIsFull([&] { EXPECT_EQ(join("Attic"), 0); });
+  whileDiskIsFull([&] {
+    EXPECT_EQ(join("Attic"), 0);
+    EXPECT_EQ(join("Attic", authentication::System{}), 0) << "the user has given the password already";
+  });
   EXPECT_EQ(join("Attic", authentication::System{}), 0);
 
   whileDiskIsFull([&] {
