@@ -81,6 +81,14 @@ class AgentNode {
     return asUser([&] { return UserDefaults{std::string{agentServiceName}}.get(key); });
   }
 
+  /// Lets `change` use a `wifiCredstore::Writer` of the user's.
+  auto changeSecrets(auto change) {
+    return asUser([&] {
+      wifiCredstore::Writer secrets{SerialQueue{"secrets"}};
+      return change(secrets);
+    });
+  }
+
   /// Starts one more UI client.
   UIProgram makeClient(UIProgramOptions options = {}) { return UIProgram{simulation_, machine, std::move(options)}; }
 

@@ -51,7 +51,7 @@ class JoinScenario {
   }
 
   void storeUserPassword(std::string_view ssid, std::string_view password) {
-    node.asUser([&] { return wifiCredstore::setPassword(ssidOf(ssid), passwordOf(password)); });
+    node.changeSecrets([&](auto& secrets) { return secrets.setPassword(ssidOf(ssid), passwordOf(password)); });
   }
   void sharePassword(std::string_view ssid, std::string_view password) {
     node.configure("nearby.json", {{"SharedPasswords", Array{Dictionary{{"SSID", ssid}, {"Password", password}}}}});

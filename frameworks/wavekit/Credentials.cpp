@@ -23,12 +23,6 @@ Found<Password> findData(std::string_view service, ByteView name) {
   return {matches.status, std::move(matches.items.front().data)};
 }
 
-Password encoded(const Credentials& account) {
-  platform::msgport::Encoder encoder;
-  encoder.write(account);
-  return Password{encoder.bytes()};
-}
-
 CredentialStatus store(const CredentialItem& item) {
   const auto status = platform::credstore::add(item);
   return status == CredentialStatus::duplicateItem ? platform::credstore::update(item) : status;
@@ -38,14 +32,6 @@ CredentialStatus store(const CredentialItem& item) {
 
 Found<Password> findPassword(const SSID& ssid) { return findData(passwordService, ssid); }
 
-CredentialStatus setPassword(const SSID& ssid, const Password& password) {
-  return store(itemOf(passwordService, ssid, password.bytes()));
-}
-
-CredentialStatus deletePassword(const SSID& ssid) {
-  return platform::credstore::remove(CredentialQuery::naming(itemOf(passwordService, ssid)));
-}
-
 Found<Credentials> findAccount(ByteView name) {
   const auto found = findData(accountService, name);
   if (!found.secret) return {found.status};
@@ -54,10 +40,6 @@ Found<Credentials> findAccount(ByteView name) {
   } catch (const platform::msgport::Malformed&) {
     return {CredentialStatus::damaged};
   }
-}
-
-CredentialStatus setAccount(ByteView name, const Credentials& account) {
-  return store(itemOf(accountService, name, encoded(account).bytes()));
 }
 
 Found<Password> Writer::findPassword(const SSID& ssid) const {
@@ -71,7 +53,9 @@ CredentialStatus Writer::setPassword(const SSID& ssid, const std::optional<Passw
 }
 
 CredentialStatus Writer::setAccount(ByteView name, const Credentials& account) {
-  return set({accountService, platform::copyOf(name)}, encoded(account));
+  platform::msgport::Encoder encoder;
+  encoder.write(account);
+  return set({accountService, platform::copyOf(name)}, Password{encoder.bytes()});
 }
 
 CredentialStatus Writer::set(const Name& name, const std::optional<Password>& secret) {

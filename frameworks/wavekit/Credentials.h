@@ -32,12 +32,8 @@ struct Found {
 };
 
 Found<Password> findPassword(const SSID& ssid);
-platform::CredentialStatus setPassword(const SSID& ssid, const Password& password);
-platform::CredentialStatus deletePassword(const SSID& ssid);
-
 /// An 802.1X account is kept under a network's name or a Passpoint domain.
 Found<Credentials> findAccount(platform::ByteView name);
-platform::CredentialStatus setAccount(platform::ByteView name, const Credentials& account);
 
 /// Changes secrets, and makes a change again that a full disk has refused, unless the same secret has been changed
 /// since. All calls belong on its queue, which they may block.

@@ -53,7 +53,7 @@ struct CloudSyncTest : testing::Test {
 };
 
 TEST_F(CloudSyncTest, ANetworkFollowsItsUserAndIsForgottenWithItsPasswords) {
-  desk.asUser([] { wifiCredstore::setPassword(ssidOf("Attic"), passwordOf(atticPassword)); });
+  desk.changeSecrets([](auto& secrets) { return secrets.setPassword(ssidOf("Attic"), passwordOf(atticPassword)); });
   ASSERT_EQ(laptop.join(attic()), std::nullopt);
   simulation.runFor(2s);
   syncTo(desk);
@@ -72,7 +72,7 @@ TEST_F(CloudSyncTest, ANetworkFollowsItsUserAndIsForgottenWithItsPasswords) {
 
 TEST_F(CloudSyncTest, AKnownNetworkKeepsItsSecurityAndItsPasswordEvenIfTheDaemonWasAway) {
   ASSERT_EQ(desk.join(attic()), std::nullopt);
-  desk.asUser([] { wifiCredstore::deletePassword(ssidOf("Attic")); });
+  desk.changeSecrets([](auto& secrets) { return secrets.setPassword(ssidOf("Attic"), std::nullopt); });
 
   addInCloud({.ssidData = ssidOf("Attic"), .security = Security::wep, .preferredAt = 1});
   EXPECT_EQ(knownAtDesk("Attic")->preferredAt, 1);
@@ -136,7 +136,7 @@ TEST_F(CloudSyncTest, ANetworkThatAnotherUserHasJoinedOutlivesItsRemovalFromTheC
 TEST_F(CloudSyncTest, AnOldPasswordOfTheUserDoesNotReplaceThatOfTheMachine) {
   ASSERT_EQ(desk.join(attic()), std::nullopt);
   simulation.runFor(2s);
-  desk.asUser([] { wifiCredstore::setPassword(ssidOf("Attic"), passwordOf("last year's")); });
+  desk.changeSecrets([](auto& secrets) { return secrets.setPassword(ssidOf("Attic"), passwordOf("last year's")); });
   addInCloud({.ssidData = ssidOf("Attic"), .security = Security::wpa2Personal, .preferredAt = 1});
   EXPECT_EQ(knownAtDesk("Attic")->preferredAt, 1);
   EXPECT_TRUE(deskJoinsAtticWithSystemPassword());
@@ -148,7 +148,7 @@ TEST_F(CloudSyncTest, SynchronizingUploadsWhatWasKnownBeforeUnlessItsPasswordIsA
     deskWiFi.rememberWiFiProfile({.ssidData = ssidOf(name), .security = Security::wpa2Personal},
                                  ProfileEvent::addedInCloud);
   }
-  desk.asUser([] { wifiCredstore::setPassword(ssidOf("Attic"), passwordOf(atticPassword)); });
+  desk.changeSecrets([](auto& secrets) { return secrets.setPassword(ssidOf("Attic"), passwordOf(atticPassword)); });
   simulation.runFor(1s);
   const auto isStored = [&](const char* name) {
     return desk.asUser([&] { return skyshelf::readEntries(skyshelf::storeFile()).contains(name); });

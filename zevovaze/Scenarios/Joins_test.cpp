@@ -79,7 +79,7 @@ TEST_F(Joins, TheUserIsAskedUntilThePasswordIsRightAndNeverAgain) {
   EXPECT_EQ(joinWith(attic(), typed("open barley")), 0);
   EXPECT_TRUE(userPassword("Attic") == passwordOf(atticPassword));
 
-  node.asUser([] { return wifiCredstore::deletePassword(ssidOf("Attic")); });
+  node.changeSecrets([](auto& secrets) { return secrets.setPassword(ssidOf("Attic"), std::nullopt); });
   EXPECT_EQ(joinWith(cafe()), 0);
   EXPECT_EQ(joinWith(attic()), 0) << "The machine has the password too";
   EXPECT_EQ(presenter.shown.size(), 2U);
@@ -174,7 +174,7 @@ TEST_F(Joins, AWeakerNamesakeGetsNoStoredSecretAndKeepsTheProfileUnlessTheUserCo
   remember({.ssidData = ssidOf("Attic"), .security = Security::wpa3Personal});
   storeUserPassword("Attic", atticPassword);
   remember({.ssidData = ssidOf("Office"), .security = Security::wpa3Enterprise});
-  node.asUser([] { return wifiCredstore::setAccount(ssidOf("Office"), accountOf("ada", "lovelace")); });
+  node.changeSecrets([](auto& secrets) { return secrets.setAccount(ssidOf("Office"), accountOf("ada", "lovelace")); });
   for (const auto& weaker : {attic(), office(RadioSecurity::wpaEnterprise)}) {
     EXPECT_EQ(outcomeOf(client.join(rowOf(weaker), {.noUserInteraction = true})), -25300) << weaker.ssid;
   }

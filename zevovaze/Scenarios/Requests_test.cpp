@@ -19,7 +19,7 @@ struct ClientRequests : testing::Test {
     return node.asUser([&] { return wifiCredstore::findPassword(ssid).secret; });
   }
   void storeAtticPassword() {
-    node.asUser([&] { return wifiCredstore::setPassword(ssid, password); });
+    node.changeSecrets([&](auto& secrets) { return secrets.setPassword(ssid, password); });
   }
 
   /// Returns the codes of the requests that only an administrator may make.
