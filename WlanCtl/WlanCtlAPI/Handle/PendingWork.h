@@ -58,22 +58,24 @@ using PendingQuery = PendingWork<std::monostate>;
 class ScanResultList;
 
 struct ScanWork {
-  bool isBlocking = false;                    ///< A blocking scan fetches its own results.
-  std::shared_ptr<ScanResultList> results{};  ///< The event of an asynchronous scan fills this list.
+  bool isBlocking() const { return !results; }
+
+  /// The event of an asynchronous scan fills this list. A blocking scan has none and fetches its own results.
+  std::shared_ptr<ScanResultList> results;
 };
 
 class PendingScan : public PendingWork<ScanWork> {
  public:
   bool isAsynchronous() const {
     const std::lock_guard lock{mutex_};
-    return work_ && !work_->isBlocking;
+    return work_ && !work_->isBlocking();
   }
 
   /// A blocking scan stays noted after its end if nobody monitors its event. The end of another client's scan would
   /// then pass for its own.
   void forgetBlocking() {
     const std::lock_guard lock{mutex_};
-    if (work_ && work_->isBlocking) work_.reset();
+    if (work_ && work_->isBlocking()) work_.reset();
   }
 };
 

@@ -68,7 +68,7 @@ std::int32_t start(const Handle& handle, const Scan& scan) {
   auto& pending = scan.binding->pending->scan;
   pending.forgetBlocking();
   const bool isBlocking = scan.manner == Scan::Manner::blocking;
-  return pending.start({isBlocking, std::make_shared<ScanResultList>(scan.emptyList())}, [&] {
+  return pending.start({isBlocking ? nullptr : std::make_shared<ScanResultList>(scan.emptyList())}, [&] {
     return scan.usesMultipleRecord ? request(Request::scanRequestMultiple, scan.parameters.multipleRecord())
                                    : request(Request::scanRequest, scan.parameters.singleRecord().value());
   });
@@ -171,7 +171,7 @@ std::int32_t scanAlone(const Scan& scan, F run) {
 
 void dispatchScanDone(const Event& event) {
   event.conclude(event.binding.pending->scan, [&](const ScanWork& scan) -> std::int32_t {
-    if (scan.isBlocking) {
+    if (scan.isBlocking()) {
       event.deliverPayload();
       return 0;
     }
