@@ -26,14 +26,14 @@ void Engine::schedule() {
 }
 
 void Engine::unschedule() {
-  if (!unsent_.empty()) saving_.saveNow();
+  saving_.saveNow();
   storeWatch_ = nullptr;
   isRunning_ = false;
 }
 
 void Engine::mergeKnownNetworksToCloud() {
   // Before the store has the client's own changes, a merge would undo them.
-  if (!unsent_.empty()) saving_.saveNow();
+  saving_.saveNow();
   loggingFailure([this] {
     if (receive() && unsent_.empty()) merge();
   });
@@ -134,6 +134,7 @@ void Engine::send(Changes changes) {
 }
 
 bool Engine::writeUnsent() {
+  if (unsent_.empty()) return true;
   const auto error = loggingFailure([&] {
     const auto lock = Files::current().lock(accountFolder() / "networks.lock");
     auto stored = readEntries(storeFile());
