@@ -15,5 +15,6 @@ struct InternetSharingActivity {
 
   bool operator==(const InternetSharingActivity&) const = default;
 };
+BOOST_DESCRIBE_STRUCT(InternetSharingActivity, (), (role, status, requesters))
 
 }  // namespace peerlink

@@ -104,7 +104,7 @@ void P2PController::adoptSecondaryInterfaces(int retriesLeft) {
     if (radioHasVirtualInterface(roles::lowLatency)) interfaces.ensureNDI(NDIKind::lowLatency);
     if (!radioHasVirtualInterface(roles::nanData)) return;
     interfaces.ensureNDI(NDIKind::sharing);
-    nan->settings().powerSaveRestriction.reapply();
+    nan->settings().reapplyInternetSharing();
   } catch (const WiFiError& error) {
     logger.logError("Failed to adopt the secondary NAN interfaces because {}", error);
     if (retriesLeft == 0) return;

@@ -86,6 +86,9 @@ struct SharedInternet : testing::Test {
     return valuesSent(node, Request::nanPowerSaveRestriction,
                       &platform::drvbus::morvane80211_nan_ps_restriction::enable);
   }
+  static std::vector<bool> relayStatuses(Node& node) {
+    return valuesSent(node, Request::nanInfraRelayStatus, &platform::drvbus::morvane80211_nan_ir_status::status);
+  }
 
   static std::optional<NANInternetSharingStatistics> statisticsOf(Node& node) {
     return node.daemon().run([] {
@@ -116,8 +119,9 @@ struct SharedInternet : testing::Test {
       EXPECT_EQ(bridgeCount(*node), 0U);
       EXPECT_FALSE(isDataLinkUp(*node));
       EXPECT_FALSE(statisticsOf(*node));
-      const auto limits = powerSaveLimits(*node);
-      EXPECT_TRUE(limits.empty() || !limits.back());
+      for (const auto& values : {powerSaveLimits(*node), relayStatuses(*node)}) {
+        EXPECT_TRUE(values.empty() || !values.back());
+      }
     }
   }
 
@@ -146,12 +150,12 @@ TEST_F(SharedInternet, ThePoliciesShareForAsLongAsTheParentLasts) {
     EXPECT_LT(entry.level, platform::LogLevel::error) << entry.message;
   }
 
+  alice.radio().refuse({.status = platform::errors::busy, .number = Request::nanInfraRelayStatus, .times = 1});
   expectNothingLeft({&alice, &bob});
   EXPECT_EQ(alice.radio().network().value().channel, 100);
   EXPECT_THAT(powerSaveLimits(alice), testing::ElementsAre(true, false));
   EXPECT_THAT(powerSaveLimits(bob), testing::ElementsAre(true, false));
-  EXPECT_THAT(valuesSent(alice, Request::nanInfraRelayStatus, &platform::drvbus::morvane80211_nan_ir_status::status),
-              testing::ElementsAre(true, false));
+  EXPECT_THAT(relayStatuses(alice), testing::ElementsAre(true, false));
 }
 
 TEST_F(SharedInternet, ARequesterAsksAgainAfterAFailure) {

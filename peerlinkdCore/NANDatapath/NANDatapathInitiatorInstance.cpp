@@ -377,7 +377,8 @@ void InitiatorInstance::startRequestingInternet() {
     if (!internetSharingPolicyReason) return;
     requesterStatistics_ = {.dhcpDelay = now() - startTime, .policy = *internetSharingPolicyReason};
     logger.logInfo("DHCP took {:.2f} seconds", requesterStatistics_->dhcpDelay.fractionalSeconds());
-    sharingSession_.setInfraRelayStatus({.role = InternetSharingActivity::Role::requester, .status = true});
+    discoveryInterface_.settings().infraRelayStatus.set(
+        {.role = InternetSharingActivity::Role::requester, .status = true});
   };
   sharingSession_.startRequesting(failed, satisfied);
 }

@@ -58,7 +58,7 @@ void NANSharingSession::stop() {
   }
   link_.settings().powerSaveRestriction.set(false);
   link_.internetSharingStatistics.reset();
-  setInfraRelayStatus({.role = attempt->role, .status = false});
+  link_.settings().infraRelayStatus.set({.role = attempt->role, .status = false});
 }
 
 const std::string& NANSharingSession::sharingInterfaceName() const {
@@ -67,14 +67,6 @@ const std::string& NANSharingSession::sharingInterfaceName() const {
 
 InternetSharingDriver* NANSharingSession::sharingDriver() const {
   return dynamic_cast<InternetSharingDriver*>(&link_.driver());
-}
-
-void NANSharingSession::setInfraRelayStatus(InternetSharingActivity activity) const {
-  try {
-    link_.driver().setInfraRelayStatus(activity);
-  } catch (const WiFiError&) {
-    // The status is only a hint to the driver.
-  }
 }
 
 }  // namespace peerlink

@@ -31,8 +31,6 @@ class NANSharingSession {
 
   bool isStarted() const { return attempt_ != nullptr; }
   const std::string& sharingInterfaceName() const;
-  /// Tells the driver whether this device relays. An error is ignored.
-  void setInfraRelayStatus(InternetSharingActivity activity) const;
 
  private:
   /// The driver's handlers hold this weakly.

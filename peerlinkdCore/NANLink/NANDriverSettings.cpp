@@ -37,12 +37,18 @@ NANDriverSettings::NANDriverSettings(NANWiFiDriver& driver)
                        {},
                        [&driver](const auto& attributes) { driver.validateAttributes(listOf(attributes)); }},
       powerSaveRestriction{"power-save restriction", false,
-                           std::bind_front(&NANWiFiDriver::restrictPowerSave, &driver)} {}
+                           std::bind_front(&NANWiFiDriver::restrictPowerSave, &driver)},
+      infraRelayStatus{"relay status", {}, std::bind_front(&NANWiFiDriver::setInfraRelayStatus, &driver)} {}
 
 void NANDriverSettings::reapply() {
   discoveryBeaconTransmissionSchedule.reapply();
   dwAwakePeriods.reapply();
+  reapplyInternetSharing();
+}
+
+void NANDriverSettings::reapplyInternetSharing() {
   powerSaveRestriction.reapply();
+  infraRelayStatus.reapply();
 }
 
 }  // namespace peerlink

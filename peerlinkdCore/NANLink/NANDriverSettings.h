@@ -5,6 +5,7 @@
 #include "PeerFabric/NAN/NANAwakeDWInterval.h"
 #include "PeerFabric/NANAttribute/Attribute.h"
 #include "PeerFabric/NANFrames/NANDiscoveryBeaconTransmissionSchedule.h"
+#include "PeerFabric/Traffic/InternetSharingActivity.h"
 #include "PeerFabric/WiFiInterface/MutableDriverProperty.h"
 
 namespace peerlink {
@@ -18,10 +19,11 @@ struct NANDriverSettings {
 
   explicit NANDriverSettings(NANWiFiDriver& driver);
 
-  /// Writes the beacon schedule, the awake periods and the power-save restriction to a chip that was reset. The
+  /// Writes the beacon schedule, the awake periods and what concerns shared internet to a chip that was reset. The
   /// cluster, the election metric, the channels and the custom attributes are not written again, so the chip may keep
   /// its defaults for them.
   void reapply();
+  void reapplyInternetSharing();
 
   MutableDriverProperty<WiFiAddress> clusterID;
   MutableDriverProperty<NANAttribute::MasterIndication> electionMetric;
@@ -32,6 +34,7 @@ struct NANDriverSettings {
   MutableDriverProperty<NANAttribute::DataCluster> dataCluster;  ///< The schedule of the NAN data cluster (NDC).
   MutableDriverProperty<CustomAttributes> customAttributes;
   MutableDriverProperty<bool> powerSaveRestriction;  ///< It limits the chip's power saving while internet is shared.
+  MutableDriverProperty<InternetSharingActivity> infraRelayStatus;
 };
 
 }  // namespace peerlink
