@@ -14,8 +14,7 @@ namespace drvbus = platform::drvbus;
 namespace net = platform::net;
 
 // A driver that has only just returned, or is being reset, may refuse to bind or to create an interface.
-constexpr int retries = 5;
-constexpr TimeInterval retryDelay = 5s;
+constexpr auto retryDelay = 5s;
 
 constexpr std::pair<std::string_view, WiFiInterfaceRole> driverRoles[] = {
     {drvbus::roles::infrastructure, WiFiInterfaceRole::infrastructure},
@@ -60,14 +59,11 @@ std::string label(const std::pair<std::string, WiFiInterfaceRole>& interface) {
 
 std::shared_ptr<InterfaceRegistry> InterfaceRegistry::make() {
   auto registry = std::make_shared<InterfaceRegistry>();
-  const auto onMatched = [](InterfaceRegistry& self, const Service& service) {
-    self.handleInterfaceAdded(service, retries);
-  };
   auto [watch, existing] = drvbus::Registry::current().watch(
-      {.key = drvbus::keys::interfaceName}, weakly(std::weak_ptr{registry}, onMatched),
+      {.key = drvbus::keys::interfaceName}, weakly(std::weak_ptr{registry}, &InterfaceRegistry::handleInterfaceAdded),
       weakly(std::weak_ptr{registry}, &InterfaceRegistry::handleInterfaceRemoved));
   registry->watch_ = std::move(watch);
-  registry->addInterfaces(existing, retries);
+  registry->addInterfaces(existing);
 
   const auto infra = registry->find(registry->infraInterfaceName());
   if (!infra) return nullptr;
@@ -104,19 +100,19 @@ std::unique_lock<std::mutex> InterfaceRegistry::lockWhenSettled() {
   return lock;
 }
 
-void InterfaceRegistry::handleInterfaceAdded(const Service& service, int retriesLeft) {
+void InterfaceRegistry::handleInterfaceAdded(const Service& service) {
   {
     const auto lock = lockWhenSettled();
-    if (retriesLeft < retries && !drvbus::Registry::current().service(service.id())) return;
+    if (!drvbus::Registry::current().service(service.id())) return;
     isAdding_ = true;
   }
-  addInterfaces({&service, 1}, retriesLeft);
+  addInterfaces({&service, 1});
 }
 
-void InterfaceRegistry::addInterfaces(std::span<const Service> services, int retriesLeft) {
+void InterfaceRegistry::addInterfaces(std::span<const Service> services) {
   std::vector<NameAndRole> added;
   for (const auto& service : services) {
-    if (auto interface = add(service, retriesLeft)) added.push_back(*std::move(interface));
+    if (auto interface = add(service)) added.push_back(*std::move(interface));
   }
   {
     const std::lock_guard lock{mutex_};
@@ -131,7 +127,7 @@ void InterfaceRegistry::addInterfaces(std::span<const Service> services, int ret
   }
 }
 
-std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Service& service, int retriesLeft) {
+std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Service& service) {
   const auto name = service.stringProperty(drvbus::keys::interfaceName);
   if (!name) {
     driverLogger.logError("Matched a service but unable to query its interface name");
@@ -157,12 +153,9 @@ std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Servi
     return interface;
   } catch (const WiFiError& error) {
     driverLogger.logError("Failed to bind to {}: {}", label(interface), error);
-    if (retriesLeft > 0) {
-      platform::Timer::scheduleOneShot(
-          retryDelay, retryQueue_,
-          std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::handleInterfaceAdded), service,
-                          retriesLeft - 1));
-    }
+    platform::Timer::scheduleOneShot(
+        retryDelay, retryQueue_,
+        std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::handleInterfaceAdded), service));
     return std::nullopt;
   }
 }
@@ -206,11 +199,11 @@ void InterfaceRegistry::recreateRemovedInterfaces() {
     removed.isBeingRecreated = true;
     removedInterfaces_.emplace(interface, removed);
     mainQueueForRole(role).async(
-        std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, retries));
+        std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, 1));
   }
 }
 
-void InterfaceRegistry::recreate(const NameAndRole& interface, const WiFiAddress& address, int retriesLeft) {
+void InterfaceRegistry::recreate(const NameAndRole& interface, const WiFiAddress& address, int attempt) {
   const auto name = createInterface(interface.second, address);
   if (name == interface.first) return;
   driverLogger.logError("Failed to recover the interface for {} because {}", label(interface),
@@ -218,10 +211,10 @@ void InterfaceRegistry::recreate(const NameAndRole& interface, const WiFiAddress
   const std::lock_guard lock{mutex_};
   if (!removedInterfaces_.contains(interface)) return;
   removedInterfaces_[interface].isBeingRecreated = false;
-  if (name || retriesLeft == 0) return;
+  if (name) return;
   platform::Timer::scheduleOneShot(
-      retryDelay, mainQueueForRole(interface.second),
-      std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, retriesLeft - 1));
+      retryDelay * attempt, mainQueueForRole(interface.second),
+      std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, attempt + 1));
 }
 
 }  // namespace peerlink

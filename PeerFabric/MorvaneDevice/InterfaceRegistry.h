@@ -41,15 +41,17 @@ class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry>
 
   class Creation;
 
-  void handleInterfaceAdded(const Service& service, int retriesLeft);
+  void handleInterfaceAdded(const Service& service);
   void handleInterfaceRemoved(const Service& service);
-  void recreate(const NameAndRole& interface, const WiFiAddress& address, int retriesLeft);
+  /// A driver that makes no interface is asked again, after longer and longer pauses, because each attempt may take the
+  /// role's queue for 30 seconds.
+  void recreate(const NameAndRole& interface, const WiFiAddress& address, int attempt);
 
   /// Waits until no interface is being added, and returns with the lock held.
   std::unique_lock<std::mutex> lockWhenSettled();
   /// The caller has set `isAdding_`, and does not hold the lock.
-  void addInterfaces(std::span<const Service> services, int retriesLeft);
-  std::optional<NameAndRole> add(const Service& service, int retriesLeft);
+  void addInterfaces(std::span<const Service> services);
+  std::optional<NameAndRole> add(const Service& service);
 
   // These are called with the lock held.
   void registerHandle(const std::shared_ptr<InterfaceHandle>& handle);

@@ -250,15 +250,16 @@ TEST_P(Events, GoOnWhenTheRadioReturnsAndTheInterfaceIsRecreated) {
   EXPECT_TRUE(isListening());
 }
 
-TEST_P(Events, GoOnWhenTheDriverRefusesTheFirstAttemptToBindOrToRecreate) {
+TEST_P(Events, GoOnHoweverLongTheDriverRefusesToBindOrToRecreate) {
   for (const auto request : {Request::cardCapabilities, Request::virtualInterfaceCreate}) {
     radio.unplug();
     EXPECT_THAT(take(), ElementsAre(removed));
     radio.refuse({.number = request});
     radio.plugIn();
+    simulation.runFor(1min);
     EXPECT_THAT(take(), IsEmpty());
     radio.stopRefusing();
-    simulation.runFor(5s);
+    simulation.runFor(30s);
     EXPECT_THAT(take(), ElementsAre(recreated));
     EXPECT_TRUE(isListening());
   }
