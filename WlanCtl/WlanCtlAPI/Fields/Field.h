@@ -193,7 +193,7 @@ std::optional<T> fieldNumber(const Value& value) {
   return bits ? std::optional{static_cast<T>(*bits)} : std::nullopt;
 }
 
-/// Tells whether every field and count lies within `length` bytes. It is meant for a `static_assert` beside a table.
+/// Tells whether every field and count lies within `length` bytes.
 constexpr bool fitsRecord(Fields table, std::size_t length) {
   return std::ranges::all_of(table, [&](const Field& field) {
     const auto& kind = field.kind;
@@ -201,5 +201,15 @@ constexpr bool fitsRecord(Fields table, std::size_t length) {
            fitsRecord({kind.fields, kind.fieldCount}, kind.size);
   });
 }
+
+/// The length of a driver record, and the fields that a dictionary has of it. A field beyond the end does not compile.
+struct RecordLayout {
+  consteval RecordLayout(std::uint32_t length = 0, Fields fields = {}) : length{length}, fields{fields} {
+    if (!fitsRecord(fields, length)) throw std::logic_error{"a field is outside its record"};
+  }
+
+  std::uint32_t length;
+  Fields fields;
+};
 
 }  // namespace wlanctl

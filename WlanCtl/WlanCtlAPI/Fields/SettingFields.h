@@ -18,12 +18,12 @@ inline constexpr std::uint32_t ratesOffset = 8;
 inline constexpr Field rateFields[] = {{4, i32, "RATESET_RATE"}, {8, i32, "RATESET_FLAGS"}};
 inline constexpr Kind rateList = nested(12, rateFields).times(15).countedAt(4, 2);
 
-inline constexpr std::uint32_t authTypeLength = 16;
 inline constexpr Field authTypeFields[] = {
     {4, i32, "AUTH_LOWER"},
     {8, i32, "AUTH_UPPER", mayBeAbsent | unlessZero},
     {12, i32, "AUTH_UPPER_EXT", mayBeAbsent | unlessZero},
 };
+inline constexpr RecordLayout authType{16, authTypeFields};
 
 /// A version, then a bitmap with one bit for each HT modulation and coding scheme (MCS).
 inline constexpr std::uint32_t mcsIndexSetLength = 16;
@@ -33,41 +33,40 @@ using ChannelData = drvbus::morvane80211_channel_data;
 inline constexpr Field currentChannelFields[] = {{MEMBER(ChannelData, channel.channel), "CHANNEL"},
                                                  {MEMBER(ChannelData, channel.flags), "CHANNEL_FLAGS", mayBeAbsent}};
 
-inline constexpr std::uint32_t protectionModeLength = 12;
 inline constexpr Field protectionModeFields[] = {{4, i32, "PROTMODE"}, {8, i32, "PROTMODE_THRESHOLD"}};
+inline constexpr RecordLayout protectionMode{12, protectionModeFields};
 
-inline constexpr std::uint32_t deauthLength = 16;
 inline constexpr Field deauthStation{8, mac, "DEAUTH_EA"};
 inline constexpr Field deauthFields[] = {{4, i32, "DEAUTH_REASON"}, deauthStation};
+inline constexpr RecordLayout deauth{16, deauthFields};
 
-inline constexpr std::uint32_t mpduLength = 12;
 inline constexpr Field mpduFields[] = {{4, i32, "MAX_FACTOR"}, {8, i32, "MAX_DENSITY"}};
+inline constexpr RecordLayout mpdu{12, mpduFields};
 
-inline constexpr std::uint32_t blockAckLength = 8;
 inline constexpr Field blockAckFields[] = {
     {4, boolean, "BA", numberAsBoolean},
     {5, boolean, "IMMEDIATE_BA"},
     {6, boolean, "CCBA"},
     {7, boolean, "IMPLICIT_BA"},
 };
+inline constexpr RecordLayout blockAck{8, blockAckFields};
 
-inline constexpr std::uint32_t phySubModeLength = 16;
 inline constexpr Field phySubModeFields[] = {{4, i32, "MODE"}, {8, i32, "SUBMODE"}, {12, i32, "FLAGS"}};
+inline constexpr RecordLayout phySubMode{16, phySubModeFields};
 
-inline constexpr std::uint32_t roamThresholdLength = 12;
 inline constexpr Field roamThresholdFields[] = {
     {4, i32, "ROAM_THRESH_RSSI", keepExisting},
     {8, i32, "ROAM_THRESH_RATE", keepExisting},
 };
+inline constexpr RecordLayout roamThreshold{12, roamThresholdFields};
 
-inline constexpr std::uint32_t vendorDebugLength = 1;
 inline constexpr Field vendorDebugFields[] = {
     {0, bit(0), "V_DBG_FLAG_ASSOC", mayBeAbsent | unlessZero},
     {0, bit(1), "V_DBG_FLAG_CONNECTION", mayBeAbsent | unlessZero},
     {0, bit(2), "V_DBG_FLAG_P2P", mayBeAbsent | unlessZero},
 };
+inline constexpr RecordLayout vendorDebug{1, vendorDebugFields};
 
-inline constexpr std::uint32_t linkQualityEventLength = 20;
 /// The last field is read but never written.
 inline constexpr Field linkQualityEventFields[] = {
     {4, i32, "LQ_RSSI_DIVISOR", keepExisting},
@@ -75,49 +74,49 @@ inline constexpr Field linkQualityEventFields[] = {
     {12, i32, "LQ_EVENT_MIN_INTERVAL", keepExisting},
     {16, i32, "LQ_HYSTERESIS", keepExisting},
 };
+inline constexpr RecordLayout linkQualityEvent{20, linkQualityEventFields};
 
-inline constexpr std::uint32_t customElementLength = 2068;
 inline constexpr Field customElementFields[] = {
     {4, i32, "CUSTOM_IE_FRAME_TYPE"},
     {12, i32, "CUSTOM_IE_SIG_LEN"},
     {20, data(2048).countedAt(16), "CUSTOM_IE_DATA"},
 };
+inline constexpr RecordLayout customElement{2068, customElementFields};
 
-inline constexpr std::uint32_t cddModeLength = 12;
 inline constexpr Field cddModeFields[] = {
     {4, i8, "CDD_MODE_2_4GHZ"}, {5, i8, "CDD_MODE_5GHZ_LOWER"}, {6, i8, "CDD_MODE_5GHZ_MIDDLE"},
     {7, i8, "CDD_MODE_5GHZ_H"}, {8, i8, "CDD_MODE_5GHZ_UPPER"},
 };
+inline constexpr RecordLayout cddMode{12, cddModeFields};
 
-inline constexpr std::uint32_t factoryModeLength = 8;
 inline constexpr Field factoryModeFields[] = {
     {4, boolean, "FACTORY_MODE_POWER_SAVE", mayBeAbsent},
     {5, boolean, "FACTORY_MODE_COUNTRY_ADOPT", mayBeAbsent},
     {6, boolean, "FACTORY_MODE_ROAM", mayBeAbsent},
 };
+inline constexpr RecordLayout factoryMode{8, factoryModeFields};
 
-inline constexpr std::uint32_t desenseLimitLength = 16;
 inline constexpr Field desenseLimitFields[] = {
     {8, i16, "DESENSE_2_4GHZ_LOW_RSSI", mayBeAbsent},
     {10, i16, "DESENSE_2_4GHZ_HIGH_RSSI", mayBeAbsent},
     {12, i16, "DESENSE_5GHZ_LOW_RSSI", mayBeAbsent},
     {14, i16, "DESENSE_5GHZ_HIGH_RSSI", mayBeAbsent},
 };
+inline constexpr RecordLayout desenseLimit{16, desenseLimitFields};
 
-inline constexpr std::uint32_t offloadARPLength = 24;
 inline constexpr Field offloadARPFields[] = {
     {8, data(4).times(1).countedAt(4), "ADDR_LIST", mayBeAbsent | unlessZero},
     {12, data(4), "ROUTER_IP_ADDR", mayBeAbsent | unlessZero},
     {16, data(6), "ROUTER_MAC_ADDR", mayBeAbsent | unlessZero},
 };
+inline constexpr RecordLayout offloadARP{24, offloadARPFields};
 
-inline constexpr std::uint32_t offloadNDPLength = 72;
 inline constexpr Field offloadNDPFields[] = {
     {8, data(16).times(4).countedAt(4), "ADDR_LIST", mayBeAbsent | unlessZero},
 };
+inline constexpr RecordLayout offloadNDP{72, offloadNDPFields};
 
 /// Wake on wireless (WoW). The conditions are a bitmap in the record, and an array of bit numbers in the dictionary.
-inline constexpr std::uint32_t wakeParametersLength = 15'064;
 inline constexpr std::size_t wakeConditionsOffset = 4;
 inline constexpr std::size_t wakeConditionCount = 6;
 inline constexpr Field wakePattern{4, data(1500).countedAt(0), nullptr, unlessOverlong};
@@ -129,11 +128,11 @@ inline constexpr Field wakeFields[] = {
     {15'056, boolean32, "WOW_ENABLE_LPAS", mayBeAbsent | keepExisting},
     {15'060, boolean32, "WOW_ENABLE_CAPTIVE", mayBeAbsent | keepExisting},
 };
+inline constexpr RecordLayout wakeParameters{15'064, wakeFields};
 
 inline constexpr Field offloadSSID{4, data(longestSSID).countedAt(0), nullptr};
 inline constexpr Kind offloadSSIDList = slot(36, offloadSSID).times(16).countedAt(20);
 
-inline constexpr std::uint32_t offloadScanLength = 5404;
 inline constexpr Field offloadScanFields[] = {
     {4, i32, "ACTIVE_DWELL_TIME", mayBeAbsent},
     {8, i32, "PASSIVE_DWELL_TIME", mayBeAbsent},
@@ -142,30 +141,30 @@ inline constexpr Field offloadScanFields[] = {
     {24, offloadSSIDList, "SSID_LIST", mayBeAbsent | unlessZero},
     {604, channelEntry.times(400).countedAt(600), "CHANNEL_LIST", mayBeAbsent | unlessZero},
 };
+inline constexpr RecordLayout offloadScan{5404, offloadScanFields};
 
-inline constexpr std::uint32_t mcsVHTLength = 20;
 inline constexpr Field mcsVHTFields[] = {
     {4, i32, "MCS_INDEX"},
     {8, i32, "NSS"},
     {12, i32, "BANDWIDTH"},
     {16, i32, "GI"},
 };
+inline constexpr RecordLayout mcsVHT{20, mcsVHTFields};
 
-inline constexpr std::uint32_t privateMACLength = 28;
 inline constexpr Field privateMACFields[] = {
     {4, i32, "PRIVATE_MAC_AUTO_ENABLE"},
     {8, i32, "PRIVATE_MAC_FLAGS"},
     {12, i32, "PRIVATE_MAC_TIMEOUT", mayBeAbsent},
     {16, data(6), "PRIVATE_MAC_ADDR", mayBeAbsent},
 };
+inline constexpr RecordLayout privateMAC{28, privateMACFields};
 
-inline constexpr std::uint32_t chainDisableLength = 8;
 inline constexpr Field chainDisableFields[] = {
     {4, i8, "BTCOEX_2G_CHAIN_DISABLE"},
     {5, i8, "BTCOEX_2G_CHAIN_DISABLE_REASSOC"},
 };
+inline constexpr RecordLayout chainDisable{8, chainDisableFields};
 
-inline constexpr std::uint32_t lqmConfigLength = 36;
 inline constexpr Field lqmConfigFields[] = {
     {4, i32, "LQM_UPDATE_INTERVAL"},
     {8, i32, "LQM_RSSI_UPDATE_INTERVAL"},
@@ -175,5 +174,6 @@ inline constexpr Field lqmConfigFields[] = {
     {24, i8, "LQM_CCA_HYSTERISIS"},
     {25, i8.times(8), "LQM_CCA_BOUNDS"},
 };
+inline constexpr RecordLayout lqmConfig{36, lqmConfigFields};
 
 }  // namespace wlanctl::fields

@@ -79,7 +79,7 @@ std::int32_t readNoise(RecordReader record, Dictionary& into) { return readSigna
 
 /// Unlike other Booleans, these are true only for 1.
 std::int32_t readFactoryMode(RecordReader record, Dictionary& into) {
-  for (const auto& field : factoryModeFields) into.set(field.key, record.at<std::uint8_t>(field.offset) == 1);
+  for (const auto& field : factoryMode.fields) into.set(field.key, record.at<std::uint8_t>(field.offset) == 1);
   return 0;
 }
 
@@ -94,95 +94,67 @@ std::int32_t readDesenseBands(RecordReader record, Dictionary& into) {
 /// Describes a get without arguments. `readRest` runs after the table and reads what a table cannot express.
 struct RecordRequest {
   std::int32_t type;
-  std::uint32_t length;
+  RecordLayout record;
   Fill fill;
-  Fields table{};
   std::int32_t (*readRest)(RecordReader, Dictionary&) = nullptr;
   Size size = Size::ignored;
 };
 constexpr RecordRequest recordRequests[] = {
-    {.type = MORVANE80211_IOC_AUTH_TYPE,
-     .length = authTypeLength,
-     .fill = zeroed,
-     .table = authTypeFields,
-     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_AUTH_TYPE, .record = authType, .fill = zeroed, .size = Size::notZero},
     {.type = MORVANE80211_IOC_CHANNEL,
-     .length = sizeof(ChannelData),
+     .record{sizeof(ChannelData), currentChannelFields},
      .fill = versioned,
-     .table = currentChannelFields,
      .size = Size::notZero},
-    {.type = MORVANE80211_IOC_PROTMODE, .length = protectionModeLength, .fill = zeroed, .table = protectionModeFields},
-    {.type = MORVANE80211_IOC_PHY_MODE, .length = 12, .fill = marked, .table = phyModeFields},
-    {.type = MORVANE80211_IOC_RSSI, .length = 52, .fill = versioned, .readRest = readRSSI},
-    {.type = MORVANE80211_IOC_NOISE, .length = 52, .fill = versioned, .readRest = readNoise},
-    {.type = MORVANE80211_IOC_DEAUTH, .length = deauthLength, .fill = zeroed, .table = deauthFields},
-    {.type = MORVANE80211_IOC_BACKGROUND_SCAN,
-     .length = sizeof(ScanData),
-     .fill = zeroed,
-     .table = backgroundScanFields},
-    {.type = MORVANE80211_IOC_STATS, .length = 20, .fill = zeroed, .table = frameCountFields},
-    {.type = MORVANE80211_IOC_LAST_RX_PKT_DATA, .length = 24, .fill = versioned, .table = lastPacketFields},
-    {.type = MORVANE80211_IOC_RADIO_INFO, .length = 8, .fill = versioned, .table = radioInfoFields},
-    {.type = MORVANE80211_IOC_MPDU, .length = mpduLength, .fill = versioned, .table = mpduFields},
-    {.type = MORVANE80211_IOC_BLOCK_ACK, .length = blockAckLength, .fill = versioned, .table = blockAckFields},
-    {.type = MORVANE80211_IOC_ROAM_THRESH,
-     .length = roamThresholdLength,
-     .fill = versioned,
-     .table = roamThresholdFields},
-    {.type = MORVANE80211_IOC_VENDOR_DBG_FLAGS,
-     .length = vendorDebugLength,
-     .fill = marked,
-     .table = vendorDebugFields},
-    {.type = MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS,
-     .length = linkQualityEventLength,
-     .fill = versioned,
-     .table = linkQualityEventFields},
-    {.type = MORVANE80211_IOC_CDD_MODE,
-     .length = cddModeLength,
-     .fill = zeroed,
-     .table = cddModeFields,
-     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_PROTMODE, .record = protectionMode, .fill = zeroed},
+    {.type = MORVANE80211_IOC_PHY_MODE, .record{12, phyModeFields}, .fill = marked},
+    {.type = MORVANE80211_IOC_RSSI, .record{52}, .fill = versioned, .readRest = readRSSI},
+    {.type = MORVANE80211_IOC_NOISE, .record{52}, .fill = versioned, .readRest = readNoise},
+    {.type = MORVANE80211_IOC_DEAUTH, .record = deauth, .fill = zeroed},
+    {.type = MORVANE80211_IOC_BACKGROUND_SCAN, .record{sizeof(ScanData), backgroundScanFields}, .fill = zeroed},
+    {.type = MORVANE80211_IOC_STATS, .record{20, frameCountFields}, .fill = zeroed},
+    {.type = MORVANE80211_IOC_LAST_RX_PKT_DATA, .record{24, lastPacketFields}, .fill = versioned},
+    {.type = MORVANE80211_IOC_RADIO_INFO, .record{8, radioInfoFields}, .fill = versioned},
+    {.type = MORVANE80211_IOC_MPDU, .record = mpdu, .fill = versioned},
+    {.type = MORVANE80211_IOC_BLOCK_ACK, .record = blockAck, .fill = versioned},
+    {.type = MORVANE80211_IOC_ROAM_THRESH, .record = roamThreshold, .fill = versioned},
+    {.type = MORVANE80211_IOC_VENDOR_DBG_FLAGS, .record = vendorDebug, .fill = marked},
+    {.type = MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS, .record = linkQualityEvent, .fill = versioned},
+    {.type = MORVANE80211_IOC_CDD_MODE, .record = cddMode, .fill = zeroed, .size = Size::notZero},
     {.type = MORVANE80211_IOC_FACTORY_MODE,
-     .length = factoryModeLength,
+     .record{factoryMode.length},
      .fill = versioned,
      .readRest = readFactoryMode},
     {.type = MORVANE80211_IOC_POWER_DEBUG_INFO,
-     .length = powerDebugLength,
+     .record{powerDebugLength},
      .fill = zeroed,
      .readRest = readPowerDebugInfo},
-    {.type = MORVANE80211_IOC_FENNEL_SYNC_STATE, .length = 24, .fill = versioned, .table = syncStateFields},
-    {.type = MORVANE80211_IOC_FENNEL_ELECTION_PARAMS, .length = 56, .fill = versioned, .table = electionFields},
+    {.type = MORVANE80211_IOC_FENNEL_SYNC_STATE, .record{24, syncStateFields}, .fill = versioned},
+    {.type = MORVANE80211_IOC_FENNEL_ELECTION_PARAMS, .record{56, electionFields}, .fill = versioned},
     {.type = MORVANE80211_IOC_DESENSE,
-     .length = desenseLimitLength,
+     .record = desenseLimit,
      .fill = zeroed,
-     .table = desenseLimitFields,
      .readRest = readDesenseBands,
      .size = Size::notZero},
-    {.type = MORVANE80211_IOC_OFFLOAD_ARP, .length = offloadARPLength, .fill = versioned, .table = offloadARPFields},
-    {.type = MORVANE80211_IOC_OFFLOAD_NDP, .length = offloadNDPLength, .fill = versioned, .table = offloadNDPFields},
-    {.type = MORVANE80211_IOC_OFFLOAD_SCAN, .length = offloadScanLength, .fill = versioned, .table = offloadScanFields},
-    {.type = MORVANE80211_IOC_MCS_VHT, .length = mcsVHTLength, .fill = versioned, .table = mcsVHTFields},
-    {.type = MORVANE80211_IOC_PRIVATE_MAC, .length = privateMACLength, .fill = versioned, .table = privateMACFields},
-    {.type = MORVANE80211_IOC_LQM_CONFIG,
-     .length = lqmConfigLength,
-     .fill = zeroed,
-     .table = lqmConfigFields,
-     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_OFFLOAD_ARP, .record = offloadARP, .fill = versioned},
+    {.type = MORVANE80211_IOC_OFFLOAD_NDP, .record = offloadNDP, .fill = versioned},
+    {.type = MORVANE80211_IOC_OFFLOAD_SCAN, .record = offloadScan, .fill = versioned},
+    {.type = MORVANE80211_IOC_MCS_VHT, .record = mcsVHT, .fill = versioned},
+    {.type = MORVANE80211_IOC_PRIVATE_MAC, .record = privateMAC, .fill = versioned},
+    {.type = MORVANE80211_IOC_LQM_CONFIG, .record = lqmConfig, .fill = zeroed, .size = Size::notZero},
     {.type = MORVANE80211_IOC_TRAP_RUINLOG_MINI_DUMP,
-     .length = trapMiniDumpLength,
+     .record{trapMiniDumpLength},
      .fill = zeroed,
      .readRest = readTrapMiniDump},
-    {.type = MORVANE80211_IOC_MIMO_STATUS, .length = 10, .fill = marked, .table = mimoStatusFields},
+    {.type = MORVANE80211_IOC_MIMO_STATUS, .record{10, mimoStatusFields}, .fill = marked},
     {.type = MORVANE80211_IOC_LQM_METRICS_RUINLOG_DATA,
-     .length = linkQualityDumpLength,
+     .record{linkQualityDumpLength},
      .fill = zeroed,
      .readRest = readLinkQualityDump},
     {.type = MORVANE80211_IOC_LQM_RING_BUFFER_DATA,
-     .length = linkQualityDumpLength,
+     .record{linkQualityDumpLength},
      .fill = zeroed,
      .readRest = readLinkQualityDump},
 };
-static_assert(std::ranges::all_of(recordRequests, [](const auto& row) { return fitsRecord(row.table, row.length); }));
 
 std::int32_t fetchFields(const Query& query, MutableBytes record, Fields table, Dictionary& into) {
   const auto status = query.fetch(record);
@@ -191,8 +163,8 @@ std::int32_t fetchFields(const Query& query, MutableBytes record, Fields table, 
 }
 
 std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary& into) {
-  auto record = makeRecord(row.length, row.fill);
-  if (const auto status = fetchFields(query, record, row.table, into)) return status;
+  auto record = makeRecord(row.record.length, row.fill);
+  if (const auto status = fetchFields(query, record, row.record.fields, into)) return status;
   return row.readRest != nullptr ? row.readRest(record, into) : 0;
 }
 
@@ -212,10 +184,9 @@ std::int32_t getCurrentNetwork(Query& query, Dictionary& into) {
 }
 
 std::int32_t getPHYSubMode(Query& query, Dictionary& dictionary) {
-  const Fields table = phySubModeFields;
-  auto record = makeRecord(phySubModeLength, versioned);
-  if (!writeFields(record, table.first(1), dictionary)) return kM11ParamErr;
-  return fetchFields(query, record, table.subspan(1), dictionary);
+  auto record = makeRecord(phySubMode.length, versioned);
+  if (!writeFields(record, phySubMode.fields.first(1), dictionary)) return kM11ParamErr;
+  return fetchFields(query, record, phySubMode.fields.subspan(1), dictionary);
 }
 
 std::int32_t getStationElements(Query& query, Dictionary& dictionary) {
@@ -243,19 +214,19 @@ std::int32_t getStationCounts(Query& query, Dictionary& dictionary) {
 std::int32_t getCustomElement(Query& query, Dictionary& dictionary) {
   constexpr Kind signature = data(2048).countedAt(12);
   constexpr std::size_t roomOffset = 16;
-  auto record = makeRecord(customElementLength, versioned);
+  auto record = makeRecord(customElement.length, versioned);
   if (!writeValue(record, 20, signature, dictionary["CUSTOM_IE_DATA"])) return query.refuseQuietly();
   RecordWriter{record}.put<std::uint32_t>(roomOffset, signature.size);
-  return fetchFields(query, record, customElementFields, dictionary);
+  return fetchFields(query, record, customElement.fields, dictionary);
 }
 
 std::int32_t getWakeParameters(Query& query, Dictionary& into) {
   // On the way to the driver, the count and the lengths state the record's capacity.
-  auto record = makeRecord(wakeParametersLength, versioned);
+  auto record = makeRecord(wakeParameters.length, versioned);
   const Array emptyPatterns(wakePatterns.kind.capacity, ByteString(wakePattern.kind.size));
   std::ignore = writeValue(record, wakePatterns.offset, wakePatterns.kind, emptyPatterns);
 
-  if (const auto status = fetchFields(query, record, wakeFields, into)) return status;
+  if (const auto status = fetchFields(query, record, wakeParameters.fields, into)) return status;
   into.add("WOW_WAKE_CONDITIONS",
            numbersOfSetBits(RecordReader{record}.bytes(wakeConditionsOffset), wakeConditionCount));
   return 0;

@@ -21,7 +21,6 @@ Dictionary readRoamSlot(RecordReader slot, std::uint32_t band, bool has6GHz) {
   return profile;
 }
 
-constexpr std::size_t lqmSummaryLength = 4000;
 constexpr Field lqmSummaryFields[] = {
     {0, i8, "LQM_SUMMARY_CCA"},
     {1, i8, "LQM_SUMMARY_RSSI"},
@@ -48,7 +47,7 @@ constexpr Field lqmSummaryFields[] = {
     {152, i64, "LQM_SUMMARY_RX_RTS_UCAST"},
     {160, text(256).times(15), "LQM_SUMMARY_DBG_LOG_LIST"},
 };
-static_assert(fitsRecord(lqmSummaryFields, lqmSummaryLength));
+constexpr RecordLayout lqmSummary{4000, lqmSummaryFields};
 
 }  // namespace
 
@@ -96,14 +95,14 @@ std::int32_t getUCMProfile(Query& query, Dictionary& dictionary) {
 }
 
 std::int32_t get2GChainDisable(Query& query, Dictionary& into) {
-  auto record = makeRecord(chainDisableLength, Fill::versioned);
+  auto record = makeRecord(chainDisable.length, Fill::versioned);
   if (const auto error = query.send(record).error) return error;
-  readFields(record, chainDisableFields, into);
+  readFields(record, chainDisable.fields, into);
   return 0;
 }
 
 std::int32_t getLQMSummary(Query& query, Dictionary& into) {
-  auto record = makeRecord(lqmSummaryLength, Fill::zeroed);
+  auto record = makeRecord(lqmSummary.length, Fill::zeroed);
   if (const auto error = query.send(record).error) return error;
   readFields(record, lqmSummaryFields, into);
   std::erase(*into.find("LQM_SUMMARY_DBG_LOG_LIST")->get<Array>(), Value{""});

@@ -30,24 +30,17 @@ std::int32_t sendPeers(Handle& handle, MorvaneValueRef peers, std::int32_t timeo
   return timeout == stop ? send() : binding->pending->ranging.start({}, send);
 }
 
-/// Describes a get whose record becomes a dictionary.
-struct LinkQuery {
-  Request type;
-  std::size_t length;
-  Fill fill;
-  Fields fields;
-
-  std::int32_t copy(Handle* handle, MorvaneValueRef* result) const {
-    if (result != nullptr) *result = nullptr;
-    return exported(handle, [&]() -> std::int32_t {
-      if (!isBound(handle) || result == nullptr) return kM11ParamErr;
-      auto record = makeRecord(length, fill);
-      const auto reply = transact(*handle, Direction::get, type, record);
-      if (reply.error == 0) *result = platform::ownedRef(readFields(record, fields));
-      return reply.error;
-    });
-  }
-};
+/// Fetches a record and gives it to the caller as a dictionary.
+std::int32_t copyRecord(Handle* handle, Request type, const RecordLayout& layout, Fill fill, MorvaneValueRef* result) {
+  if (result != nullptr) *result = nullptr;
+  return exported(handle, [&]() -> std::int32_t {
+    if (!isBound(handle) || result == nullptr) return kM11ParamErr;
+    auto record = makeRecord(layout.length, fill);
+    const auto reply = transact(*handle, Direction::get, type, record);
+    if (reply.error == 0) *result = platform::ownedRef(readFields(record, layout.fields));
+    return reply.error;
+  });
+}
 
 constexpr Field rangingChannelFields[] = {{MEMBER(Channel, channel), "RANGING_CHANNEL"},
                                           {MEMBER(Channel, flags), "RANGING_CHANNEL_FLAGS"}};
@@ -55,8 +48,6 @@ constexpr Field capabilityFields[] = {
     {4, i32, "RANGING_FEATURES"},
     {12, nested(channelEntry.size, rangingChannelFields).times(1).countedAt(8), "RANGING_SUPP_CHANNELS"},
 };
-constexpr LinkQuery capabilitiesQuery{
-    .type = Request::rangingCapabilities, .length = 24, .fill = Fill::versioned, .fields = capabilityFields};
 
 using PreferredChannels = drvbus::morvane80211_fennel_preferred_channels;
 constexpr Field preferredChannelFields[] = {
@@ -64,10 +55,6 @@ constexpr Field preferredChannelFields[] = {
     {MEMBER(PreferredChannels, master), "FENNEL_INFO_PEER_MASTER_CHANNEL"},
     {MEMBER(PreferredChannels, secondary_preferred).as(data(2)), "FENNEL_INFO_EXT"},
 };
-constexpr LinkQuery preferredChannelsQuery{.type = Request::fennelPreferredChannels,
-                                           .length = sizeof(PreferredChannels),
-                                           .fill = Fill::zeroed,
-                                           .fields = preferredChannelFields};
 
 constexpr std::pair<std::uint32_t, std::string_view> phyErrors[] = {
     {0x1, "correlation/lo"}, {0x2, "correlation/rx"}, {0x4, "peak_power/lo"}, {0x8, "peak_power/rx"},
@@ -105,11 +92,12 @@ int32_t Morvane80211RangingStopAsync(Morvane80211Ref handle, MorvaneValueRef pee
 }
 
 int32_t Morvane80211CopyRangingCapabilities(Morvane80211Ref handle, MorvaneValueRef* capabilities) {
-  return capabilitiesQuery.copy(handle, capabilities);
+  return copyRecord(handle, Request::rangingCapabilities, {24, capabilityFields}, Fill::versioned, capabilities);
 }
 
 int32_t Morvane80211CopyFennelPreferredChannels(Morvane80211Ref handle, MorvaneValueRef* channels) {
-  return preferredChannelsQuery.copy(handle, channels);
+  return copyRecord(handle, Request::fennelPreferredChannels, {sizeof(PreferredChannels), preferredChannelFields},
+                    Fill::zeroed, channels);
 }
 
 int32_t Morvane80211GetRangingPhyErrorString(uint32_t errorBits, char* buffer, size_t size) {

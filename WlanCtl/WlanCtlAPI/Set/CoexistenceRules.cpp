@@ -97,28 +97,23 @@ std::int32_t fillManagerProfile(SetCall& call) {
 constexpr SetRule coexistenceRuleTable[] = {
     {.type = MORVANE80211_IOC_BTCOEX_PROFILES,
      .takes = Takes::dictionary,
-     .length = 572,
-     .fields = profilesFields,
+     .record{572, profilesFields},
      .flags = unmapped,
      .fill = fillProfiles},
     {.type = MORVANE80211_IOC_BTCOEX_CONFIG,
      .takes = Takes::dictionary,
-     .length = 20,
-     .fields = configurationFields,
+     .record{20, configurationFields},
      .flags = unmapped},
     {.type = MORVANE80211_IOC_BTCOEX_PROFILE,
      .takes = Takes::dictionary,
-     .length = ucm_profile::recordLength,
-     .fields = ucm_profile::commonFields,
+     .record{ucm_profile::recordLength, ucm_profile::commonFields},
      .flags = unmapped,
      .fill = fillManagerProfile},
     {.type = MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE,
      .takes = Takes::dictionary,
-     .length = chainDisableLength,
-     .fields = chainDisableFields,
+     .record = chainDisable,
      .flags = unmapped},
 };
-static_assert(fitRecords(coexistenceRuleTable));
 
 }  // namespace
 

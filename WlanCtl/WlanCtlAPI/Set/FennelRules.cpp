@@ -179,18 +179,15 @@ constexpr SetRule fennelRuleTable[] = {
      .fill = fillTrafficRegistration},
     {.type = MORVANE80211_IOC_FENNEL_ENCRYPTION_KEYS,
      .takes = Takes::dictionary,
-     .length = sizeof(Key),
-     .fields = keyFields,
+     .record{sizeof(Key), keyFields},
      .fill = fillKeyHeader,
      .finish = sendEncryptionType},
     {.type = MORVANE80211_IOC_FENNEL_NEARBY_LOG_TRIGGER,
      .takes = Takes::dictionary,
-     .length = 8,
-     .fields = logTriggerFields,
+     .record{8, logTriggerFields},
      .flags = needsSize,
      .fill = checkLogTriggerVersion},
 };
-static_assert(fitRecords(fennelRuleTable));
 
 }  // namespace
 

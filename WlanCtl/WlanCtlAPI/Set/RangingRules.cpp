@@ -38,7 +38,6 @@ std::int32_t fillRangingIdentifier(SetCall& call) {
   return 0;
 }
 
-constexpr std::size_t sensingLength = 28;
 constexpr const char* matchAddressKey = "SENSING_PARAMS_MATCH_MAC_ADDRESS";
 constexpr Field sensingFields[] = {
     {4, i32, "SENSING_PARAMS_TIMEOUT", mayBeAbsent | lenient},
@@ -46,7 +45,7 @@ constexpr Field sensingFields[] = {
     {12, i32, "SENSING_PARAMS_MATCH_FRAME_TYPE", mayBeAbsent | lenient},
     {20, mac, matchAddressKey, mayBeAbsent | lenient},
 };
-static_assert(fitsRecord(sensingFields, sensingLength));
+constexpr RecordLayout sensing{28, sensingFields};
 
 /// Nothing is refused: what is missing or unreadable stays 0.
 std::int32_t fillSensing(SetCall& call) {
@@ -64,28 +63,26 @@ std::int32_t noteSensing(SetCall& call) {
 constexpr SetRule rangingRuleTable[] = {
     {.type = MORVANE80211_IOC_RANGING_ENABLE,
      .takes = Takes::anything,
-     .length = ranging::recordSize,
+     .record{ranging::recordSize},
      .fill = fillRangingPeers},
     {.type = MORVANE80211_IOC_SET_RANGING_IDENTIFIER,
      .takes = Takes::anything,
-     .length = 16,
+     .record{16},
      .fill = fillRangingIdentifier},
     {.type = MORVANE80211_IOC_SET_RANGING_FOLLOW_MODE,
      .takes = Takes::dictionary,
-     .length = 12,
-     .fields = followModeFields,
+     .record{12, followModeFields},
      .flags = needsSize},
     {.type = MORVANE80211_IOC_SENSING_ENABLE,
      .takes = Takes::anything,
-     .length = sensingLength,
+     .record{sensing.length},
      .fill = fillSensing,
      .finish = noteSensing},
     {.type = MORVANE80211_IOC_SENSING_DISABLE,
      .takes = Takes::anything,
-     .length = sensingLength,
+     .record{sensing.length},
      .finish = noteSensing},
 };
-static_assert(fitRecords(rangingRuleTable));
 
 }  // namespace
 

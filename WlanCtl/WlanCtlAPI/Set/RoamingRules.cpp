@@ -108,10 +108,10 @@ std::int32_t fillRoamProfiles(SetCall& call) {
 }
 
 constexpr SetRule roamingRuleTable[] = {
-    {.type = MORVANE80211_IOC_ROAM, .takes = Takes::anything, .length = sizeof(RoamRequest), .fill = fillRoam},
+    {.type = MORVANE80211_IOC_ROAM, .takes = Takes::anything, .record{sizeof(RoamRequest)}, .fill = fillRoam},
     {.type = MORVANE80211_IOC_ROAM_PROFILE,
      .takes = Takes::dictionary,
-     .length = roam_profile::recordLength,
+     .record{roam_profile::recordLength},
      .flags = setFlags::unmapped,
      .fill = fillRoamProfiles},
 };

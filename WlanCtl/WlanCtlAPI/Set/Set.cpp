@@ -18,14 +18,14 @@ bool takeValue(const SetRule& rule, SetCall& call) {
       break;
     case Takes::integer:
       return (anySizeWillDo ? memory.size() >= sizeof(std::int32_t) : memory.size() == sizeof(std::int32_t)) &&
-             writeFields(call.record(), rule.fields, {{wholeValue, call.integer()}});
+             writeFields(call.record(), rule.record.fields, {{wholeValue, call.integer()}});
     case Takes::object:
-      return writeFields(call.record(), rule.fields, {{wholeValue, call.object()}});
+      return writeFields(call.record(), rule.record.fields, {{wholeValue, call.object()}});
     case Takes::dictionary:
-      return writeEntries(call.record(), rule.fields, call.object());
+      return writeEntries(call.record(), rule.record.fields, call.object());
     case Takes::record:
-      if (memory.size() < rule.length) return false;
-      call.record().putBytes(0, memory.first(rule.length));
+      if (memory.size() < rule.record.length) return false;
+      call.record().putBytes(0, memory.first(rule.record.length));
       break;
   }
   return true;
@@ -38,7 +38,7 @@ std::int32_t perform(SetCall& call) {
 
   call.isQuiet = has(quiet);
   call.mapsErrors = !has(unmapped);
-  call.beginRecord(rule->length, has(unversioned) || rule->length == 0 ? Fill::zeroed : Fill::versioned);
+  call.beginRecord(rule->record.length, has(unversioned) || rule->record.length == 0 ? Fill::zeroed : Fill::versioned);
 
   auto status = require(takeValue(*rule, call));
   if (status == 0 && rule->fill != nullptr) status = rule->fill(call);

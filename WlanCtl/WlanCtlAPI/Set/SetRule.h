@@ -28,16 +28,15 @@ enum : unsigned {
 };
 }  // namespace setFlags
 
-/// Says how one type of the typed set becomes a request: a record of `length` bytes is made, `fields` are written from
-/// the value, `fill` writes what a table cannot express, the record is sent, and `finish` runs after a success. The
-/// first status other than 0 ends the call.
+/// Says how one type of the typed set becomes a request: the record is made, its fields are written from the value,
+/// `fill` writes what a table cannot express, the record is sent, and `finish` runs after a success. The first status
+/// other than 0 ends the call.
 struct SetRule {
   using Step = std::int32_t (*)(SetCall& call);
 
   std::int32_t type;
   Takes takes;
-  std::uint32_t length = 0;
-  Fields fields{};
+  RecordLayout record{};
   unsigned flags = 0;
   Step fill = nullptr;
   Step finish = nullptr;
@@ -56,10 +55,5 @@ SetRules nanRules();
 
 /// Returns null for a type that cannot be set.
 const SetRule* findSetRule(Request type);
-
-/// Tells whether every rule's fields fit its record. It is meant for a `static_assert` beside a table.
-constexpr bool fitRecords(SetRules rules) {
-  return std::ranges::all_of(rules, [](const SetRule& rule) { return fitsRecord(rule.fields, rule.length); });
-}
 
 }  // namespace wlanctl

@@ -23,7 +23,7 @@ TEST_F(Set, RefusesMemoryThatIsSmallerThanItsRecord) {
   for (const auto rules : {plainRules(), nanRules()}) {
     for (const auto& rule : rules) {
       if (rule.takes == Takes::integer) needs.emplace_back(rule.type, sizeof(std::int32_t));
-      if (rule.takes == Takes::record) needs.emplace_back(rule.type, rule.length);
+      if (rule.takes == Takes::record) needs.emplace_back(rule.type, rule.record.length);
     }
   }
   for (const auto& [type, need] : needs) {

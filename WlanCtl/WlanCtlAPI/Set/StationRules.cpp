@@ -48,7 +48,7 @@ Array usableOffloadSSIDs(const Array& given) {
 std::int32_t fillOffloadScan(SetCall& call) {
   auto parameters = call.dictionary();
   if (const auto* names = parameters["SSID_LIST"].get<Array>()) parameters.set("SSID_LIST", usableOffloadSSIDs(*names));
-  return require(writeCuttingLists(call.record(), offloadScanFields, std::move(parameters)));
+  return require(writeCuttingLists(call.record(), offloadScan.fields, std::move(parameters)));
 }
 
 std::int32_t fillBackgroundScan(SetCall& call) {
@@ -63,7 +63,7 @@ std::int32_t fillLinkQualityConfiguration(SetCall& call) {
   constexpr std::size_t mostLevels = 7;
   const auto* levels = call.object()["LQM_RSSI_LEVELS"].get<Array>();
   return require(levels != nullptr && std::ranges::none_of(*levels | std::views::take(mostLevels), &Value::isNull) &&
-                 writeCuttingLists(call.record(), lqmConfigFields, call.dictionary()));
+                 writeCuttingLists(call.record(), lqmConfig.fields, call.dictionary()));
 }
 
 constexpr Field leakySSIDFields[] = {{8, text(32).countedAt(4), "LEAKY_AP_SSID"}};
@@ -137,37 +137,34 @@ constexpr SetRule stationRuleTable[] = {
      .fill = fillBackgroundScan},
     {.type = MORVANE80211_IOC_WOW_PARAMETERS,
      .takes = Takes::dictionary,
-     .length = wakeParametersLength,
-     .fields = wakeFields,
+     .record = wakeParameters,
      .flags = quiet,
      .fill = fillWakeConditions},
     {.type = MORVANE80211_IOC_OFFLOAD_SCAN,
      .takes = Takes::dictionary,
-     .length = offloadScanLength,
+     .record{offloadScan.length},
      .flags = quiet,
      .fill = fillOffloadScan},
     {.type = MORVANE80211_IOC_RESET_CHIP,
      .takes = Takes::anything,
-     .length = 132,
+     .record{132},
      .flags = quiet,
      .fill = fillResetReason},
     {.type = MORVANE80211_IOC_LEAKY_AP_SSID_STATS,
      .takes = Takes::dictionary,
-     .length = 1244,
-     .fields = leakySSIDFields,
+     .record{1244, leakySSIDFields},
      .fill = fillLeakyAccessPoints},
     {.type = MORVANE80211_IOC_LQM_CONFIG,
      .takes = Takes::dictionary,
-     .length = lqmConfigLength,
+     .record{lqmConfig.length},
      .fill = fillLinkQualityConfiguration},
     {.type = MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE,
      .takes = Takes::anything,
-     .length = 68,
+     .record{68},
      .flags = quiet,
      .fill = fillReassociationReason,
      .finish = logReassociation},
 };
-static_assert(fitRecords(stationRuleTable));
 
 }  // namespace
 
