@@ -137,13 +137,10 @@ Array finish(ScanResultList& list) {
 /// `report` is called for each new result in the list, which may have replaced a weaker access point.
 std::int32_t scanChannelByChannel(const Handle& handle, const Scan& scan, const std::function<void(Value&)>& report) {
   auto list = scan.emptyList();
-  std::uint64_t newestReported = 0;
   const auto take = [&](const ScanRecord& record) {
     list.add(record);
     list.applyNeighborReports();
-    if (list.newest() <= newestReported) return;
-    newestReported = list.newest();
-    list.lend(report);
+    list.lendNews(report);
   };
 
   const auto& plan = scan.parameters.plan;

@@ -29,7 +29,7 @@ struct NetworkIdentity {
   static std::optional<NetworkIdentity> fromRecord(const ScanRecord& record, const ScanFeatures& features);
 
   bool isClosed() const { return ssid.empty() && !shortSSID; }
-  auto operator<=>(const NetworkIdentity&) const = default;
+  bool operator==(const NetworkIdentity&) const = default;
 };
 
 enum class APMode : std::int16_t { unknown, ibss, infrastructure };

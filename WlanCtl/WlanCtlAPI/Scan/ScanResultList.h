@@ -1,8 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <map>
-#include <set>
 
 #include "WlanCtl/WlanCtlAPI/Scan/ScanParameters.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ScanResult.h"
@@ -10,7 +8,7 @@
 namespace wlanctl {
 
 /// Holds the results of one scan in order of arrival, without duplicates and, if merging is asked for, with one access
-/// point for each network. Two indexes find duplicates and merge partners, so adding a record never walks the list.
+/// point for each network.
 class ScanResultList {
  public:
   ScanResultList(const ScanParameters& parameters, const ScanFeatures& features, bool isDirected);
@@ -20,40 +18,27 @@ class ScanResultList {
   /// were not asked for or announced.
   void applyNeighborReports();
 
-  /// Grows with each result that is added and stays.
-  std::uint64_t newest() const { return entries_.empty() ? 0 : entries_.rbegin()->first; }
   /// Moves the dictionaries out.
   Array take();
-  /// Calls `use` with an array of the results, and takes them back.
-  void lend(const std::function<void(Value& results)>& use);
+  /// If there is a new result since the last call, calls `use` with an array of them all, and takes them back.
+  void lendNews(const std::function<void(Value& results)>& use);
 
  private:
-  using Place = std::uint64_t;  ///< A place increases with each arrival.
-  static constexpr Place nowhere = UINT64_MAX;
-
   struct Entry {
     NetworkIdentity identity;
     APMode mode;
     std::int16_t rssi;
     bool is6GHz;
     Dictionary network{};
+    bool isNew = true;
 
     bool isBetterThan(const Entry& other) const { return is6GHz != other.is6GHz ? !is6GHz : rssi > other.rssi; }
   };
 
-  Place firstDuplicate(const NetworkIdentity& identity) const;
-  Place firstMergePartner(const ByteString& ssid, std::uint16_t capabilities) const;
-  void insert(Entry entry);
-  void remove(Place place);
-
   const ScanParameters parameters_;
   const ScanFeatures features_;
   const bool isDirected_;
-
-  Place nextPlace_ = 1;
-  std::map<Place, Entry> entries_;
-  std::set<std::pair<NetworkIdentity, Place>> byIdentity_;
-  std::set<std::tuple<ByteString, APMode, Place>> bySSID_;
+  std::vector<Entry> entries_;
 };
 
 }  // namespace wlanctl

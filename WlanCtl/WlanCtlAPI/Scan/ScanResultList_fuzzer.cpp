@@ -19,7 +19,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     platform::copyPrefix(platform::mutableBytesOf(record), item.value);
     list.add(record);
     if (isOn(6)) list.applyNeighborReports();
-    if (isOn(7)) list.lend([](Value&) {});
+    if (isOn(7)) list.lendNews([](Value&) {});
   }
   list.applyNeighborReports();
   list.take();
