@@ -1,15 +1,15 @@
 #include "WlanCtl/WlanCtlAPI/Join/SecurityElement.h"
 
 #include "WlanCtl/Morvane80211Logging.h"
-#include "WlanCtl/WlanCtlAPI/Elements/ElementKind.h"
+#include "WlanCtl/WlanCtlAPI/Elements/Building.h"
 
 namespace wlanctl {
 namespace {
 
 using OUI = std::array<std::uint8_t, 3>;
 
-constexpr std::uint8_t rsnElementID = 48;
-constexpr std::uint8_t wpaVendorType = 1;
+constexpr ElementKind rsnElement{.id = 48};
+constexpr auto wpaElement = ElementKind::vendor(wpaOUI, 1);
 
 struct Cipher {
   std::uint8_t type;
@@ -39,16 +39,11 @@ struct Dialect {
 constexpr Dialect rsn{ieee80211OUI, ciphers, "RSN_IE", "IE_KEY_RSN_MCIPHER", "IE_KEY_RSN_UCIPHERS"};
 constexpr Dialect wpa{wpaOUI, std::span{ciphers}.subspan(2), "WPA_IE", "IE_KEY_WPA_MCIPHER", "IE_KEY_WPA_UCIPHERS"};
 
-void appendWord(ByteString& body, std::uint16_t word) { platform::append(body, platform::bytesOf(word)); }
+auto word(std::uint16_t number) { return littleEndian(number); }
 
-void appendSuite(ByteString& body, const OUI& oui, std::uint8_t type) {
-  platform::append(body, oui);
-  body.push_back(type);
-}
-
-/// Appends the version, the group cipher, and one-entry lists for the pairwise cipher and the key management.
-std::int32_t appendSuites(ByteString& body, const Dialect& dialect, const Association& association,
-                          const KeyManagement& keyManagement) {
+/// Gives the version, the group cipher, and one-entry lists for the pairwise cipher and the key management.
+std::int32_t chooseSuites(const Dialect& dialect, const Association& association, const KeyManagement& keyManagement,
+                          ByteString& suites) {
   const auto& offered = association.network[dialect.elementKey];
   const auto group = std::ranges::find_if(
       dialect.ciphers, [&](const Cipher& cipher) { return offered[dialect.groupCipherKey] == cipher.type; });
@@ -62,12 +57,8 @@ std::int32_t appendSuites(ByteString& body, const Dialect& dialect, const Associ
   if (pairwise == dialect.ciphers.end()) return kM11ParamErr;
 
   constexpr std::uint16_t version = 1, count = 1;
-  appendWord(body, version);
-  appendSuite(body, dialect.oui, group->type);
-  for (const auto type : {pairwise->type, keyManagement.type}) {
-    appendWord(body, count);
-    appendSuite(body, dialect.oui, type);
-  }
+  suites = joined(word(version), dialect.oui, group->type, word(count), dialect.oui, pairwise->type, word(count),
+                  dialect.oui, keyManagement.type);
   return 0;
 }
 
@@ -80,40 +71,36 @@ std::uint16_t ownRSNCapabilities(const Association& association, const KeyManage
   return association.radioHas(Capability::sae) && keyManagement.isPersonal() ? mfpCapable : 0;
 }
 
-void appendManagementCipher(ByteString& body, const Dictionary& network) {
+/// Gives the end of the element: an empty list of PMKIDs and the group management cipher, if the network has one.
+ByteString managementCipherOf(const Dictionary& network) {
   const auto type = fieldNumber<std::int32_t>(network["RSN_IE"]["IE_KEY_RSN_BCIPHER"]).value_or(0);
-  if (type == 0) return;
+  if (type == 0) return {};
   constexpr std::uint16_t pmkidCount = 0;
-  appendWord(body, pmkidCount);
   if (std::ranges::count(managementCipherTypes, type) != 0) {
-    appendSuite(body, ieee80211OUI, type);
-  } else {
-    WlcLog2(kWlcLogAssoc, "<%s[%d]> %s: unknown BIP type %d", nrv_tag(), nrv_pid(), "_buildRSNIE", type);
+    return joined(word(pmkidCount), ieee80211OUI, static_cast<std::uint8_t>(type));
   }
-}
-
-std::int32_t storeElement(AssociationRecord& record, std::uint8_t id, ByteView body) {
-  ByteString element;
-  if (!appendTLV(element, tlv::elements, id, body)) return kM11ParamErr;
-  record.element_len = platform::copyPrefix(record.element, element);
-  return 0;
+  WlcLog2(kWlcLogAssoc, "<%s[%d]> %s: unknown BIP type %d", nrv_tag(), nrv_pid(), "_buildRSNIE", type);
+  return joined(word(pmkidCount));
 }
 
 }  // namespace
 
 std::int32_t buildRSNElement(Association& association, const KeyManagement& keyManagement) {
-  ByteString body;
-  if (const auto status = appendSuites(body, rsn, association, keyManagement)) return status;
-  appendWord(body, ownRSNCapabilities(association, keyManagement));
-  appendManagementCipher(body, association.network);
-  return storeElement(association.record, rsnElementID, body);
+  ByteString suites;
+  if (const auto status = chooseSuites(rsn, association, keyManagement, suites)) return status;
+  const auto capabilities = word(ownRSNCapabilities(association, keyManagement));
+  auto& record = association.record;
+  record.element_len = platform::copyPrefix(
+      record.element, element(rsnElement, suites, capabilities, managementCipherOf(association.network)));
+  return 0;
 }
 
 std::int32_t buildWPAElement(Association& association, const KeyManagement& keyManagement) {
-  ByteString body;
-  appendSuite(body, wpaOUI, wpaVendorType);
-  if (const auto status = appendSuites(body, wpa, association, keyManagement)) return status;
-  return storeElement(association.record, ElementKind::vendorSpecificID, body);
+  ByteString suites;
+  if (const auto status = chooseSuites(wpa, association, keyManagement, suites)) return status;
+  auto& record = association.record;
+  record.element_len = platform::copyPrefix(record.element, element(wpaElement, suites));
+  return 0;
 }
 
 }  // namespace wlanctl

@@ -1,3 +1,4 @@
+#include "WlanCtl/WlanCtlAPI/Elements/Building.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 #include "platform/drvbus/AssociationRecords.h"
@@ -8,29 +9,16 @@ namespace {
 
 using namespace fields;
 using namespace setFlags;
-using platform::append, platform::bytesOf;
 
 // Service requests
 
 enum ServiceTLVType : std::uint8_t { serviceRequest = 1, serviceResponse = 2 };
 
-void appendLength(ByteString& to, std::size_t length) { append(to, bytesOf(static_cast<std::uint16_t>(length))); }
-
 std::optional<ByteString> serviceTLVBody(std::uint8_t type, const ByteString& key, const ByteString* value) {
-  ByteString body;
-  if (type == serviceRequest) {
-    append(body, bytesOf(std::uint32_t{0}));
-    append(body, key);
-  } else if (type == serviceResponse && value != nullptr) {
-    appendLength(body, key.size());
-    append(body, key);
-    appendLength(body, value->size());
-    append(body, bytesOf(std::uint16_t{0}));
-    append(body, *value);
-  } else {
-    return std::nullopt;
-  }
-  return body;
+  const auto word = [](std::size_t number) { return littleEndian(static_cast<std::uint16_t>(number)); };
+  if (type == serviceRequest) return joined(littleEndian(0U), key);
+  if (type != serviceResponse || value == nullptr) return std::nullopt;
+  return joined(word(key.size()), key, word(value->size()), word(0), *value);
 }
 
 std::int32_t fillServiceRequest(SetCall& call) {
@@ -40,15 +28,12 @@ std::int32_t fillServiceRequest(SetCall& call) {
   const auto* key = request["service_key"].get<ByteString>();
   if (!type || !deletes || key == nullptr) return kM11ParamErr;
   const auto body = serviceTLVBody(*type, *key, request["service_value"].get<ByteString>());
-  if (!body) return kM11ParamErr;
-
-  ByteString tlv{*type};
-  appendLength(tlv, body->size());
-  append(tlv, *body);
-  if (tlv.size() > UINT16_MAX) return kM11ParamErr;
-  call.bytes.append(bytesOf(drvbus::morvane80211_peer_service_request{
-      .delete_request = *deletes != 0, .data_len = static_cast<std::uint16_t>(tlv.size())}));
-  call.bytes.append(tlv);
+  constexpr TLVFormat format{.typeSize = 1, .lengthSize = 2};
+  ByteString service;
+  if (!body || !appendTLV(service, format, *type, *body) || service.size() > UINT16_MAX) return kM11ParamErr;
+  const drvbus::morvane80211_peer_service_request header{.delete_request = *deletes != 0,
+                                                         .data_len = static_cast<std::uint16_t>(service.size())};
+  call.bytes.append(joined(platform::bytesOf(header), service));
   return 0;
 }
 
