@@ -22,9 +22,7 @@ struct ScanTarget {
 /// driver's two scan records and say how its results are to be read.
 struct ScanParameters {
   enum Flag : std::uint32_t {
-    followsUpOn6GHz = 0x100,
     includesFILSDiscovery = 0x200,
-    skipsFILSDiscoveryPeriod = 0x400,
     includesOriginatingChannels = 0x800,
   };
   static constexpr std::uint32_t anyBSSType = 3;
