@@ -2,6 +2,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Member.h"
+#include "platform/drvbus/FennelRecords.h"
 #include "platform/drvbus/FennelStatisticsRecords.h"
 
 /// These tables describe the Fennel records that the getters read and the compatibility bridge writes.
@@ -12,6 +13,12 @@ struct FennelChannel {
   std::uint32_t version;
   std::uint32_t channel;
 };
+inline constexpr Field fennelChannelFields[] = {{MEMBER(FennelChannel, channel), wholeValue}};
+inline constexpr RecordLayout fennelChannel{sizeof(FennelChannel), fennelChannelFields};
+
+using FennelMode = drvbus::morvane80211_fennel_oper_mode;
+inline constexpr Field fennelModeFields[] = {{MEMBER(FennelMode, mode), wholeValue}};
+inline constexpr RecordLayout fennelMode{sizeof(FennelMode), fennelModeFields};
 
 inline constexpr Field fennelBinFields[] = {
     {MEMBER(drvbus::histogramBin_s, binStart), "FENNEL_STATS_HISTOGRAM_BIN_START"},

@@ -82,6 +82,14 @@ Value readText(RecordReader field, const Kind& kind) {
   return platform::isValidUTF8(text) ? Value{text} : Value{};
 }
 
+Array readBitNumbers(ByteView bitmap, std::int32_t bitCount) {
+  Array numbers;
+  for (std::int32_t number = 0; number < bitCount; ++number) {
+    if (platform::isBitSetInBytes(bitmap, number)) numbers.emplace_back(number);
+  }
+  return numbers;
+}
+
 Value readOne(ByteView bytes, const Kind& kind) {
   switch (kind.form) {
     case Form::integer:
@@ -102,6 +110,8 @@ Value readOne(ByteView bytes, const Kind& kind) {
       return readText(bytes, kind);
     case Form::ssid:
       return ssidText(bytes);
+    case Form::bitNumbers:
+      return readBitNumbers(bytes, kind.bitCount);
     case Form::dictionary:
       return readFields(bytes, {kind.fields, kind.fieldCount});
     case Form::slot:
@@ -133,6 +143,18 @@ std::optional<ByteView> bytesOf(const Value& value, const Kind& kind) {
   return platform::asBytes(*text);
 }
 
+bool writeBitNumbers(MutableBytes bitmap, std::size_t bitCount, const Value& value) {
+  const auto* numbers = value.get<Array>();
+  if (numbers == nullptr || numbers->size() > bitCount) return false;
+  std::ranges::fill(bitmap, 0);
+  for (const auto& entry : *numbers) {
+    const auto number = fieldNumber<std::uint32_t>(entry);
+    if (!number || *number >= bitCount) return false;
+    platform::setBitInBytes(bitmap, *number);
+  }
+  return true;
+}
+
 /// Returns the number of bytes used, or none if the value does not fit.
 std::optional<std::size_t> writeOne(MutableBytes bytes, const Kind& kind, const Value& value, unsigned flags) {
   switch (kind.form) {
@@ -160,6 +182,9 @@ std::optional<std::size_t> writeOne(MutableBytes bytes, const Kind& kind, const 
       std::ranges::fill(bytes, 0);
       return platform::copyPrefix(bytes, *content);
     }
+    case Form::bitNumbers:
+      if (!writeBitNumbers(bytes, kind.bitCount, value)) break;
+      return bytes.size();
     case Form::dictionary: {
       const auto* dictionary = value.get<Dictionary>();
       if (dictionary == nullptr || !writeFields(bytes, {kind.fields, kind.fieldCount}, *dictionary)) break;

@@ -34,6 +34,7 @@ struct Kind {
     data,
     text,
     ssid,
+    bitNumbers,
     dictionary,
     slot,
   };
@@ -47,6 +48,7 @@ struct Kind {
   std::uint32_t capacity = 0;  ///< The capacity of a list; 0 for a single value.
   std::uint32_t countOffset = 0;
   std::uint8_t countSize = 0;  ///< The count's width; 0 if there is no count and the whole capacity is used.
+  std::uint8_t bitCount = 0;   ///< The number of bits that `bitNumbers` takes.
 
   /// Makes a list of `entries` values of this kind.
   constexpr Kind times(std::uint32_t entries) const {
@@ -110,6 +112,9 @@ struct Field {
   unsigned flags;
 };
 
+/// A field with this key holds the caller's whole number or array, and not an entry of a dictionary.
+inline constexpr const char* wholeValue = "";
+
 namespace fields {
 
 enum Flag : unsigned {
@@ -158,6 +163,11 @@ constexpr Kind data(std::uint32_t size) { return {Kind::Form::data, size}; }
 constexpr Kind text(std::uint32_t size) { return {Kind::Form::text, size}; }
 /// An SSID is an `ssidText` in the dictionary. This kind needs a count.
 inline constexpr Kind ssid{Kind::Form::ssid, longestSSID};
+
+/// A bitmap of `count` bits is an array with the numbers of those that are set. A longer array is refused.
+constexpr Kind bitNumbers(std::uint8_t count) {
+  return {.form = Kind::Form::bitNumbers, .size = (count + 7U) / 8, .bitCount = count};
+}
 
 /// Makes a nested dictionary of the `size` bytes at the field's offset.
 constexpr Kind nested(std::uint32_t size, Fields table) {

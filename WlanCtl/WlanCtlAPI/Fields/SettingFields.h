@@ -7,16 +7,24 @@
 namespace wlanctl::fields {
 
 /// Several records hold a version, a count and up to four words: one for each antenna or chain.
-inline constexpr Kind wordList = i32.times(4).countedAt(4);
-inline constexpr std::uint32_t wordListLength = 24;
+inline constexpr Field wordListFields[] = {{8, i32.times(4).countedAt(4), wholeValue}};
+inline constexpr RecordLayout wordList{24, wordListFields};
 
 using PowerData = drvbus::morvane80211_power_data;
-inline constexpr Member powerStates = MEMBER(PowerData, power_state).countedBy(MEMBER(PowerData, num_radios));
+inline constexpr Field powerStateFields[] = {
+    {MEMBER(PowerData, power_state).countedBy(MEMBER(PowerData, num_radios)), wholeValue}};
+inline constexpr RecordLayout powerStates{sizeof(PowerData), powerStateFields};
 
-inline constexpr std::uint32_t rateSetLength = 188;
-inline constexpr std::uint32_t ratesOffset = 8;
 inline constexpr Field rateFields[] = {{4, i32, "RATESET_RATE"}, {8, i32, "RATESET_FLAGS"}};
-inline constexpr Kind rateList = nested(12, rateFields).times(15).countedAt(4, 2);
+inline constexpr Field rateSetFields[] = {{8, nested(12, rateFields).times(15).countedAt(4, 2), wholeValue}};
+inline constexpr RecordLayout rateSet{188, rateSetFields};
+
+inline constexpr Field transmitPowerFields[] = {{8, i32, wholeValue}};
+inline constexpr RecordLayout transmitPower{12, transmitPowerFields};
+
+/// Other records hold only a version and one word.
+inline constexpr Field singleWordFields[] = {{4, i32, wholeValue}};
+inline constexpr RecordLayout singleWord{8, singleWordFields};
 
 inline constexpr Field authTypeFields[] = {
     {4, i32, "AUTH_LOWER"},
@@ -25,9 +33,9 @@ inline constexpr Field authTypeFields[] = {
 };
 inline constexpr RecordLayout authType{16, authTypeFields};
 
-/// A version, then a bitmap with one bit for each HT modulation and coding scheme (MCS).
-inline constexpr std::uint32_t mcsIndexSetLength = 16;
-inline constexpr Member mcsBitmap{4, data(12)};
+/// This record has one bit for each HT modulation and coding scheme (MCS).
+inline constexpr Field mcsIndexFields[] = {{4, bitNumbers(96), wholeValue}};
+inline constexpr RecordLayout mcsIndexSet{16, mcsIndexFields};
 
 using ChannelData = drvbus::morvane80211_channel_data;
 inline constexpr Field currentChannelFields[] = {{MEMBER(ChannelData, channel.channel), "CHANNEL"},
@@ -116,13 +124,12 @@ inline constexpr Field offloadNDPFields[] = {
 };
 inline constexpr RecordLayout offloadNDP{72, offloadNDPFields};
 
-/// Wake on wireless (WoW). The conditions are a bitmap in the record, and an array of bit numbers in the dictionary.
-inline constexpr std::size_t wakeConditionsOffset = 4;
-inline constexpr std::size_t wakeConditionCount = 6;
+/// Wake on wireless (WoW).
 inline constexpr Field wakePattern{4, data(1500).countedAt(0), nullptr, unlessOverlong};
 inline constexpr Field wakePatterns{16, slot(1504, wakePattern).times(10).countedAt(12), "WOW_PATTERNS",
                                     mayBeAbsent | keepExisting};
 inline constexpr Field wakeFields[] = {
+    {4, bitNumbers(6), "WOW_WAKE_CONDITIONS", mayBeAbsent | keepExisting},
     {8, i32, "WOW_BEACON_LOSS_TIME", mayBeAbsent | keepExisting | unlessZero},
     wakePatterns,
     {15'056, boolean32, "WOW_ENABLE_LPAS", mayBeAbsent | keepExisting},

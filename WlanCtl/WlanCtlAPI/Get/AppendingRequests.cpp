@@ -73,10 +73,9 @@ std::int32_t getText(const Query& query, const TextRequest& row) {
 
 constexpr Field supportedChannelFields[] = {{MEMBER(Channel, channel), "SUP_CHANNEL"},
                                             {MEMBER(Channel, flags), "SUP_CHANNEL_FLAGS"}};
-constexpr Kind supportedChannelList = nested(sizeof(Channel), supportedChannelFields).times(401).countedAt(4);
 constexpr Field stationFields[] = {{4, mac, "STATION_MAC"}, {12, i32, "STATION_RSSI"}};
-constexpr Field pmkCacheFields[] = {{0, i32, "PMKSA_AGE"}, {4, i32, "PMKSA_AKMP"}, {8, mac, "PMKSA_AUTHENTICATOR"}};
-constexpr Field txChainPowerFields[] = {
+constexpr Field pmkFields[] = {{0, i32, "PMKSA_AGE"}, {4, i32, "PMKSA_AKMP"}, {8, mac, "PMKSA_AUTHENTICATOR"}};
+constexpr Field chainPowerFields[] = {
     {0, i32, "CHAIN_POWER_STATE"}, {4, i32, "CHAIN_POWER_OFFSET"}, {8, i32, "CHAIN_POWER_CURRENT"},
     {12, i32, "CHAIN_POWER_MIN"},  {16, i32, "CHAIN_POWER_MAX"},
 };
@@ -89,105 +88,53 @@ constexpr Field timerFields[] = {
 };
 constexpr Field offloadFields[] = {{0, text(64), "DESC"}, {64, i64, "PACKETS_RECEIVED"}, {72, i64, "PACKETS_CONSUMED"}};
 
-/// Every list starts after a version and one further word.
-constexpr std::size_t entriesOffset = 8;
-static_assert(powerStates.offset == entriesOffset && ratesOffset == entriesOffset);
+constexpr Field channels[] = {{8, nested(sizeof(Channel), supportedChannelFields).times(401).countedAt(4), wholeValue}};
+constexpr Field stations[] = {{8, nested(16, stationFields).times(128).countedAt(4), wholeValue}};
+constexpr Field pmkCache[] = {{8, nested(16, pmkFields).times(128).countedAt(4), wholeValue}};
+constexpr Field chainPowers[] = {{8, nested(20, chainPowerFields).times(4).countedAt(4), wholeValue}};
+constexpr Field interrupts[] = {{8, nested(72, interruptFields).times(128).countedAt(9224), wholeValue}};
+constexpr Field timers[] = {{8, nested(88, timerFields).times(128).countedAt(11'272), wholeValue}};
+constexpr Field offloads[] = {{8, nested(80, offloadFields).times(128).countedAt(10'248), wholeValue}};
+
+constexpr Field capabilityNumbers[] = {{0, bitNumbers(103), wholeValue}};
+constexpr Field mcsNumbers[] = {{4, bitNumbers(77), wholeValue}};
 
 struct ListRequest {
   std::int32_t type;
-  std::uint32_t length;
+  RecordLayout record;
   Fill fill;
-  Kind list;
   Size size = Size::ignored;
 
-  Array read(RecordReader record) const { return std::move(*readValue(record, entriesOffset, list).get<Array>()); }
+  Array read(RecordReader answer) const {
+    const auto& list = record.fields.front();
+    return std::move(*readValue(answer, list.offset, list.kind).get<Array>());
+  }
 };
 constexpr ListRequest listRequests[] = {
-    {.type = MORVANE80211_IOC_POWER, .length = sizeof(PowerData), .fill = versioned, .list = powerStates.kind},
-    {.type = MORVANE80211_IOC_SUPPORTED_CHANNELS,
-     .length = 4824,
-     .fill = zeroed,
-     .list = supportedChannelList,
-     .size = Size::notZero},
-    {.type = MORVANE80211_IOC_HW_SUPPORTED_CHANNELS,
-     .length = 4824,
-     .fill = zeroed,
-     .list = supportedChannelList,
-     .size = Size::notZero},
-    {.type = MORVANE80211_IOC_RATE_SET,
-     .length = rateSetLength,
-     .fill = zeroed,
-     .list = rateList,
-     .size = Size::notZero},
-    {.type = MORVANE80211_IOC_TX_ANTENNA, .length = wordListLength, .fill = versioned, .list = wordList},
-    {.type = MORVANE80211_IOC_RX_ANTENNA, .length = wordListLength, .fill = versioned, .list = wordList},
-    {.type = MORVANE80211_IOC_ANTENNA_DIVERSITY, .length = wordListLength, .fill = versioned, .list = wordList},
-    {.type = MORVANE80211_IOC_STATION_LIST,
-     .length = 2056,
-     .fill = versioned,
-     .list = nested(16, stationFields).times(128).countedAt(4),
-     .size = Size::notZero},
-    {.type = MORVANE80211_IOC_PMK_CACHE,
-     .length = 2056,
-     .fill = versioned,
-     .list = nested(16, pmkCacheFields).times(128).countedAt(4)},
-    {.type = MORVANE80211_IOC_TX_CHAIN_POWER,
-     .length = 88,
-     .fill = zeroed,
-     .list = nested(20, txChainPowerFields).times(4).countedAt(4),
-     .size = Size::notZero},
-    {.type = MORVANE80211_IOC_THERMAL_THROTTLING,
-     .length = wordListLength,
-     .fill = zeroed,
-     .list = wordList,
-     .size = Size::notZero},
-    {.type = MORVANE80211_IOC_CHAIN_ACK,
-     .length = wordListLength,
-     .fill = zeroed,
-     .list = wordList,
-     .size = Size::notZero},
-    {.type = MORVANE80211_IOC_INTERRUPT_STATS,
-     .length = 9232,
-     .fill = versioned,
-     .list = nested(72, interruptFields).times(128).countedAt(9224)},
-    {.type = MORVANE80211_IOC_TIMER_STATS,
-     .length = 11'280,
-     .fill = versioned,
-     .list = nested(88, timerFields).times(128).countedAt(11'272)},
-    {.type = MORVANE80211_IOC_OFFLOAD_STATS,
-     .length = 10'256,
-     .fill = versioned,
-     .list = nested(80, offloadFields).times(128).countedAt(10'248)},
-};
-static_assert(std::ranges::all_of(listRequests, [](const ListRequest& row) {
-  return fitsRecord(std::array{Field{entriesOffset, row.list, ""}}, row.length);
-}));
-
-/// The answer to these requests is an array with the numbers of the bits that are set.
-struct BitmapRequest {
-  std::int32_t type;
-  std::uint32_t length;
-  Fill fill;
-  std::uint32_t offset;
-  std::int32_t bitCount;
-  Size size = Size::ignored;
-
-  Array read(RecordReader record) const { return numbersOfSetBits(record.bytes(offset), bitCount); }
-};
-constexpr BitmapRequest bitmapRequests[] = {
-    {.type = MORVANE80211_IOC_CARD_CAPABILITIES, .length = 13, .fill = zeroed, .offset = 0, .bitCount = 103},
-    {.type = MORVANE80211_IOC_MCS_INDEX_SET,
-     .length = mcsIndexSetLength,
-     .fill = versioned,
-     .offset = mcsBitmap.offset,
-     .bitCount = 77},
+    {.type = MORVANE80211_IOC_CARD_CAPABILITIES, .record{13, capabilityNumbers}, .fill = zeroed},
+    {.type = MORVANE80211_IOC_POWER, .record = powerStates, .fill = versioned},
+    {.type = MORVANE80211_IOC_SUPPORTED_CHANNELS, .record{4824, channels}, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_HW_SUPPORTED_CHANNELS, .record{4824, channels}, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_RATE_SET, .record = rateSet, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_TX_ANTENNA, .record = wordList, .fill = versioned},
+    {.type = MORVANE80211_IOC_RX_ANTENNA, .record = wordList, .fill = versioned},
+    {.type = MORVANE80211_IOC_ANTENNA_DIVERSITY, .record = wordList, .fill = versioned},
+    {.type = MORVANE80211_IOC_STATION_LIST, .record{2056, stations}, .fill = versioned, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_MCS_INDEX_SET, .record{mcsIndexSet.length, mcsNumbers}, .fill = versioned},
+    {.type = MORVANE80211_IOC_PMK_CACHE, .record{2056, pmkCache}, .fill = versioned},
+    {.type = MORVANE80211_IOC_TX_CHAIN_POWER, .record{88, chainPowers}, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_THERMAL_THROTTLING, .record = wordList, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_CHAIN_ACK, .record = wordList, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_INTERRUPT_STATS, .record{9232, interrupts}, .fill = versioned},
+    {.type = MORVANE80211_IOC_TIMER_STATS, .record{11'280, timers}, .fill = versioned},
+    {.type = MORVANE80211_IOC_OFFLOAD_STATS, .record{10'256, offloads}, .fill = versioned},
 };
 
-std::int32_t getArray(const Query& query, const auto& row) {
+std::int32_t getArray(const Query& query, const ListRequest& row) {
   if (row.size == Size::notZero && query.size == 0) return kM11NotSupportedErr;
   auto* array = query.container<Array>();
   if (array == nullptr) return kM11ParamErr;
-  auto record = makeRecord(row.length, row.fill);
+  auto record = makeRecord(row.record.length, row.fill);
   if (const auto status = query.fetch(record)) return status;
   std::ranges::move(row.read(record), std::back_inserter(*array));
   return 0;
@@ -195,19 +142,10 @@ std::int32_t getArray(const Query& query, const auto& row) {
 
 }  // namespace
 
-Array numbersOfSetBits(ByteView bitmap, std::int32_t bitCount) {
-  Array numbers;
-  for (std::int32_t number = 0; number < bitCount; ++number) {
-    if (platform::isBitSetInBytes(bitmap, number)) numbers.emplace_back(number);
-  }
-  return numbers;
-}
-
 std::optional<std::int32_t> getAppending(Query& query) {
   if (const auto* row = rowFor(dataRequests, query.type)) return getData(query, *row);
   if (const auto* row = rowFor(textRequests, query.type)) return getText(query, *row);
   if (const auto* row = rowFor(listRequests, query.type)) return getArray(query, *row);
-  if (const auto* row = rowFor(bitmapRequests, query.type)) return getArray(query, *row);
   return std::nullopt;
 }
 

@@ -1,4 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Fields/FennelFields.h"
+#include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
 #include "WlanCtl/WlanCtlAPI/Get/WordRequests.h"
@@ -10,6 +11,8 @@
 namespace wlanctl {
 namespace {
 
+using namespace fields;
+
 constexpr std::size_t wordSize = sizeof(std::int32_t);
 
 std::int32_t getWord(const Query& query) {
@@ -19,37 +22,25 @@ std::int32_t getWord(const Query& query) {
   return mappedStatus(reply.error);
 }
 
+constexpr Field syncEnabled[] = {{MEMBER(drvbus::morvane80211_fennel_sync_enabled, enabled), wholeValue}};
+constexpr Field strategy[] = {{MEMBER(drvbus::morvane80211_fennel_strategy, param), wholeValue}};
+
 struct WordInRecord {
   std::int32_t type;
-  std::uint32_t length;
-  Fill fill;
-  std::uint32_t offset;
+  RecordLayout record;
+  Fill fill = Fill::zeroed;
   bool mayBeLarger = false;  ///< The caller's memory may be larger than a word.
 };
 constexpr WordInRecord wordsInRecords[] = {
-    {.type = MORVANE80211_IOC_TXPOWER, .length = 12, .fill = Fill::zeroed, .offset = 8},
+    {.type = MORVANE80211_IOC_TXPOWER, .record = transmitPower},
     {.type = MORVANE80211_IOC_FENNEL_SYNC_ENABLED,
-     .length = sizeof(drvbus::morvane80211_fennel_sync_enabled),
-     .fill = Fill::zeroed,
-     .offset = offsetof(drvbus::morvane80211_fennel_sync_enabled, enabled)},
-    {.type = MORVANE80211_IOC_FENNEL_STRATEGY,
-     .length = sizeof(drvbus::morvane80211_fennel_strategy),
-     .fill = Fill::zeroed,
-     .offset = offsetof(drvbus::morvane80211_fennel_strategy, param)},
-    {.type = MORVANE80211_IOC_DESENSE_LEVEL, .length = 8, .fill = Fill::zeroed, .offset = 4, .mayBeLarger = true},
-    {.type = MORVANE80211_IOC_TX_NSS, .length = 8, .fill = Fill::zeroed, .offset = 4, .mayBeLarger = true},
-    {.type = MORVANE80211_IOC_FENNEL_OPER_MODE,
-     .length = sizeof(drvbus::morvane80211_fennel_oper_mode),
-     .fill = Fill::zeroed,
-     .offset = offsetof(drvbus::morvane80211_fennel_oper_mode, mode)},
-    {.type = MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL,
-     .length = sizeof(fields::FennelChannel),
-     .fill = Fill::versioned,
-     .offset = offsetof(fields::FennelChannel, channel)},
-    {.type = MORVANE80211_IOC_FENNEL_COMMON_CHANNEL,
-     .length = sizeof(fields::FennelChannel),
-     .fill = Fill::versioned,
-     .offset = offsetof(fields::FennelChannel, channel)},
+     .record{sizeof(drvbus::morvane80211_fennel_sync_enabled), syncEnabled}},
+    {.type = MORVANE80211_IOC_FENNEL_STRATEGY, .record{sizeof(drvbus::morvane80211_fennel_strategy), strategy}},
+    {.type = MORVANE80211_IOC_DESENSE_LEVEL, .record = singleWord, .mayBeLarger = true},
+    {.type = MORVANE80211_IOC_TX_NSS, .record = singleWord, .mayBeLarger = true},
+    {.type = MORVANE80211_IOC_FENNEL_OPER_MODE, .record = fennelMode},
+    {.type = MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL, .record = fennelChannel, .fill = Fill::versioned},
+    {.type = MORVANE80211_IOC_FENNEL_COMMON_CHANNEL, .record = fennelChannel, .fill = Fill::versioned},
 };
 
 /// Fetches `record` and copies `count` bytes of it to the caller, whose memory is known to have room for them.
@@ -61,7 +52,7 @@ std::int32_t getPart(const Query& query, ByteString record, std::size_t offset, 
 
 std::int32_t getWordInRecord(const Query& query, const WordInRecord& row) {
   if (row.mayBeLarger ? query.size < wordSize : query.size != wordSize) return kM11NotSupportedErr;
-  return getPart(query, makeRecord(row.length, row.fill), row.offset, wordSize);
+  return getPart(query, makeRecord(row.record.length, row.fill), row.record.fields.front().offset, wordSize);
 }
 
 enum RecordRule : unsigned {
@@ -82,13 +73,11 @@ constexpr CallersRecord callersRecords[] = {
      .rules = zeroVersion},
     {.type = MORVANE80211_IOC_FENNEL_TANDEM_DIAGNOSTICS, .length = 80, .rules = zeroVersion},
     {.type = MORVANE80211_IOC_FENNEL_VIDCAST_STATISTICS, .length = vidcastStatisticsLength, .rules = zeroVersion},
-    {.type = MORVANE80211_IOC_FENNEL_STATISTICS,
-     .length = sizeof(fields::FennelStatistics),
-     .rules = zeroVersion | sendBack},
+    {.type = MORVANE80211_IOC_FENNEL_STATISTICS, .length = sizeof(FennelStatistics), .rules = zeroVersion | sendBack},
     {.type = MORVANE80211_IOC_FENNEL_LOW_LATENCY_STATISTICS,
      .length = sizeof(drvbus::morvane80211_fennel_low_latency_statistics),
      .rules = zeroVersion | sendBack},
-    {.type = MORVANE80211_IOC_FENNEL_PEER_DATABASE, .length = fields::fennelPeerDatabaseLength, .rules = zeroAll},
+    {.type = MORVANE80211_IOC_FENNEL_PEER_DATABASE, .length = fennelPeerDatabaseLength, .rules = zeroAll},
     {.type = MORVANE80211_IOC_LAST_ASSOC_HISTORY, .length = associationHistoryLength, .rules = zeroAll},
     {.type = MORVANE80211_IOC_CHIP_POWER_RANGE, .length = 52, .rules = zeroAll | mayBeLarger},
     {.type = MORVANE80211_IOC_HW_ADDR, .length = 12, .rules = zeroAll | mayBeLarger},

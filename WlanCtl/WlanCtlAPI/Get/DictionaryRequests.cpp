@@ -226,10 +226,7 @@ std::int32_t getWakeParameters(Query& query, Dictionary& into) {
   const Array emptyPatterns(wakePatterns.kind.capacity, ByteString(wakePattern.kind.size));
   std::ignore = writeValue(record, wakePatterns.offset, wakePatterns.kind, emptyPatterns);
 
-  if (const auto status = fetchFields(query, record, wakeParameters.fields, into)) return status;
-  into.add("WOW_WAKE_CONDITIONS",
-           numbersOfSetBits(RecordReader{record}.bytes(wakeConditionsOffset), wakeConditionCount));
-  return 0;
+  return fetchFields(query, record, wakeParameters.fields, into);
 }
 
 std::int32_t getTrapInfo(Query& query, Dictionary& dictionary) {

@@ -101,9 +101,9 @@ class Link {
   }
 
   std::uint32_t htSpeed(const Width& width) const {
-    const auto record = read(MORVANE80211_IOC_MCS_INDEX_SET, fields::mcsIndexSetLength);
+    const auto record = read(MORVANE80211_IOC_MCS_INDEX_SET, fields::mcsIndexSet.length);
     if (!record) return 0;
-    const auto bitmap = RecordReader{*record}.bytes(fields::mcsBitmap.offset);
+    const auto bitmap = RecordReader{*record}.bytes(fields::mcsIndexSet.fields.front().offset);
     std::uint32_t most = 0;
     for (std::uint32_t mcs = 0; mcs < htMCSCount; ++mcs) {
       if (platform::isBitSetInBytes(bitmap, mcs)) most = std::max(most, htSixthsPerSymbol(mcs, width));
@@ -112,11 +112,11 @@ class Link {
   }
 
   std::uint32_t legacySpeed() const {
-    const auto record = read(MORVANE80211_IOC_RATE_SET, fields::rateSetLength);
+    const auto record = read(MORVANE80211_IOC_RATE_SET, fields::rateSet.length);
     if (!record) return 0;
-    const auto rates = readValue(*record, fields::ratesOffset, fields::rateList);
+    const auto rates = readFields(*record, fields::rateSet.fields);
     std::uint32_t highest = 0;
-    for (const auto& rate : *rates.get<Array>()) {
+    for (const auto& rate : *rates[wholeValue].get<Array>()) {
       highest = std::max(highest, rate["RATESET_RATE"].number<std::uint32_t>().value());
     }
     return highest;

@@ -51,9 +51,6 @@ inline bool isOneOf(std::int32_t type, std::span<const std::int32_t> types) {
   return std::ranges::count(types, type) > 0;
 }
 
-/// `bitmap` must hold `bitCount` bits.
-Array numbersOfSetBits(ByteView bitmap, std::int32_t bitCount);
-
 // Each function answers the types in its tables, and returns none for any other type.
 std::optional<std::int32_t> getIntoBuffer(Query& query);
 std::optional<std::int32_t> getAppending(Query& query);

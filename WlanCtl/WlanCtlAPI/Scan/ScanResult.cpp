@@ -18,6 +18,7 @@ constexpr Field recordFields[] = {
     {MEMBER(ScanRecord, bssid).as(mac), "BSSID"},
     {MEMBER(ScanRecord, rates).countedBy(MEMBER(ScanRecord, num_rates)), "RATES"},
     {MEMBER(ScanRecord, age), "AGE"},
+    {MEMBER(ScanRecord, flags).as(bitNumbers(5)), "SCAN_RESULT_NET_FLAGS"},
     {MEMBER(ScanRecord, flags).as(bit(0)), "SCAN_RESULT_FROM_PROBE_RSP"},
     {MEMBER(ScanRecord, flags).as(bit(4)), "SCAN_RESULT_OWE_MULTI_SSID"},
 };
@@ -25,15 +26,6 @@ constexpr Field recordFields6GHz[] = {
     {MEMBER(ScanRecord, flags).as(bit(2)), "SCAN_RESULT_FROM_FILS_DISC_FRAME", unlessZero},
     {MEMBER(ScanRecord, flags).as(bit(3)), "SCAN_RESULT_INCL_SHORT_SSID", unlessZero},
 };
-
-Array positionsOfFlags(std::uint8_t flags) {
-  constexpr std::int32_t knownFlags = 5;
-  Array positions;
-  for (std::int32_t position = 0; position < knownFlags; ++position) {
-    if ((flags >> position & 1) != 0) positions.emplace_back(position);
-  }
-  return positions;
-}
 
 /// A network with the privacy bit uses WEP only if it sends neither a WPA nor an RSN element. An element that is
 /// malformed, or whose group cipher this radio lacks, is left out, but the network is still no WEP network.
@@ -111,7 +103,6 @@ void describeNetwork(const ScanRecord& record, const NetworkIdentity& identity, 
   readFields(platform::bytesOf(record), recordFields, into);
   if (features.has6GHz) readFields(platform::bytesOf(record), recordFields6GHz, into);
   into.set("AP_MODE", rawValue(apModeOf(record)));
-  into.set("SCAN_RESULT_NET_FLAGS", positionsOfFlags(record.flags));
   if (identity.shortSSID) into.set("SHORT_SSID", *identity.shortSSID);
   if (!identity.ssid.empty()) {
     into.set("SSID", identity.ssid);

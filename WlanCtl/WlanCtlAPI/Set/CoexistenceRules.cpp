@@ -43,8 +43,10 @@ static_assert(fitsRecord(profileFields, profileSize) && fitsRecord(desenseLists,
 bool writeLists(RecordWriter slot, Fields lists, const char* countKey, const Value& profile) {
   const auto stated = fieldNumber<std::uint32_t>(profile[countKey]);
   return stated && std::ranges::all_of(lists, [&](const Field& list) {
-           return *stated == 0 ||
-                  writeFirst(slot, list.offset, list.kind, profile[list.key], std::min(*stated, list.kind.capacity));
+           const auto count = std::min(*stated, list.kind.capacity);
+           const auto* given = profile[list.key].get<Array>();
+           return count == 0 || (given != nullptr && given->size() >= count &&
+                                 writeValue(slot, list.offset, list.kind, Array(given->data(), given->data() + count)));
          });
 }
 

@@ -19,7 +19,6 @@ using namespace setFlags;
 using InterfaceCreation = drvbus::morvane80211_virt_if_create_data;
 using InterfaceDeletion = drvbus::morvane80211_virt_if_delete_data;
 using CountryCode = drvbus::morvane80211_country_code_data;
-using OperatingMode = drvbus::morvane80211_fennel_oper_mode;
 
 constexpr Field interfaceCreateFields[] = {{MEMBER(InterfaceCreation, mac), "VIRT_IF_MAC"},
                                            {MEMBER(InterfaceCreation, role), "VIRT_IF_ROLE"}};
@@ -35,13 +34,8 @@ constexpr Field desensedBandFields[] = {
 };
 constexpr Field softAPSwitchFields[] = {{0, i8, "HostApEnabled", mayBeAbsent | lenient}};
 
-constexpr Field oneWord[] = {{4, i32, wholeValue}};
-constexpr Field channelWord[] = {{MEMBER(FennelChannel, channel), wholeValue}};
-constexpr Field modeWord[] = {{MEMBER(OperatingMode, mode), wholeValue}};
-constexpr Field powerWords[] = {{powerStates, wholeValue}};
-constexpr Field fourWords[] = {{8, wordList, wholeValue}};
-constexpr Field fourWordsOrZeros[] = {{8, wordList, wholeValue, lenient}};
-constexpr Field rateSet[] = {{ratesOffset, rateList, wholeValue}};
+constexpr Field wordOrZeroFields[] = {{8, wordListFields[0].kind, wholeValue, lenient}};
+constexpr RecordLayout wordsOrZeros{wordList.length, wordOrZeroFields};
 constexpr Field restrictedChannels[] = {{4, i16.times(63).countedAt(132), wholeValue}};
 
 std::int32_t fillWord(SetCall& call) {
@@ -102,19 +96,13 @@ std::int32_t fillDefaultChannelFlags(SetCall& call) {
   return 0;
 }
 
-std::int32_t fillTransmitPower(SetCall& call) {
+std::int32_t fillPowerUnit(SetCall& call) {
   constexpr std::uint32_t unit = 1;
   call.record().put<std::uint32_t>(4, unit);
-  call.record().put<std::int32_t>(8, call.integer());
   return 0;
 }
 
 std::int32_t checkStreamCount(SetCall& call) { return require(call.integer() >= 1 && call.integer() <= 254); }
-
-std::int32_t fillMCSIndexSet(SetCall& call) {
-  const auto bitmap = call.record().bytes(mcsBitmap.offset, mcsBitmap.kind.size);
-  return require(writeBitNumbers(bitmap, call.object(), bitmap.size() * 8));
-}
 
 std::int32_t fillElementAction(SetCall& call) {
   return require(writeValue(call.record(), 8, boolean32, call.object()["CUSTOM_IE_ADD"]));
@@ -192,20 +180,18 @@ constexpr SetRule plainRuleTable[] = {
      .fill = fillCipherKey},
     {.type = MORVANE80211_IOC_SET_MAC_ADDRESS, .takes = Takes::anything, .record{12}, .fill = fillMACAddress},
 
-    {.type = MORVANE80211_IOC_TXPOWER, .takes = Takes::integer, .record{12}, .fill = fillTransmitPower},
+    {.type = MORVANE80211_IOC_TXPOWER, .takes = Takes::integer, .record = transmitPower, .fill = fillPowerUnit},
     {.type = MORVANE80211_IOC_DESENSE_LEVEL,
      .takes = Takes::integer,
-     .record{8, oneWord},
+     .record = singleWord,
      .flags = needsSize | unversioned},
     {.type = MORVANE80211_IOC_TX_NSS,
      .takes = Takes::integer,
-     .record{8, oneWord},
+     .record = singleWord,
      .flags = needsSize | unversioned,
      .fill = checkStreamCount},
-    {.type = MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL,
-     .takes = Takes::integer,
-     .record{sizeof(FennelChannel), channelWord}},
-    {.type = MORVANE80211_IOC_FENNEL_OPER_MODE, .takes = Takes::integer, .record{sizeof(OperatingMode), modeWord}},
+    {.type = MORVANE80211_IOC_FENNEL_SECONDARY_MASTER_CHANNEL, .takes = Takes::integer, .record = fennelChannel},
+    {.type = MORVANE80211_IOC_FENNEL_OPER_MODE, .takes = Takes::integer, .record = fennelMode},
 
     {.type = MORVANE80211_IOC_SSID, .takes = Takes::object, .fill = fillSSID},
     {.type = MORVANE80211_IOC_BSSID,
@@ -219,26 +205,14 @@ constexpr SetRule plainRuleTable[] = {
      .flags = needsSize,
      .fill = fillCountryCode},
 
-    {.type = MORVANE80211_IOC_POWER, .takes = Takes::object, .record{sizeof(PowerData), powerWords}},
-    {.type = MORVANE80211_IOC_RATE_SET, .takes = Takes::object, .record{rateSetLength, rateSet}, .flags = needsSize},
-    {.type = MORVANE80211_IOC_TX_ANTENNA, .takes = Takes::object, .record{wordListLength, fourWords}},
-    {.type = MORVANE80211_IOC_ANTENNA_DIVERSITY, .takes = Takes::object, .record{wordListLength, fourWords}},
-    {.type = MORVANE80211_IOC_MCS_INDEX_SET,
-     .takes = Takes::object,
-     .record{mcsIndexSetLength},
-     .fill = fillMCSIndexSet},
-    {.type = MORVANE80211_IOC_TX_CHAIN_POWER,
-     .takes = Takes::object,
-     .record{wordListLength, fourWordsOrZeros},
-     .flags = quiet},
-    {.type = MORVANE80211_IOC_THERMAL_THROTTLING,
-     .takes = Takes::object,
-     .record{wordListLength, fourWordsOrZeros},
-     .flags = quiet},
-    {.type = MORVANE80211_IOC_CHAIN_ACK,
-     .takes = Takes::object,
-     .record{wordListLength, fourWordsOrZeros},
-     .flags = quiet},
+    {.type = MORVANE80211_IOC_POWER, .takes = Takes::object, .record = powerStates},
+    {.type = MORVANE80211_IOC_RATE_SET, .takes = Takes::object, .record = rateSet, .flags = needsSize},
+    {.type = MORVANE80211_IOC_TX_ANTENNA, .takes = Takes::object, .record = wordList},
+    {.type = MORVANE80211_IOC_ANTENNA_DIVERSITY, .takes = Takes::object, .record = wordList},
+    {.type = MORVANE80211_IOC_MCS_INDEX_SET, .takes = Takes::object, .record = mcsIndexSet},
+    {.type = MORVANE80211_IOC_TX_CHAIN_POWER, .takes = Takes::object, .record = wordsOrZeros, .flags = quiet},
+    {.type = MORVANE80211_IOC_THERMAL_THROTTLING, .takes = Takes::object, .record = wordsOrZeros, .flags = quiet},
+    {.type = MORVANE80211_IOC_CHAIN_ACK, .takes = Takes::object, .record = wordsOrZeros, .flags = quiet},
     {.type = MORVANE80211_IOC_LTE_RESTRICTED_CHANNELS,
      .takes = Takes::object,
      .record{136, restrictedChannels},

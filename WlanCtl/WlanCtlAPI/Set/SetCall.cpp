@@ -23,24 +23,6 @@ bool writeEntries(RecordWriter record, Fields table, const Value& from) {
   return dictionary != nullptr && writeFields(record, table, *dictionary);
 }
 
-bool writeFirst(RecordWriter record, std::size_t offset, const Kind& kind, const Value& array, std::size_t count,
-                unsigned flags) {
-  const auto* elements = array.get<Array>();
-  if (elements == nullptr || elements->size() < count) return false;
-  return writeValue(record, offset, kind, Array(elements->data(), elements->data() + count), flags);
-}
-
-bool writeBitNumbers(MutableBytes bitmap, const Value& array, std::size_t limit) {
-  const auto* elements = array.get<Array>();
-  if (elements == nullptr) return false;
-  for (const auto& element : *elements) {
-    const auto number = fieldNumber<std::uint32_t>(element);
-    if (!number || *number >= limit) return false;
-    platform::setBitInBytes(bitmap, *number);
-  }
-  return true;
-}
-
 std::int32_t writeMACText(RecordWriter record, std::size_t offset, const Value& text) {
   constexpr std::size_t longestText = 17;
   const auto* characters = text.get<std::string>();

@@ -46,13 +46,6 @@ inline std::int32_t require(bool isAcceptable) { return isAcceptable ? 0 : kM11P
 /// Works like `writeFields`, and also returns false if `from` is not a dictionary.
 [[nodiscard]] bool writeEntries(RecordWriter record, Fields table, const Value& from);
 
-/// Writes the first `count` elements of an array as a list of `kind`. The array may have more.
-[[nodiscard]] bool writeFirst(RecordWriter record, std::size_t offset, const Kind& kind, const Value& array,
-                              std::size_t count, unsigned flags = 0);
-
-/// Sets the bit of each number in an array; false unless all are below `limit`.
-[[nodiscard]] bool writeBitNumbers(MutableBytes bitmap, const Value& array, std::size_t limit);
-
 /// Returns a status. A text that is short enough but is not an address gives `kM11NoMemoryErr`, as callers expect.
 std::int32_t writeMACText(RecordWriter record, std::size_t offset, const Value& text);
 

@@ -15,9 +15,6 @@ enum class Takes : std::uint8_t {
   record,      ///< The address of a driver record of the rule's length, which is copied.
 };
 
-/// A field with this key receives the caller's whole integer or object.
-inline constexpr const char* wholeValue = "";
-
 namespace setFlags {
 enum : unsigned {
   needsSize = 1 << 0,    ///< `size` must not be 0. An integer needs 4 or more, and exactly 4 without this flag.

@@ -14,13 +14,6 @@ namespace {
 using namespace fields;
 using namespace setFlags;
 
-std::int32_t fillWakeConditions(SetCall& call) {
-  const auto& conditions = call.object()["WOW_WAKE_CONDITIONS"];
-  const auto bitmap = call.record().bytes(wakeConditionsOffset, 1);
-  return require(conditions.isNull() || (elementCount(conditions) <= wakeConditionCount &&
-                                         writeBitNumbers(bitmap, conditions, wakeConditionCount)));
-}
-
 /// Works like `writeFields`, but truncates a list that exceeds its capacity.
 bool writeCuttingLists(RecordWriter record, Fields table, Dictionary from) {
   for (const auto& field : table) {
@@ -135,11 +128,7 @@ constexpr SetRule stationRuleTable[] = {
      .takes = Takes::dictionary,
      .flags = needsSize,
      .fill = fillBackgroundScan},
-    {.type = MORVANE80211_IOC_WOW_PARAMETERS,
-     .takes = Takes::dictionary,
-     .record = wakeParameters,
-     .flags = quiet,
-     .fill = fillWakeConditions},
+    {.type = MORVANE80211_IOC_WOW_PARAMETERS, .takes = Takes::dictionary, .record = wakeParameters, .flags = quiet},
     {.type = MORVANE80211_IOC_OFFLOAD_SCAN,
      .takes = Takes::dictionary,
      .record{offloadScan.length},
