@@ -70,8 +70,7 @@ void fillField(RecordWriter record, const Field& field, const Value& value) {
   const auto& kind = field.kind;
   if (kind.capacity == 0) return fillOne(record.bytes(field.offset, kind.size), kind, value);
 
-  const auto* list = value.get<Array>();
-  const auto entries = list != nullptr ? std::span{*list} : std::span<const Value>{};
+  const auto entries = entriesOf(value);
   const auto count = std::min<std::uint64_t>(entries.size(), kind.capacity);
   for (std::size_t index = 0; index < count; ++index) {
     fillOne(record.bytes(field.offset + index * kind.size, kind.size), kind, entries[index]);

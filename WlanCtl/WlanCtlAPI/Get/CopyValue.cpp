@@ -130,8 +130,7 @@ Copy copyValue(const Handle& handle, std::int32_t type, MorvaneValueRef referenc
 }
 
 bool isAnyRadioOn(const Value& powerStates) {
-  const auto* states = powerStates.get<Array>();
-  return states != nullptr && std::ranges::any_of(*states, [](const Value& state) { return state != Value{0}; });
+  return std::ranges::any_of(entriesOf(powerStates), [](const Value& state) { return state != Value{0}; });
 }
 
 constexpr std::pair<std::int32_t, const char*> infoEntries[] = {

@@ -59,8 +59,7 @@ std::int32_t Association::attempt() {
 }
 
 bool listsSuite(const Value& suites, std::int32_t type) {
-  const auto* types = suites.get<Array>();
-  return types != nullptr && std::ranges::count(*types, Value{type}) != 0;
+  return std::ranges::count(entriesOf(suites), Value{type}) != 0;
 }
 
 }  // namespace wlanctl

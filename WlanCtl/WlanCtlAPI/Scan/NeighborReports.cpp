@@ -8,11 +8,6 @@ namespace {
 constexpr auto listKey = "ORIG_RNR_CHANNEL_LIST";
 constexpr auto hiddenKey = "ORIG_RNR_CHANNEL_FROM_HIDDEN_BSS";
 
-std::span<const Value> entriesOf(const Value& array) {
-  const auto* entries = array.get<Array>();
-  return entries != nullptr ? std::span{*entries} : std::span<const Value>{};
-}
-
 std::optional<std::int32_t> computedShortSSID(const NetworkIdentity& identity) {
   return identity.ssid.empty() ? std::nullopt : std::optional{shortSSIDOf(identity.ssid)};
 }

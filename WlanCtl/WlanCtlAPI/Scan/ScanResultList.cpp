@@ -10,9 +10,8 @@ namespace {
 /// through the pair's open network.
 bool isHiddenOWE(const ScanRecord& record, const Dictionary& network) {
   constexpr std::int32_t owe = 18;
-  const auto* suites = network["RSN_IE"]["IE_KEY_RSN_AUTHSELS"].get<Array>();
-  return (record.flags & ScanRecord::oweMultipleSSID) != 0 && suites != nullptr &&
-         std::ranges::count(*suites, Value{owe}) != 0;
+  return (record.flags & ScanRecord::oweMultipleSSID) != 0 &&
+         std::ranges::count(entriesOf(network["RSN_IE"]["IE_KEY_RSN_AUTHSELS"]), Value{owe}) != 0;
 }
 
 /// Tells whether `record` may belong to a network of this mode.

@@ -44,22 +44,22 @@ bool writeLists(RecordWriter slot, Fields lists, const char* countKey, const Val
   const auto stated = fieldNumber<std::uint32_t>(profile[countKey]);
   return stated && std::ranges::all_of(lists, [&](const Field& list) {
            const auto count = std::min(*stated, list.kind.capacity);
-           const auto* given = profile[list.key].get<Array>();
-           return count == 0 || (given != nullptr && given->size() >= count &&
-                                 writeValue(slot, list.offset, list.kind, Array(given->data(), given->data() + count)));
+           const auto given = entriesOf(profile[list.key]);
+           return count == 0 || (given.size() >= count &&
+                                 writeValue(slot, list.offset, list.kind, Array(given.begin(), given.begin() + count)));
          });
 }
 
 std::int32_t fillProfiles(SetCall& call) {
   const auto bands = call.written().at<std::uint32_t>(4);
   const auto count = call.written().at<std::uint32_t>(8);
-  const auto& profiles = call.object()["BTC_PROF_PROFILES"];
+  const auto profiles = entriesOf(call.object()["BTC_PROF_PROFILES"]);
   if ((bands & profile_bands::on2_4GHz) != 0 && (bands & profile_bands::on5GHz) != 0) return kM11ParamErr;
-  if (count == 0 || count > mostProfiles || count > elementCount(profiles)) return kM11ParamErr;
+  if (count == 0 || count > mostProfiles || count > profiles.size()) return kM11ParamErr;
 
   for (std::size_t index = 0; index < count; ++index) {
     const auto slot = call.record().bytes(firstProfile + index * profileSize, profileSize);
-    const auto& profile = profiles.get<Array>()->at(index);
+    const auto& profile = profiles[index];
     if (!writeEntries(slot, profileFields, profile) || !writeLists(slot, chainLists, "BTC_PROF_NUM_CHAINS", profile) ||
         !writeLists(slot, desenseLists, "BTC_PROF_NUM_DESENSE_LEVELS", profile)) {
       return kM11ParamErr;

@@ -92,8 +92,8 @@ std::int32_t fillRoamProfiles(SetCall& call) {
   using namespace roam_profile;
   const auto band = bandOf(call.dictionary());
   const auto count = fieldNumber<std::uint32_t>(call.object()["ROAM_PROF_NUM"]).value_or(0);
-  const auto& profiles = call.object()["ROAM_PROF"];
-  if (!band || count == 0 || count > mostSlots || count > elementCount(profiles)) return kM11ParamErr;
+  const auto profiles = entriesOf(call.object()["ROAM_PROF"]);
+  if (!band || count == 0 || count > mostSlots || count > profiles.size()) return kM11ParamErr;
   call.record().put<std::uint32_t>(bandOffset, *band);
   call.record().put<std::uint32_t>(countOffset, count);
 
@@ -101,7 +101,7 @@ std::int32_t fillRoamProfiles(SetCall& call) {
   for (std::size_t index = 0; index < count; ++index) {
     const auto slot = call.record().bytes(slotsOffset + index * slotSize, slotSize);
     for (const auto table : {Fields{slotFields}, ownBoostFields(*band), has6GHz ? slot6GHzFields : Fields{}}) {
-      if (!writeEntries(slot, table, profiles.get<Array>()->at(index))) return kM11ParamErr;
+      if (!writeEntries(slot, table, profiles[index])) return kM11ParamErr;
     }
   }
   return 0;

@@ -30,9 +30,4 @@ std::int32_t writeMACText(RecordWriter record, std::size_t offset, const Value& 
   return writeValue(record, offset, fields::mac, text) ? 0 : kM11NoMemoryErr;
 }
 
-std::size_t elementCount(const Value& array) {
-  const auto* elements = array.get<Array>();
-  return elements != nullptr ? elements->size() : 0;
-}
-
 }  // namespace wlanctl

@@ -49,7 +49,4 @@ inline std::int32_t require(bool isAcceptable) { return isAcceptable ? 0 : kM11P
 /// Returns a status. A text that is short enough but is not an address gives `kM11NoMemoryErr`, as callers expect.
 std::int32_t writeMACText(RecordWriter record, std::size_t offset, const Value& text);
 
-/// Returns 0 for a value that is not an array.
-std::size_t elementCount(const Value& array);
-
 }  // namespace wlanctl

@@ -68,12 +68,13 @@ std::int32_t fillLeakyAccessPoints(SetCall& call) {
   if (call.object()["LEAKY_AP_SSID"] == Value{""}) return kM11ParamErr;
   if (!learned.isNull() && learned.get<Array>() == nullptr) return kM11ParamErr;
 
-  const auto count = std::min(elementCount(learned), mostEntries);
+  const auto accessPoints = entriesOf(learned);
+  const auto count = std::min(accessPoints.size(), mostEntries);
   call.record().put<std::uint32_t>(0, version);
   call.record().put<std::uint32_t>(countOffset, count);
   for (std::size_t index = 0; index < count; ++index) {
     const auto entry = call.record().bytes(firstEntry + index * entrySize, entrySize);
-    const auto& accessPoint = learned.get<Array>()->at(index);
+    const auto& accessPoint = accessPoints[index];
     if (const auto status = writeMACText(entry, 40, accessPoint["LEAKY_AP_BSSID"])) return status;
     if (!writeValue(entry, 48, data(72), accessPoint["LEAKY_AP_LEARNED_DATA"])) return kM11ParamErr;
   }
