@@ -2,6 +2,7 @@
 
 #include "WlanCtl/WlanCtlAPI/Base.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Member.h"
+#include "platform/drvbus/ChannelFlags.h"
 
 /// These tables describe the records that are both read and written.
 namespace wlanctl::fields {
@@ -40,6 +41,12 @@ inline constexpr RecordLayout mcsIndexSet{16, mcsIndexFields};
 using ChannelData = drvbus::morvane80211_channel_data;
 inline constexpr Field currentChannelFields[] = {{MEMBER(ChannelData, channel.channel), "CHANNEL"},
                                                  {MEMBER(ChannelData, channel.flags), "CHANNEL_FLAGS", mayBeAbsent}};
+
+/// Gives the flags of a channel for which a caller has left out "CHANNEL_FLAGS".
+constexpr std::uint32_t defaultChannelFlags(std::uint32_t channel) {
+  using enum drvbus::ChannelFlag;
+  return rawValue(width20MHz) | rawValue(channel <= drvbus::last2_4GHzChannel ? band2_4GHz : band5GHz);
+}
 
 inline constexpr Field protectionModeFields[] = {{4, i32, "PROTMODE"}, {8, i32, "PROTMODE_THRESHOLD"}};
 inline constexpr RecordLayout protectionMode{12, protectionModeFields};

@@ -1,9 +1,8 @@
 #include "WlanCtl/WlanCtlAPI/Join/OwnNetwork.h"
 
-#include "WlanCtl/WlanCtlAPI/Fields/Member.h"
+#include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
 #include "WlanCtl/WlanCtlAPI/Join/SecurityElement.h"
 #include "WlanCtl/WlanCtlAPI/Requests/Transport.h"
-#include "platform/drvbus/ChannelFlags.h"
 
 namespace wlanctl {
 namespace {
@@ -30,11 +29,6 @@ bool matchesIBSSElement(const Value& rsn) {
          listsSuite(rsn["IE_KEY_RSN_AUTHSELS"], keyManagementType::psk) && !isTrue(capabilities["PRE_AUTH"]) &&
          !isTrue(capabilities["NO_PAIRWISE"]) && capabilities["PTKSA_REPLAY_COUNTERS"] == 4 &&
          capabilities["GTKSA_REPLAY_COUNTERS"] == 1;
-}
-
-std::uint32_t defaultChannelFlags(std::uint32_t channel) {
-  using enum drvbus::ChannelFlag;
-  return rawValue(width20MHz) | rawValue(channel <= drvbus::last2_4GHzChannel ? band2_4GHz : band5GHz);
 }
 
 bool takeSSID(SecretRecord<APModeRecord>& record, const Dictionary& parameters) {

@@ -4,7 +4,6 @@
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
 #include "WlanCtl/WlanCtlAPI/Set/SetRule.h"
 #include "platform/drvbus/AssociationRecords.h"
-#include "platform/drvbus/ChannelFlags.h"
 #include "platform/drvbus/FennelRecords.h"
 #include "platform/text/Unicode.h"
 
@@ -87,11 +86,9 @@ std::int32_t fillCountryCode(SetCall& call) {
 }
 
 std::int32_t fillDefaultChannelFlags(SetCall& call) {
-  using enum drvbus::ChannelFlag;
   if (!call.dictionary().contains("CHANNEL_FLAGS")) {
-    const bool is2_4GHz = call.written().at<ChannelData>(0).channel.channel <= drvbus::last2_4GHzChannel;
-    call.record().put<std::uint32_t>(offsetof(ChannelData, channel.flags),
-                                     rawValue(width20MHz) | rawValue(is2_4GHz ? band2_4GHz : band5GHz));
+    const auto channel = call.written().at<ChannelData>(0).channel.channel;
+    call.record().put<std::uint32_t>(offsetof(ChannelData, channel.flags), defaultChannelFlags(channel));
   }
   return 0;
 }
