@@ -104,9 +104,8 @@ bool takesFennelBridge(const drvbus::Service& service) {
 std::int32_t bindToFennelBridge(Handle& handle, const std::string& name) {
   logger.log("Morvane80211BindToInterface: {} using compatibility mode", name);
   haltMonitoring(handle);
-  const bool fits = name.size() < drvbus::interfaceNameSize;
-  handle.setBinding(fits ? Binding{name, Binding::Path::fennelBridge} : Binding{});
-  return fits ? 0 : kM11ParamErr;
+  handle.setBinding({name, Binding::Path::fennelBridge});
+  return 0;
 }
 
 }  // namespace

@@ -15,17 +15,14 @@ using drvbus::Capability, drvbus::ScanType;
 
 /// A scan that a client has asked for, in the form that this radio accepts.
 struct Scan {
-  enum class Manner { blocking, asynchronous };
-
   std::shared_ptr<const Binding> binding{};  ///< Only the user client that has asked for a scan gets its results.
   ScanParameters parameters;
-  Manner manner = Manner::blocking;
+  bool isBlocking = true;
   bool usesMultipleRecord = false;
 
   bool isDirected() const {
     const auto& target = parameters.target;
-    return manner == Manner::blocking &&
-           (usesMultipleRecord || target.shortSSID || (target.ssid && !target.ssid->empty()));
+    return isBlocking && (usesMultipleRecord || target.shortSSID || (target.ssid && !target.ssid->empty()));
   }
 
   ScanResultList emptyList() const {
@@ -47,7 +44,7 @@ std::int32_t prepare(const Handle* handle, MorvaneValueRef parameters, Scan& sca
   if (!checked) return kM11ParamErr;
 
   scan.parameters = *std::move(checked);
-  scan.usesMultipleRecord = scan.manner == Scan::Manner::blocking && scan.parameters.target.hasList() &&
+  scan.usesMultipleRecord = scan.isBlocking && scan.parameters.target.hasList() &&
                             !hasCapability(capabilities, Capability::ssidListInScanRecord);
   if (!scan.usesMultipleRecord) return scan.parameters.singleRecord() ? 0 : kM11ParamErr;
   const bool isSupported =
@@ -67,8 +64,7 @@ std::int32_t start(const Handle& handle, const Scan& scan) {
   };
   auto& pending = scan.binding->pending->scan;
   pending.forgetBlocking();
-  const bool isBlocking = scan.manner == Scan::Manner::blocking;
-  return pending.start({isBlocking ? nullptr : std::make_shared<ScanResultList>(scan.emptyList())}, [&] {
+  return pending.start({scan.isBlocking ? nullptr : std::make_shared<ScanResultList>(scan.emptyList())}, [&] {
     return scan.usesMultipleRecord ? request(Request::scanRequestMultiple, scan.parameters.multipleRecord())
                                    : request(Request::scanRequest, scan.parameters.singleRecord().value());
   });
@@ -202,7 +198,7 @@ int32_t Morvane80211Scan(Morvane80211Ref handle, MorvaneValueRef* results, Morva
 
 int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters) {
   return exported(handle, [&] {
-    Scan scan{.manner = Scan::Manner::asynchronous};
+    Scan scan{.isBlocking = false};
     if (const auto status = prepare(handle, parameters, scan)) return status;
     return scan.binding->pending->isBlockingScanRunning ? errors::busy : start(*handle, scan);
   });
