@@ -49,12 +49,11 @@ struct TextRequest {
   std::int32_t type;
   std::uint32_t length;
   std::string (*read)(RecordReader);
-  Size size = Size::ignored;
 };
 constexpr TextRequest textRequests[] = {
     {.type = MORVANE80211_IOC_BSSID, .length = 6, .read = addressAt<0>},
-    {.type = MORVANE80211_IOC_DRIVER_VERSION, .length = 256, .read = leadingText<256>, .size = Size::notZero},
-    {.type = MORVANE80211_IOC_HARDWARE_VERSION, .length = 256, .read = leadingText<256>, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_DRIVER_VERSION, .length = 256, .read = leadingText<256>},
+    {.type = MORVANE80211_IOC_HARDWARE_VERSION, .length = 256, .read = leadingText<256>},
     {.type = MORVANE80211_IOC_COUNTRY_CODE, .length = 3, .read = leadingText<3>},
     {.type = MORVANE80211_IOC_VIRTUAL_IF_PARENT, .length = 16, .read = leadingText<16>},
     {.type = MORVANE80211_IOC_FENNEL_TOP_MASTER, .length = 16, .read = addressAt<4>},
@@ -62,7 +61,6 @@ constexpr TextRequest textRequests[] = {
 };
 
 std::int32_t getText(const Query& query, const TextRequest& row) {
-  if (row.size == Size::notZero && query.size == 0) return kM11NotSupportedErr;
   auto* text = query.container<std::string>();
   if (text == nullptr) return kM11ParamErr;
   auto record = makeRecord(row.length, zeroed);
@@ -75,7 +73,7 @@ constexpr Field supportedChannelFields[] = {{MEMBER(Channel, channel), "SUP_CHAN
                                             {MEMBER(Channel, flags), "SUP_CHANNEL_FLAGS"}};
 constexpr Field stationFields[] = {{4, mac, "STATION_MAC"}, {12, i32, "STATION_RSSI"}};
 constexpr Field pmkFields[] = {{0, i32, "PMKSA_AGE"}, {4, i32, "PMKSA_AKMP"}, {8, mac, "PMKSA_AUTHENTICATOR"}};
-constexpr Field chainPowerFields[] = {
+constexpr Field txChainPowerFields[] = {
     {0, i32, "CHAIN_POWER_STATE"}, {4, i32, "CHAIN_POWER_OFFSET"}, {8, i32, "CHAIN_POWER_CURRENT"},
     {12, i32, "CHAIN_POWER_MIN"},  {16, i32, "CHAIN_POWER_MAX"},
 };
@@ -91,7 +89,7 @@ constexpr Field offloadFields[] = {{0, text(64), "DESC"}, {64, i64, "PACKETS_REC
 constexpr Field channels[] = {{8, nested(sizeof(Channel), supportedChannelFields).times(401).countedAt(4), wholeValue}};
 constexpr Field stations[] = {{8, nested(16, stationFields).times(128).countedAt(4), wholeValue}};
 constexpr Field pmkCache[] = {{8, nested(16, pmkFields).times(128).countedAt(4), wholeValue}};
-constexpr Field chainPowers[] = {{8, nested(20, chainPowerFields).times(4).countedAt(4), wholeValue}};
+constexpr Field chainPowers[] = {{8, nested(20, txChainPowerFields).times(4).countedAt(4), wholeValue}};
 constexpr Field interrupts[] = {{8, nested(72, interruptFields).times(128).countedAt(9224), wholeValue}};
 constexpr Field timers[] = {{8, nested(88, timerFields).times(128).countedAt(11'272), wholeValue}};
 constexpr Field offloads[] = {{8, nested(80, offloadFields).times(128).countedAt(10'248), wholeValue}};
@@ -99,44 +97,32 @@ constexpr Field offloads[] = {{8, nested(80, offloadFields).times(128).countedAt
 constexpr Field capabilityNumbers[] = {{0, bitNumbers(103), wholeValue}};
 constexpr Field mcsNumbers[] = {{4, bitNumbers(77), wholeValue}};
 
-struct ListRequest {
-  std::int32_t type;
-  RecordLayout record;
-  Fill fill;
-  Size size = Size::ignored;
-
-  Array read(RecordReader answer) const {
-    const auto& list = record.fields.front();
-    return std::move(*readValue(answer, list.offset, list.kind).get<Array>());
-  }
-};
-constexpr ListRequest listRequests[] = {
-    {.type = MORVANE80211_IOC_CARD_CAPABILITIES, .record{13, capabilityNumbers}, .fill = zeroed},
+constexpr RecordRequest listRequests[] = {
+    {.type = MORVANE80211_IOC_CARD_CAPABILITIES, .record{13, capabilityNumbers}},
     {.type = MORVANE80211_IOC_POWER, .record = powerStates, .fill = versioned},
-    {.type = MORVANE80211_IOC_SUPPORTED_CHANNELS, .record{4824, channels}, .fill = zeroed, .size = Size::notZero},
-    {.type = MORVANE80211_IOC_HW_SUPPORTED_CHANNELS, .record{4824, channels}, .fill = zeroed, .size = Size::notZero},
-    {.type = MORVANE80211_IOC_RATE_SET, .record = rateSet, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_SUPPORTED_CHANNELS, .record{4824, channels}},
+    {.type = MORVANE80211_IOC_HW_SUPPORTED_CHANNELS, .record{4824, channels}},
+    {.type = MORVANE80211_IOC_RATE_SET, .record = rateSet},
     {.type = MORVANE80211_IOC_TX_ANTENNA, .record = wordList, .fill = versioned},
     {.type = MORVANE80211_IOC_RX_ANTENNA, .record = wordList, .fill = versioned},
     {.type = MORVANE80211_IOC_ANTENNA_DIVERSITY, .record = wordList, .fill = versioned},
-    {.type = MORVANE80211_IOC_STATION_LIST, .record{2056, stations}, .fill = versioned, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_STATION_LIST, .record{2056, stations}, .fill = versioned},
     {.type = MORVANE80211_IOC_MCS_INDEX_SET, .record{mcsIndexSet.length, mcsNumbers}, .fill = versioned},
     {.type = MORVANE80211_IOC_PMK_CACHE, .record{2056, pmkCache}, .fill = versioned},
-    {.type = MORVANE80211_IOC_TX_CHAIN_POWER, .record{88, chainPowers}, .fill = zeroed, .size = Size::notZero},
-    {.type = MORVANE80211_IOC_THERMAL_THROTTLING, .record = wordList, .fill = zeroed, .size = Size::notZero},
-    {.type = MORVANE80211_IOC_CHAIN_ACK, .record = wordList, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_TX_CHAIN_POWER, .record{88, chainPowers}},
+    {.type = MORVANE80211_IOC_THERMAL_THROTTLING, .record = wordList},
+    {.type = MORVANE80211_IOC_CHAIN_ACK, .record = wordList},
     {.type = MORVANE80211_IOC_INTERRUPT_STATS, .record{9232, interrupts}, .fill = versioned},
     {.type = MORVANE80211_IOC_TIMER_STATS, .record{11'280, timers}, .fill = versioned},
     {.type = MORVANE80211_IOC_OFFLOAD_STATS, .record{10'256, offloads}, .fill = versioned},
 };
 
-std::int32_t getArray(const Query& query, const ListRequest& row) {
-  if (row.size == Size::notZero && query.size == 0) return kM11NotSupportedErr;
+std::int32_t getArray(const Query& query, const RecordRequest& row) {
   auto* array = query.container<Array>();
   if (array == nullptr) return kM11ParamErr;
-  auto record = makeRecord(row.record.length, row.fill);
-  if (const auto status = query.fetch(record)) return status;
-  std::ranges::move(row.read(record), std::back_inserter(*array));
+  Dictionary answer;
+  if (const auto status = getRecord(query, row, answer)) return status;
+  std::ranges::move(*answer.find(wholeValue)->get<Array>(), std::back_inserter(*array));
   return 0;
 }
 

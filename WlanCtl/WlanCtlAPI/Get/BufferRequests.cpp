@@ -105,7 +105,6 @@ std::int32_t getLastBroadcastScanTime(const Query& query) {
 std::int32_t getBeaconInfo(const Query& query) {
   constexpr std::size_t recordLength = 1032;
   constexpr std::size_t givenLength = 1024;
-  if (query.size == 0) return kM11NotSupportedErr;
   if (query.size < givenLength) return kM11ParamErr;
   return getPart(query, makeRecord(recordLength, Fill::zeroed), 0, givenLength);
 }

@@ -6,6 +6,7 @@
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ScanResult.h"
+#include "platform/crypto/SecretBytes.h"
 
 // This file answers the types that set keys in the caller's dictionary.
 namespace wlanctl {
@@ -91,81 +92,55 @@ std::int32_t readDesenseBands(RecordReader record, Dictionary& into) {
   return 0;
 }
 
-/// Describes a get without arguments. `readRest` runs after the table and reads what a table cannot express.
-struct RecordRequest {
-  std::int32_t type;
-  RecordLayout record;
-  Fill fill;
-  std::int32_t (*readRest)(RecordReader, Dictionary&) = nullptr;
-  Size size = Size::ignored;
-};
 constexpr RecordRequest recordRequests[] = {
-    {.type = MORVANE80211_IOC_AUTH_TYPE, .record = authType, .fill = zeroed, .size = Size::notZero},
-    {.type = MORVANE80211_IOC_CHANNEL,
-     .record{sizeof(ChannelData), currentChannelFields},
-     .fill = versioned,
-     .size = Size::notZero},
-    {.type = MORVANE80211_IOC_PROTMODE, .record = protectionMode, .fill = zeroed},
+    {.type = MORVANE80211_IOC_AUTH_TYPE, .record = authType},
+    {.type = MORVANE80211_IOC_CHANNEL, .record{sizeof(ChannelData), currentChannelFields}, .fill = versioned},
+    {.type = MORVANE80211_IOC_PROTMODE, .record = protectionMode},
     {.type = MORVANE80211_IOC_PHY_MODE, .record{12, phyModeFields}, .fill = marked},
     {.type = MORVANE80211_IOC_RSSI, .record{52}, .fill = versioned, .readRest = readRSSI},
     {.type = MORVANE80211_IOC_NOISE, .record{52}, .fill = versioned, .readRest = readNoise},
-    {.type = MORVANE80211_IOC_DEAUTH, .record = deauth, .fill = zeroed},
-    {.type = MORVANE80211_IOC_BACKGROUND_SCAN, .record{sizeof(ScanData), backgroundScanFields}, .fill = zeroed},
-    {.type = MORVANE80211_IOC_STATS, .record{20, frameCountFields}, .fill = zeroed},
+    {.type = MORVANE80211_IOC_DEAUTH, .record = deauth},
+    {.type = MORVANE80211_IOC_BACKGROUND_SCAN, .record{sizeof(ScanData), backgroundScanFields}},
+    {.type = MORVANE80211_IOC_STATS, .record{20, frameCountFields}},
     {.type = MORVANE80211_IOC_LAST_RX_PKT_DATA, .record{24, lastPacketFields}, .fill = versioned},
     {.type = MORVANE80211_IOC_RADIO_INFO, .record{8, radioInfoFields}, .fill = versioned},
     {.type = MORVANE80211_IOC_MPDU, .record = mpdu, .fill = versioned},
     {.type = MORVANE80211_IOC_BLOCK_ACK, .record = blockAck, .fill = versioned},
+    {.type = MORVANE80211_IOC_PHY_SUB_MODE,
+     .record{phySubMode.length, phySubMode.fields.subspan(1)},
+     .fill = versioned,
+     .question = phySubMode.fields.first(1)},
     {.type = MORVANE80211_IOC_ROAM_THRESH, .record = roamThreshold, .fill = versioned},
     {.type = MORVANE80211_IOC_VENDOR_DBG_FLAGS, .record = vendorDebug, .fill = marked},
     {.type = MORVANE80211_IOC_LINK_QUAL_EVENT_PARAMS, .record = linkQualityEvent, .fill = versioned},
-    {.type = MORVANE80211_IOC_CDD_MODE, .record = cddMode, .fill = zeroed, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_CDD_MODE, .record = cddMode},
     {.type = MORVANE80211_IOC_FACTORY_MODE,
      .record{factoryMode.length},
      .fill = versioned,
      .readRest = readFactoryMode},
-    {.type = MORVANE80211_IOC_POWER_DEBUG_INFO,
-     .record{powerDebugLength},
-     .fill = zeroed,
-     .readRest = readPowerDebugInfo},
+    {.type = MORVANE80211_IOC_POWER_DEBUG_INFO, .record{powerDebugLength}, .readRest = readPowerDebugInfo},
     {.type = MORVANE80211_IOC_FENNEL_SYNC_STATE, .record{24, syncStateFields}, .fill = versioned},
     {.type = MORVANE80211_IOC_FENNEL_ELECTION_PARAMS, .record{56, electionFields}, .fill = versioned},
-    {.type = MORVANE80211_IOC_DESENSE,
-     .record = desenseLimit,
-     .fill = zeroed,
-     .readRest = readDesenseBands,
-     .size = Size::notZero},
+    {.type = MORVANE80211_IOC_DESENSE, .record = desenseLimit, .readRest = readDesenseBands},
     {.type = MORVANE80211_IOC_OFFLOAD_ARP, .record = offloadARP, .fill = versioned},
     {.type = MORVANE80211_IOC_OFFLOAD_NDP, .record = offloadNDP, .fill = versioned},
     {.type = MORVANE80211_IOC_OFFLOAD_SCAN, .record = offloadScan, .fill = versioned},
     {.type = MORVANE80211_IOC_MCS_VHT, .record = mcsVHT, .fill = versioned},
     {.type = MORVANE80211_IOC_PRIVATE_MAC, .record = privateMAC, .fill = versioned},
-    {.type = MORVANE80211_IOC_LQM_CONFIG, .record = lqmConfig, .fill = zeroed, .size = Size::notZero},
-    {.type = MORVANE80211_IOC_TRAP_RUINLOG_MINI_DUMP,
-     .record{trapMiniDumpLength},
-     .fill = zeroed,
-     .readRest = readTrapMiniDump},
+    {.type = MORVANE80211_IOC_LQM_CONFIG, .record = lqmConfig},
+    {.type = MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE, .record = chainDisable, .fill = versioned, .mapsErrors = false},
+    {.type = MORVANE80211_IOC_TRAP_RUINLOG_MINI_DUMP, .record{trapMiniDumpLength}, .readRest = readTrapMiniDump},
     {.type = MORVANE80211_IOC_MIMO_STATUS, .record{10, mimoStatusFields}, .fill = marked},
     {.type = MORVANE80211_IOC_LQM_METRICS_RUINLOG_DATA,
      .record{linkQualityDumpLength},
-     .fill = zeroed,
      .readRest = readLinkQualityDump},
-    {.type = MORVANE80211_IOC_LQM_RING_BUFFER_DATA,
-     .record{linkQualityDumpLength},
-     .fill = zeroed,
-     .readRest = readLinkQualityDump},
+    {.type = MORVANE80211_IOC_LQM_RING_BUFFER_DATA, .record{linkQualityDumpLength}, .readRest = readLinkQualityDump},
 };
 
 std::int32_t fetchFields(const Query& query, MutableBytes record, Fields table, Dictionary& into) {
   const auto status = query.fetch(record);
   if (status == 0) readFields(record, table, into);
   return status;
-}
-
-std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary& into) {
-  auto record = makeRecord(row.record.length, row.fill);
-  if (const auto status = fetchFields(query, record, row.record.fields, into)) return status;
-  return row.readRest != nullptr ? row.readRest(record, into) : 0;
 }
 
 std::int32_t getAccessPointElements(Query& query, Dictionary& into) {
@@ -181,12 +156,6 @@ std::int32_t getCurrentNetwork(Query& query, Dictionary& into) {
   ScanRecord record{.ie_len = ScanRecord::elementRoom};
   if (const auto status = query.fetch(platform::mutableBytesOf(record))) return status;
   return readSingleScanResult(record, query.binding.capabilities, into);
-}
-
-std::int32_t getPHYSubMode(Query& query, Dictionary& dictionary) {
-  auto record = makeRecord(phySubMode.length, versioned);
-  if (!writeFields(record, phySubMode.fields.first(1), dictionary)) return kM11ParamErr;
-  return fetchFields(query, record, phySubMode.fields.subspan(1), dictionary);
 }
 
 std::int32_t getStationElements(Query& query, Dictionary& dictionary) {
@@ -241,32 +210,37 @@ std::int32_t getTrapInfo(Query& query, Dictionary& dictionary) {
 struct ComposedRequest {
   std::int32_t type;
   std::int32_t (*get)(Query&, Dictionary&);
-  Size size = Size::ignored;
 };
 constexpr ComposedRequest composedRequests[] = {
     {.type = MORVANE80211_IOC_AP_IE_LIST, .get = getAccessPointElements},
-    {.type = MORVANE80211_IOC_PHY_SUB_MODE, .get = getPHYSubMode},
     {.type = MORVANE80211_IOC_WOW_PARAMETERS, .get = getWakeParameters},
     {.type = MORVANE80211_IOC_STA_IE_LIST, .get = getStationElements},
     {.type = MORVANE80211_IOC_STA_STATS, .get = getStationCounts},
     {.type = MORVANE80211_IOC_IE, .get = getCustomElement},
-    {.type = MORVANE80211_IOC_CURRENT_NETWORK, .get = getCurrentNetwork, .size = Size::notZero},
+    {.type = MORVANE80211_IOC_CURRENT_NETWORK, .get = getCurrentNetwork},
     {.type = MORVANE80211_IOC_ROAM_PROFILE, .get = getRoamProfile},
     {.type = MORVANE80211_IOC_BTCOEX_PROFILE, .get = getUCMProfile},
     {.type = MORVANE80211_IOC_TRAP_INFO, .get = getTrapInfo},
-    {.type = MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE, .get = get2GChainDisable},
     {.type = MORVANE80211_IOC_LQM_SUMMARY, .get = getLQMSummary},
 };
 
 }  // namespace
 
+std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary& dictionary) {
+  // A NAN publish record comes back with its key.
+  auto record = platform::crypto::SecretBytes::adopt(makeRecord(row.record.length, row.fill));
+  if (!writeFields(record.mutableBytes(), row.question, dictionary)) return kM11ParamErr;
+  const auto error = query.send(record.mutableBytes()).error;
+  if (error != 0) return row.mapsErrors ? mappedStatus(error) : error;
+  readFields(record.bytes(), row.record.fields, dictionary);
+  return row.readRest != nullptr ? row.readRest(record.bytes(), dictionary) : 0;
+}
+
 std::optional<std::int32_t> getIntoDictionary(Query& query) {
   const auto* record = rowFor(recordRequests, query.type);
+  if (record == nullptr) record = rowFor(nanRequests(), query.type);
   const auto* composed = rowFor(composedRequests, query.type);
   if (record == nullptr && composed == nullptr) return std::nullopt;
-  if ((record != nullptr ? record->size : composed->size) == Size::notZero && query.size == 0)
-    return kM11NotSupportedErr;
-
   auto* dictionary = query.container<Dictionary>();
   if (dictionary == nullptr) return kM11ParamErr;
   return record != nullptr ? getRecord(query, *record, *dictionary) : composed->get(query, *dictionary);

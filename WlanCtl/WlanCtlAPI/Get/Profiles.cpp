@@ -94,13 +94,6 @@ std::int32_t getUCMProfile(Query& query, Dictionary& dictionary) {
   return 0;
 }
 
-std::int32_t get2GChainDisable(Query& query, Dictionary& into) {
-  auto record = makeRecord(chainDisable.length, Fill::versioned);
-  if (const auto error = query.send(record).error) return error;
-  readFields(record, chainDisable.fields, into);
-  return 0;
-}
-
 std::int32_t getLQMSummary(Query& query, Dictionary& into) {
   auto record = makeRecord(lqmSummary.length, Fill::zeroed);
   if (const auto error = query.send(record).error) return error;

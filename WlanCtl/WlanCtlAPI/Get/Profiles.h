@@ -9,7 +9,6 @@ namespace wlanctl {
 std::int32_t getRoamProfile(Query& query, Dictionary& dictionary);
 /// Takes "UCM_PROFILE_INDEX" from the dictionary.
 std::int32_t getUCMProfile(Query& query, Dictionary& dictionary);
-std::int32_t get2GChainDisable(Query& query, Dictionary& into);
 std::int32_t getLQMSummary(Query& query, Dictionary& into);
 
 }  // namespace wlanctl

@@ -41,15 +41,26 @@ struct Query {
 };
 
 /// Returns the row of a dispatch table for `type`, or null.
-template <class Row, std::size_t count>
-const Row* rowFor(const Row (&table)[count], std::int32_t type) {
-  const auto* row = std::ranges::find(table, type, &Row::type);
-  return row != std::end(table) ? row : nullptr;
+auto rowFor(const auto& table, std::int32_t type) {
+  const auto row = std::ranges::find_if(table, [type](const auto& row) { return row.type == type; });
+  return row != std::end(table) ? &*row : nullptr;
 }
 
 inline bool isOneOf(std::int32_t type, std::span<const std::int32_t> types) {
   return std::ranges::count(types, type) > 0;
 }
+
+/// Describes a get whose record becomes keys of the caller's dictionary, or the entries of an array.
+struct RecordRequest {
+  std::int32_t type;
+  RecordLayout record;
+  Fill fill = Fill::zeroed;
+  Fields question{};  ///< These are written from the dictionary before the record goes out.
+  std::int32_t (*readRest)(RecordReader, Dictionary&) = nullptr;  ///< Reads what a table cannot express.
+  bool mapsErrors = true;
+};
+std::span<const RecordRequest> nanRequests();
+std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary& dictionary);
 
 // Each function answers the types in its tables, and returns none for any other type.
 std::optional<std::int32_t> getIntoBuffer(Query& query);
@@ -58,8 +69,5 @@ std::optional<std::int32_t> getIntoDictionary(Query& query);
 
 /// Implements `Morvane80211Get` for a handle that is known not to be null.
 std::int32_t typedGet(const Handle& handle, std::int32_t type, std::int32_t index, void* value, std::uint32_t size);
-
-/// Says whether a type refuses a `size` of 0 as not supported. Most types ignore the size.
-enum class Size { ignored, notZero };
 
 }  // namespace wlanctl

@@ -1,16 +1,35 @@
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
-#include "WlanCtl/WlanCtlAPI/NAN/NANGet.h"
 
 namespace wlanctl {
 namespace {
 
+/// These types refuse a `size` of 0. Other types that take a container ignore the size.
+constexpr std::int32_t typesThatNeedSize[] = {
+    MORVANE80211_IOC_DRIVER_VERSION,
+    MORVANE80211_IOC_HARDWARE_VERSION,
+    MORVANE80211_IOC_SUPPORTED_CHANNELS,
+    MORVANE80211_IOC_HW_SUPPORTED_CHANNELS,
+    MORVANE80211_IOC_RATE_SET,
+    MORVANE80211_IOC_STATION_LIST,
+    MORVANE80211_IOC_TX_CHAIN_POWER,
+    MORVANE80211_IOC_THERMAL_THROTTLING,
+    MORVANE80211_IOC_CHAIN_ACK,
+    MORVANE80211_IOC_AUTH_TYPE,
+    MORVANE80211_IOC_CHANNEL,
+    MORVANE80211_IOC_CDD_MODE,
+    MORVANE80211_IOC_DESENSE,
+    MORVANE80211_IOC_LQM_CONFIG,
+    MORVANE80211_IOC_CURRENT_NETWORK,
+    MORVANE80211_IOC_BEACON_INFO,
+};
+
 std::int32_t answer(Query& query) {
   if (query.value == nullptr || query.binding.interfaceName.empty()) return kM11ParamErr;
+  if (query.size == 0 && isOneOf(query.type, typesThatNeedSize)) return kM11NotSupportedErr;
   for (const auto group : {getIntoBuffer, getAppending, getIntoDictionary}) {
     if (const auto status = group(query)) return *status;
   }
-  // `getNANValue` refuses every remaining type as not supported.
-  return getNANValue(query.handle, Request{query.type}, static_cast<MorvaneValueRef>(query.value));
+  return kM11NotSupportedErr;
 }
 
 }  // namespace
