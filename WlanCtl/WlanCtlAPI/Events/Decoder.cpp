@@ -37,7 +37,13 @@ const Decoder* findDecoder(drvbus::Event code) {
 void decodeAndDeliver(const Event& event) {
   const auto* decoder = findDecoder(static_cast<drvbus::Event>(event.code));
   if (decoder == nullptr) return event.deliverPayload();
-  if (event.payload.size() >= decoder->shortest && event.payload.size() <= decoder->longest) decoder->dispatch(event);
+  const auto length = event.payload.size();
+  const auto& record = decoder->record;
+  if (length < decoder->shortest || (record.length != 0 && length != record.length)) {
+    if (decoder->subject != nullptr) logger.log("{} with insufficient DataLen:{}", decoder->subject, length);
+    return;
+  }
+  decoder->dispatch != nullptr ? decoder->dispatch(event) : event.deliver(0, readFields(event.payload, record.fields));
 }
 
 }  // namespace wlanctl

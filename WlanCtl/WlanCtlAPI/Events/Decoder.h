@@ -2,25 +2,17 @@
 
 #include "WlanCtl/WlanCtlAPI/Delivery/Event.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Field.h"
-#include "platform/drvbus/Layouts.h"
 
 namespace wlanctl {
 
-/// Says how the events of one code are decoded. `dispatch` delivers the event or drops it.
+/// Says how the events of one code are decoded. An event of the wrong length is dropped.
 struct Decoder {
   drvbus::Event code;
-  void (*dispatch)(const Event&);
-  // An event whose payload length is outside these limits is dropped silently.
+  void (*dispatch)(const Event&) = nullptr;  ///< Delivers the event or drops it. Without it, `record` is delivered.
+  RecordLayout record{};                     ///< The payload must have its length, if that is not 0.
   std::size_t shortest = 0;
-  std::size_t longest = drvbus::largestEventPayload;
+  const char* subject = nullptr;  ///< A wrong length is logged in a line that begins with this text, if there is one.
 };
-
-/// Makes the decoder for a record of exactly `length` bytes that `table` describes completely.
-template <std::size_t length, const auto& table>
-constexpr Decoder tableDecoder(drvbus::Event code) {
-  static_assert(fitsRecord(table, length));
-  return {code, [](const Event& event) { event.deliver(0, readFields(event.payload, table)); }, length, length};
-}
 
 /// These decode the events of authentication, association, roaming and link quality.
 std::span<const Decoder> connectionDecoders();

@@ -17,7 +17,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   for (const auto table : {connectionDecoders(), diagnosticDecoders()}) {
     for (const auto& decoder : table) {
       auto payload = platform::copyOf({data + 1, size - 1});
-      payload.resize(std::clamp(payload.size(), decoder.shortest, decoder.longest));
+      const std::size_t exact = decoder.record.length;
+      payload.resize(exact != 0 ? exact : std::max(payload.size(), decoder.shortest));
       decodeAndDeliver({*library.handle, *binding, static_cast<std::uint32_t>(decoder.code), payload, listener});
     }
   }

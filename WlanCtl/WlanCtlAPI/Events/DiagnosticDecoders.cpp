@@ -41,28 +41,12 @@ void dispatchNearbyLogTrigger(const Event& event) {
   event.deliver(0, std::move(trigger));
 }
 
-/// Delivers a record that `table` describes. A wrong length is logged in a line that begins with `subject`.
-void deliverNotification(const Event& event, std::size_t length, Fields table, std::string_view subject) {
-  if (event.payload.size() == length) return event.deliver(0, readFields(event.payload, table));
-  logger.log("{} with insufficient DataLen:{}", subject, event.payload.size());
-}
-
-void dispatchDataPathStall(const Event& event) {
-  static constexpr Field table[] = {
-      {0, i32, "DPS_AC"}, {4, boolean32, "DPS_SYMPTOMS_TRIGGER"}, {8, i32, "DPS_CCA"}, {16, i64, "DPS_TIMESTAMP"}};
-  deliverNotification(event, 24, table, "_dispatchDPS:DPS notification");
-}
-
-void dispatchSlowWiFi(const Event& event) {
-  static constexpr Field table[] = {
-      {8, i32, "SLOWWIFI_ACTION_STAGE"}, {12, i32, "SLOWWIFI_ACTION_TYPE"}, {16, i32, "SLOWWIFI_ACTION_REASON"}};
-  deliverNotification(event, 24, table, "_dispatchSlowWiFi:SlowWiFi notification");
-}
-
-void dispatchCriticalTraffic(const Event& event) {
-  static constexpr Field table[] = {{0, boolean, "CRITICAL_TRAFFIC_STATE"}, {1, boolean, "NON_CRITICAL_TRAFFIC_STATE"}};
-  deliverNotification(event, 2, table, "_dispatchTrafficInfoEvent:Traffic Info event");
-}
+constexpr Field stallFields[] = {
+    {0, i32, "DPS_AC"}, {4, boolean32, "DPS_SYMPTOMS_TRIGGER"}, {8, i32, "DPS_CCA"}, {16, i64, "DPS_TIMESTAMP"}};
+constexpr Field slowWiFiFields[] = {
+    {8, i32, "SLOWWIFI_ACTION_STAGE"}, {12, i32, "SLOWWIFI_ACTION_TYPE"}, {16, i32, "SLOWWIFI_ACTION_REASON"}};
+constexpr Field criticalTrafficFields[] = {{0, boolean, "CRITICAL_TRAFFIC_STATE"},
+                                           {1, boolean, "NON_CRITICAL_TRAFFIC_STATE"}};
 
 void dispatchServiceSoftError(const Event& event) {
   constexpr const char* function = "_dispatchFennelServiceRegSoftError";
@@ -112,15 +96,16 @@ void dispatchPeerCountryCode(const Event& event) {
 constexpr Decoder diagnosticDecoderTable[] = {
     {.code = drvbus::Event::leakyAPStatistics, .dispatch = dispatchLeakyStatistics},
     {.code = drvbus::Event::fennelNearbyLogTrigger, .dispatch = dispatchNearbyLogTrigger},
-    {.code = drvbus::Event::dataPathStall, .dispatch = dispatchDataPathStall},
-    {.code = drvbus::Event::slowWiFi, .dispatch = dispatchSlowWiFi},
+    {.code = drvbus::Event::dataPathStall, .record{24, stallFields}, .subject = "_dispatchDPS:DPS notification"},
+    {.code = drvbus::Event::slowWiFi,
+     .record{24, slowWiFiFields},
+     .subject = "_dispatchSlowWiFi:SlowWiFi notification"},
     {.code = drvbus::Event::fennelServiceSoftError, .dispatch = dispatchServiceSoftError},
-    {.code = drvbus::Event::criticalTraffic, .dispatch = dispatchCriticalTraffic},
-    tableDecoder<20, coexistenceFields>(drvbus::Event::bluetoothCoexistenceStatistics),
-    {.code = drvbus::Event::problemReportTrigger,
-     .dispatch = dispatchProblemReportTrigger,
-     .shortest = 260,
-     .longest = 260},
+    {.code = drvbus::Event::criticalTraffic,
+     .record{2, criticalTrafficFields},
+     .subject = "_dispatchTrafficInfoEvent:Traffic Info event"},
+    {.code = drvbus::Event::bluetoothCoexistenceStatistics, .record{20, coexistenceFields}},
+    {.code = drvbus::Event::problemReportTrigger, .dispatch = dispatchProblemReportTrigger, .record{260}},
     {.code = drvbus::Event::peerCountryCode, .dispatch = dispatchPeerCountryCode, .shortest = 12},
 };
 
