@@ -1,7 +1,7 @@
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "WlanCtl/WlanCtlAPI/NAN/NANFields.h"
 
-// This file holds the gets of NAN. The errors of their requests reach the caller unchanged.
+// This file holds the gets of NAN.
 namespace wlanctl {
 namespace {
 
@@ -47,35 +47,28 @@ std::int32_t readRangeLimits(RecordReader record, Dictionary& into) {
   return 0;
 }
 
-constexpr RecordRequest nanRequestTable[] = {
-    {.type = rawValue(Request::nanPublish),
-     .record{sizeof(Publish), publishFields},
-     .question{&publishID, 1},
-     .readRest = readService,
-     .mapsErrors = false},
-    {.type = rawValue(Request::nanSubscribe),
-     .record{sizeof(Subscribe), subscribeFields},
-     .question{&subscribeID, 1},
-     .readRest = readService,
-     .mapsErrors = false},
-    {.type = rawValue(Request::nanDiscoveredService),
-     .record{2070, discoveredAnswer},
-     .question = discoveredQuestion,
-     .readRest = readRangeLimits,
-     .mapsErrors = false},
-    {.type = rawValue(Request::nanReceivedFollowUp),
-     .record{2064, followUpAnswer},
-     .question = followUpQuestion,
-     .mapsErrors = false},
-    {.type = rawValue(Request::nanPeerInfo),
-     .record{11'280, peerAnswer},
-     .question = peerQuestion,
-     .mapsErrors = false},
-    {.type = rawValue(Request::nanDatapathInfo),
-     .record{2058, datapathAnswer},
-     .question = datapathQuestion,
-     .mapsErrors = false},
-};
+/// The errors of these requests reach the caller unchanged.
+constexpr auto nanRequestTable = [] {
+  auto requests = std::to_array<RecordRequest>({
+      {.type = rawValue(Request::nanPublish),
+       .record{sizeof(Publish), publishFields},
+       .question{&publishID, 1},
+       .readRest = readService},
+      {.type = rawValue(Request::nanSubscribe),
+       .record{sizeof(Subscribe), subscribeFields},
+       .question{&subscribeID, 1},
+       .readRest = readService},
+      {.type = rawValue(Request::nanDiscoveredService),
+       .record{2070, discoveredAnswer},
+       .question = discoveredQuestion,
+       .readRest = readRangeLimits},
+      {.type = rawValue(Request::nanReceivedFollowUp), .record{2064, followUpAnswer}, .question = followUpQuestion},
+      {.type = rawValue(Request::nanPeerInfo), .record{11'280, peerAnswer}, .question = peerQuestion},
+      {.type = rawValue(Request::nanDatapathInfo), .record{2058, datapathAnswer}, .question = datapathQuestion},
+  });
+  for (auto& request : requests) request.mapsErrors = false;
+  return requests;
+}();
 
 }  // namespace
 
