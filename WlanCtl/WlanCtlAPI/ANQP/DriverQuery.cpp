@@ -18,14 +18,8 @@ using ResultRecord = drvbus::morvane80211_gas_result;
 constexpr int anqpProtocol = 0;
 constexpr std::size_t mostQueries = 255;
 
-/// Returns null unless `value` is an array of 1 to `most` elements.
-const Array* listOf(const Value& value, std::size_t most) {
-  const auto* list = value.get<Array>();
-  return list != nullptr && !list->empty() && list->size() <= most ? list : nullptr;
-}
-
 /// Builds the ANQP and Hotspot 2.0 query lists, each sorted from the highest number down.
-std::optional<ByteString> queryOf(const Array& wanted) {
+std::optional<ByteString> queryOf(std::span<const Value> wanted) {
   std::vector<std::uint16_t> infoIDs;
   ByteString hotspotSubtypes;
   for (const auto& value : wanted) {
@@ -46,8 +40,9 @@ std::optional<ByteString> queryOf(const Array& wanted) {
 }
 
 bool writeQuery(const Value& value, RequestRecord& record) {
-  const auto* wanted = listOf(value, mostQueries);
-  const auto query = wanted != nullptr ? queryOf(*wanted) : std::nullopt;
+  const auto wanted = entriesOf(value);
+  if (wanted.empty() || wanted.size() > mostQueries) return false;
+  const auto query = queryOf(wanted);
   if (!query || query->size() > record.query.size()) return false;
   record.query_size = platform::copyPrefix(record.query, *query) + RequestRecord::querySizeExcess;
   return true;

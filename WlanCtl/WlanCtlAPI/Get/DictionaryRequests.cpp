@@ -155,7 +155,11 @@ std::int32_t getAccessPointElements(Query& query, Dictionary& into) {
 std::int32_t getCurrentNetwork(Query& query, Dictionary& into) {
   ScanRecord record{.ie_len = ScanRecord::elementRoom};
   if (const auto status = query.fetch(platform::mutableBytesOf(record))) return status;
-  return readSingleScanResult(record, query.binding.capabilities, into);
+  const auto features = ScanFeatures::fromCapabilities(query.binding.capabilities);
+  const auto identity = NetworkIdentity::fromRecord(record, features);
+  if (!identity) return kM11FormatErr;
+  if (!identity->isFromFILSDiscovery) describeNetwork(record, *identity, features, into);
+  return 0;
 }
 
 std::int32_t getStationElements(Query& query, Dictionary& dictionary) {

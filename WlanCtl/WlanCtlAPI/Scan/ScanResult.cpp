@@ -121,12 +121,4 @@ void describeNetwork(const ScanRecord& record, const NetworkIdentity& identity, 
     into.set("MORVANE_GABLE", true);
 }
 
-std::int32_t readSingleScanResult(const ScanRecord& record, ByteView capabilities, Dictionary& into) {
-  const auto features = ScanFeatures::fromCapabilities(capabilities);
-  const auto identity = NetworkIdentity::fromRecord(record, features);
-  if (!identity) return kM11FormatErr;
-  if (!identity->isFromFILSDiscovery) describeNetwork(record, *identity, features, into);
-  return 0;
-}
-
 }  // namespace wlanctl

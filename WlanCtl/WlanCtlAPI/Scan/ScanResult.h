@@ -39,7 +39,4 @@ APMode apModeOf(const ScanRecord& record);
 void describeNetwork(const ScanRecord& record, const NetworkIdentity& identity, const ScanFeatures& features,
                      platform::Dictionary& into);
 
-/// Does the same for a record outside a scan, such as the current network's, and returns a status.
-std::int32_t readSingleScanResult(const ScanRecord& record, ByteView capabilities, platform::Dictionary& into);
-
 }  // namespace wlanctl
