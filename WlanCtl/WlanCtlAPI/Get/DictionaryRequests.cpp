@@ -1,8 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Elements/Parsers.h"
 #include "WlanCtl/WlanCtlAPI/Fields/Member.h"
 #include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
-#include "WlanCtl/WlanCtlAPI/Get/Dumps.h"
-#include "WlanCtl/WlanCtlAPI/Get/Profiles.h"
 #include "WlanCtl/WlanCtlAPI/Get/Query.h"
 #include "WlanCtl/WlanCtlAPI/Get/Statistics.h"
 #include "WlanCtl/WlanCtlAPI/Scan/ScanResult.h"
@@ -129,12 +127,7 @@ constexpr RecordRequest recordRequests[] = {
     {.type = MORVANE80211_IOC_PRIVATE_MAC, .record = privateMAC, .fill = versioned},
     {.type = MORVANE80211_IOC_LQM_CONFIG, .record = lqmConfig},
     {.type = MORVANE80211_IOC_BTCOEX_2G_CHAIN_DISABLE, .record = chainDisable, .fill = versioned, .mapsErrors = false},
-    {.type = MORVANE80211_IOC_TRAP_RUINLOG_MINI_DUMP, .record{trapMiniDumpLength}, .readRest = readTrapMiniDump},
     {.type = MORVANE80211_IOC_MIMO_STATUS, .record{10, mimoStatusFields}, .fill = marked},
-    {.type = MORVANE80211_IOC_LQM_METRICS_RUINLOG_DATA,
-     .record{linkQualityDumpLength},
-     .readRest = readLinkQualityDump},
-    {.type = MORVANE80211_IOC_LQM_RING_BUFFER_DATA, .record{linkQualityDumpLength}, .readRest = readLinkQualityDump},
 };
 
 std::int32_t fetchFields(const Query& query, MutableBytes record, Fields table, Dictionary& into) {
@@ -202,14 +195,6 @@ std::int32_t getWakeParameters(Query& query, Dictionary& into) {
   return fetchFields(query, record, wakeParameters.fields, into);
 }
 
-std::int32_t getTrapInfo(Query& query, Dictionary& dictionary) {
-  const auto trapType = fieldNumber<std::int32_t>(dictionary["MORVANE80211KEY_TELEM_TRAP_TYPE"]);
-  if (!trapType) return kM11ParamErr;
-  auto record = makeRecord(trapInfoLength, zeroed);
-  if (const auto status = query.fetch(record, *trapType)) return status;
-  return readTrapInfo(record, dictionary);
-}
-
 /// Describes a get whose own function builds and sends the request.
 struct ComposedRequest {
   std::int32_t type;
@@ -228,6 +213,13 @@ constexpr ComposedRequest composedRequests[] = {
     {.type = MORVANE80211_IOC_LQM_SUMMARY, .get = getLQMSummary},
 };
 
+const RecordRequest* findRecordRequest(std::int32_t type) {
+  for (const auto table : {std::span<const RecordRequest>{recordRequests}, nanRequests(), dumpRequests()}) {
+    if (const auto* row = rowFor(table, type)) return row;
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary& dictionary) {
@@ -241,8 +233,7 @@ std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary&
 }
 
 std::optional<std::int32_t> getIntoDictionary(Query& query) {
-  const auto* record = rowFor(recordRequests, query.type);
-  if (record == nullptr) record = rowFor(nanRequests(), query.type);
+  const auto* record = findRecordRequest(query.type);
   const auto* composed = rowFor(composedRequests, query.type);
   if (record == nullptr && composed == nullptr) return std::nullopt;
   auto* dictionary = query.container<Dictionary>();

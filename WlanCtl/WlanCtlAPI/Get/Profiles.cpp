@@ -1,7 +1,5 @@
-#include "WlanCtl/WlanCtlAPI/Get/Profiles.h"
-
 #include "WlanCtl/WlanCtlAPI/Fields/ProfileFields.h"
-#include "WlanCtl/WlanCtlAPI/Fields/SettingFields.h"
+#include "WlanCtl/WlanCtlAPI/Get/Query.h"
 
 namespace wlanctl {
 namespace {

@@ -59,8 +59,17 @@ struct RecordRequest {
   std::int32_t (*readRest)(RecordReader, Dictionary&) = nullptr;  ///< Reads what a table cannot express.
   bool mapsErrors = true;
 };
-std::span<const RecordRequest> nanRequests();
 std::int32_t getRecord(const Query& query, const RecordRequest& row, Dictionary& dictionary);
+
+// Each of these two tables is defined in the source file of the same name.
+std::span<const RecordRequest> nanRequests();
+std::span<const RecordRequest> dumpRequests();
+
+// These gets build their records themselves. The last three return the error of a failed request unmapped.
+std::int32_t getTrapInfo(Query& query, Dictionary& dictionary);
+std::int32_t getRoamProfile(Query& query, Dictionary& dictionary);
+std::int32_t getUCMProfile(Query& query, Dictionary& dictionary);
+std::int32_t getLQMSummary(Query& query, Dictionary& into);
 
 // Each function answers the types in its tables, and returns none for any other type.
 std::optional<std::int32_t> getIntoBuffer(Query& query);

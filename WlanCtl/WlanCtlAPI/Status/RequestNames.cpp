@@ -353,7 +353,7 @@ constexpr NamedNumber requestNames[] = {
     {425, "MORVANE80211_IOC_SSID_TRANSITION_SUPPORT"},
 };
 
-constexpr auto highestRequest = std::rbegin(requestNames) -> number;
+constexpr std::int64_t highestRequest = std::rbegin(requestNames)->number;
 
 }  // namespace
 

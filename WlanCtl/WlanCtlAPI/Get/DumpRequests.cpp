@@ -1,16 +1,15 @@
-#include "WlanCtl/WlanCtlAPI/Get/Dumps.h"
-
-#include "WlanCtl/Morvane80211Status.h"
 #include "WlanCtl/WlanCtlAPI/Elements/TLVReader.h"
+#include "WlanCtl/WlanCtlAPI/Get/Query.h"
 
+// This file holds the gets of the dumps that the firmware leaves for analysis. They are stored under integer keys. A
+// malformed part gives `kM11ParamErr`, and the parts before it stay in the dictionary.
 namespace wlanctl {
 namespace {
 
 constexpr std::size_t trapWordSize = 4;
 constexpr std::size_t dumpHeaderSize = 4;
 
-}  // namespace
-
+/// Stores an array under the type of each element.
 std::int32_t readTrapInfo(RecordReader record, Dictionary& into) {
   constexpr std::size_t sequenceOffset = 8, lengthOffset = 14, elementsOffset = 16;
   into.set("TRAP_SEQUENECE_NUM", record.at<std::int32_t>(sequenceOffset));
@@ -30,6 +29,7 @@ std::int32_t readTrapInfo(RecordReader record, Dictionary& into) {
   return elements.hasOverrun() ? kM11ParamErr : 0;
 }
 
+/// Stores the text of the firmware trap as data under key 0, and its binary record under key 1.
 std::int32_t readTrapMiniDump(RecordReader record, Dictionary& into) {
   constexpr TLVFormat format{.typeSize = 4, .lengthSize = 4};
   constexpr std::size_t longestByTag[] = {4040, 98'344};
@@ -46,6 +46,28 @@ std::int32_t readLinkQualityDump(RecordReader record, Dictionary& into) {
   constexpr int dataKey = 2;
   into.set(dataKey, record.bytes(dumpHeaderSize));
   return 0;
+}
+
+constexpr std::uint32_t linkQualityDumpLength = 98'308;
+constexpr RecordRequest dumpRequestTable[] = {
+    {.type = MORVANE80211_IOC_TRAP_RUINLOG_MINI_DUMP, .record{102'404}, .readRest = readTrapMiniDump},
+    {.type = MORVANE80211_IOC_LQM_METRICS_RUINLOG_DATA,
+     .record{linkQualityDumpLength},
+     .readRest = readLinkQualityDump},
+    {.type = MORVANE80211_IOC_LQM_RING_BUFFER_DATA, .record{linkQualityDumpLength}, .readRest = readLinkQualityDump},
+};
+
+}  // namespace
+
+std::span<const RecordRequest> dumpRequests() { return dumpRequestTable; }
+
+std::int32_t getTrapInfo(Query& query, Dictionary& dictionary) {
+  constexpr std::size_t recordLength = 528;
+  const auto trapType = fieldNumber<std::int32_t>(dictionary["MORVANE80211KEY_TELEM_TRAP_TYPE"]);
+  if (!trapType) return kM11ParamErr;
+  auto record = makeRecord(recordLength, Fill::zeroed);
+  if (const auto status = query.fetch(record, *trapType)) return status;
+  return readTrapInfo(record, dictionary);
 }
 
 }  // namespace wlanctl
