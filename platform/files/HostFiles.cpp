@@ -1,5 +1,3 @@
-#include "platform/files/HostFiles.h"
-
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/inotify.h>
@@ -9,7 +7,6 @@
 
 #include "platform/errors/ErrorNumber.h"
 #include "platform/files/Descriptor.h"
-#include "platform/files/Drafts.h"
 #include "platform/files/Watches.h"
 #include "platform/queue/DescriptorSource.h"
 #include "platform/queue/Process.h"
@@ -142,115 +139,123 @@ class Watcher {
   const DescriptorSource source_{inotify_.get(), DescriptorSource::Direction::read, queue_, [this] { readEvents(); }};
 };
 
+class HostFiles final : public Files {
+ public:
+  std::optional<ByteString> read(const Path& path) override {
+    const int number = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    if (number < 0 && errno == ENOENT) return std::nullopt;
+    const Descriptor file{checked(number, path)};
+    struct stat about {};
+    checked(fstat(file.get(), &about), path);
+    if (!S_ISREG(about.st_mode)) throw FileError{errors::invalidArgument, path};
+    if (std::cmp_greater(about.st_size, largestFile)) throw FileError{errorFromHost(EFBIG), path};
+
+    // The file is read into its final buffer, so that no copy of a key stays behind.
+    ByteString content(about.st_size);
+    std::size_t length = 0;
+    while (const auto count = checked(::read(file.get(), content.data() + length, content.size() - length), path)) {
+      length += count;
+    }
+    content.resize(length);
+    return content;
+  }
+
+  std::optional<FileStatus> status(const Path& path) override {
+    struct stat about {};
+    const int result = ::stat(path.c_str(), &about);
+    if (result < 0 && errno == ENOENT) return std::nullopt;
+    checked(result, path);
+    return FileStatus{about.st_uid,
+                      about.st_mode & permissionBits,
+                      S_ISDIR(about.st_mode),
+                      static_cast<std::uint64_t>(about.st_size),
+                      {about.st_dev, about.st_ino}};
+  }
+
+  Path canonical(const Path& path) override {
+    std::error_code error;
+    auto resolved = std::filesystem::canonical(path, error);
+    check(error, path);
+    return resolved;
+  }
+
+  std::vector<std::string> list(const Path& directory) override {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry{directory, error}; entry != end(entry); entry.increment(error)) {
+      names.push_back(entry->path().filename());
+    }
+    if (error != std::errc::no_such_file_or_directory) check(error, directory);
+    std::ranges::sort(names);
+    return names;
+  }
+
+  void replace(const Path& path, ByteView content, std::uint32_t mode) override {
+    const auto directory = path.parent_path();
+    makeDirectories(directory, publicDirectory);
+    const auto draft = directory / (std::string{draftPrefix} + hexString(bytesOf(randomInFullRange<std::uint64_t>())));
+    writeNewFile(draft, content, mode);
+    try {
+      rename(draft, path);
+    } catch (const FileError&) {
+      ::unlink(draft.c_str());
+      throw;
+    }
+  }
+
+  void create(const Path& path, ByteView content) override { writeNewFile(path, content, privateFile); }
+
+  void append(const Path& path, ByteView content, std::uint32_t mode) override {
+    makeDirectories(path.parent_path(), publicDirectory);
+    writeAll(openFile(path, O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW, mode), content, path);
+  }
+
+  void rename(const Path& from, const Path& to) override {
+    checked(::rename(from.c_str(), to.c_str()), to);
+    synchronize(to.parent_path());
+  }
+
+  void remove(const Path& path) override {
+    std::error_code error;
+    std::filesystem::remove(path, error);
+    check(error, path);
+  }
+
+  void makeDirectories(const Path& path, std::uint32_t mode) override {
+    if (!path.has_relative_path()) return;
+    if (const auto found = status(path)) {
+      if (!found->isDirectory) throw FileError{errors::exists, path};
+      return;
+    }
+    makeDirectories(path.parent_path(), publicDirectory);
+    const int result = ::mkdir(path.c_str(), mode);
+    if (result < 0 && errno == EEXIST) return;  // Another process has just made it.
+    checked(result, path);
+  }
+
+  Token lock(const Path& path) override {
+    makeDirectories(path.parent_path(), publicDirectory);
+    auto file = std::make_shared<Descriptor>(openFile(path, O_RDONLY | O_CREAT | O_NOFOLLOW, privateFile));
+    checked(TEMP_FAILURE_RETRY(flock(file->get(), LOCK_EX)), path);
+    return file;
+  }
+
+  Token watch(const Path& path, const SerialQueue& queue, Task handler) override {
+    try {
+      makeDirectories(path.parent_path(), publicDirectory);
+    } catch (const FileError& error) {
+      // A user's program may start before the daemon that has the right to make the directory. The watch waits for it.
+      if (error.number != errors::accessDenied) throw;
+    }
+    return Process::current().the<Watcher>().add(path, queue, std::move(handler));
+  }
+};
+
 }  // namespace
 
-std::optional<ByteString> HostFiles::read(const Path& path) {
-  const int number = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-  if (number < 0 && errno == ENOENT) return std::nullopt;
-  const Descriptor file{checked(number, path)};
-  struct stat about {};
-  checked(fstat(file.get(), &about), path);
-  if (!S_ISREG(about.st_mode)) throw FileError{errors::invalidArgument, path};
-  if (std::cmp_greater(about.st_size, largestFile)) throw FileError{errorFromHost(EFBIG), path};
-
-  // The file is read into its final buffer, so that no copy of a key stays behind.
-  ByteString content(about.st_size);
-  std::size_t length = 0;
-  while (const auto count = checked(::read(file.get(), content.data() + length, content.size() - length), path)) {
-    length += count;
-  }
-  content.resize(length);
-  return content;
-}
-
-std::optional<FileStatus> HostFiles::status(const Path& path) {
-  struct stat about {};
-  const int result = ::stat(path.c_str(), &about);
-  if (result < 0 && errno == ENOENT) return std::nullopt;
-  checked(result, path);
-  return FileStatus{about.st_uid,
-                    about.st_mode & permissionBits,
-                    S_ISDIR(about.st_mode),
-                    static_cast<std::uint64_t>(about.st_size),
-                    {about.st_dev, about.st_ino}};
-}
-
-Path HostFiles::canonical(const Path& path) {
-  std::error_code error;
-  auto resolved = std::filesystem::canonical(path, error);
-  check(error, path);
-  return resolved;
-}
-
-std::vector<std::string> HostFiles::list(const Path& directory) {
-  std::vector<std::string> names;
-  std::error_code error;
-  for (std::filesystem::directory_iterator entry{directory, error}; entry != end(entry); entry.increment(error)) {
-    names.push_back(entry->path().filename());
-  }
-  if (error != std::errc::no_such_file_or_directory) check(error, directory);
-  std::ranges::sort(names);
-  return names;
-}
-
-void HostFiles::replace(const Path& path, ByteView content, std::uint32_t mode) {
-  const auto directory = path.parent_path();
-  makeDirectories(directory, publicDirectory);
-  const auto draft = directory / (std::string{draftPrefix} + hexString(bytesOf(randomInFullRange<std::uint64_t>())));
-  writeNewFile(draft, content, mode);
-  try {
-    rename(draft, path);
-  } catch (const FileError&) {
-    ::unlink(draft.c_str());
-    throw;
-  }
-}
-
-void HostFiles::create(const Path& path, ByteView content) { writeNewFile(path, content, privateFile); }
-
-void HostFiles::append(const Path& path, ByteView content, std::uint32_t mode) {
-  makeDirectories(path.parent_path(), publicDirectory);
-  writeAll(openFile(path, O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW, mode), content, path);
-}
-
-void HostFiles::rename(const Path& from, const Path& to) {
-  checked(::rename(from.c_str(), to.c_str()), to);
-  synchronize(to.parent_path());
-}
-
-void HostFiles::remove(const Path& path) {
-  std::error_code error;
-  std::filesystem::remove(path, error);
-  check(error, path);
-}
-
-void HostFiles::makeDirectories(const Path& path, std::uint32_t mode) {
-  if (!path.has_relative_path()) return;
-  if (const auto found = status(path)) {
-    if (!found->isDirectory) throw FileError{errors::exists, path};
-    return;
-  }
-  makeDirectories(path.parent_path(), publicDirectory);
-  const int result = ::mkdir(path.c_str(), mode);
-  if (result < 0 && errno == EEXIST) return;  // Another process has just made it.
-  checked(result, path);
-}
-
-Files::Token HostFiles::lock(const Path& path) {
-  makeDirectories(path.parent_path(), publicDirectory);
-  auto file = std::make_shared<Descriptor>(openFile(path, O_RDONLY | O_CREAT | O_NOFOLLOW, privateFile));
-  checked(TEMP_FAILURE_RETRY(flock(file->get(), LOCK_EX)), path);
-  return file;
-}
-
-Files::Token HostFiles::watch(const Path& path, const SerialQueue& queue, Task handler) {
-  try {
-    makeDirectories(path.parent_path(), publicDirectory);
-  } catch (const FileError& error) {
-    // A user's program may start before the daemon that has the right to make the directory. The watch waits for it.
-    if (error.number != errors::accessDenied) throw;
-  }
-  return Process::current().the<Watcher>().add(path, queue, std::move(handler));
+Files& Files::onHost() {
+  static Files& files = *new HostFiles;  // Other threads may still need it while the program exits.
+  return files;
 }
 
 }  // namespace platform

@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "frameworks/radiostat/Templates.h"
-#include "platform/files/Drafts.h"
 #include "platform/log/Log.h"
 #include "platform/notices/Notices.h"
 #include "platform/queue/EdgeFaults.h"
@@ -80,7 +79,7 @@ TEST_F(Lifecycle, DeathsBetweenTheKeyAndTheFileLeaveTheOldState) {
   for (auto death = 0; death < 3; ++death) {
     const auto lost = ingest();
     node.daemon().kill();
-    const auto draft = fmt::format("{}{}", draftPrefix, death);
+    const auto draft = fmt::format("{}{}", Files::draftPrefix, death);
     write(draft, read("t.out"));
     write("t.out", oldFile);
     node.startDaemon();

@@ -1,7 +1,5 @@
 #include "radiostatd/Persistence/PersistenceFile.h"
 
-#include "platform/files/Drafts.h"
-
 namespace radiostatd {
 namespace {
 
@@ -113,7 +111,7 @@ bool PersistenceFile::write(const PersistedState& state) {
 
 void PersistenceFile::removeUnfinishedWrites() const {
   try {
-    removeDrafts(path_.parent_path());
+    Files::current().removeDrafts(path_.parent_path());
   } catch (const FileError& error) {
     logger.logError("Failed to remove an unfinished write: {}", error.what());
   }

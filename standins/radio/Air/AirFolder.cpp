@@ -8,7 +8,6 @@
 #include <fmt/format.h>
 
 #include "platform/errors/ErrorNumber.h"
-#include "platform/files/HostFiles.h"
 #include "platform/queue/Process.h"
 #include "platform/system/Directories.h"
 
@@ -45,7 +44,7 @@ Descriptor newAirSocket(int type) { return Descriptor{socket(AF_UNIX, type | SOC
 
 void bindInAir(const Descriptor& socket, const Path& path) {
   // The chip's lock may be held here. `Files::current` takes the machine's lock, which a radio's start takes first.
-  HostFiles{}.makeDirectories(path.parent_path(), Files::publicDirectory);
+  Files::onHost().makeDirectories(path.parent_path());
   const auto failure = withAddress(path, [&](auto... address) { return bind(socket.get(), address...); });
   if (failure != 0) throw FileError{failure, path};
   shareLikeDirectory(path);
