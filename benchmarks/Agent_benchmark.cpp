@@ -9,7 +9,7 @@
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Process.h"
 #include "platform/queue/WaitForResult.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "standins/radio/Server/RadioControlProtocol.h"
 #include "testing/LiveProgram.h"
 #include "testing/RadioAsset.h"

@@ -7,7 +7,7 @@
 #include "platform/queue/Process.h"
 #include "platform/queue/WaitForResult.h"
 #include "platform/radioport/RadioPort.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "radiostatd/Population/ChannelDiscovery.h"
 #include "radiostatd/Population/Populator.h"
 #include "radiostatd/Population/Sampler.h"

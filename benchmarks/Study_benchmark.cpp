@@ -8,7 +8,7 @@
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Process.h"
 #include "platform/queue/WaitForResult.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "radiostatd/Base/Base.h"
 #include "testing/LiveProgram.h"
 

@@ -11,7 +11,7 @@
 #include "platform/msgport/Entitlements.h"
 #include "platform/notices/Notices.h"
 #include "platform/queue/WaitForResult.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "standins/radio/Air/Air.h"
 #include "testing/BothWorlds.h"
 #include "testing/LiveProgram.h"

@@ -6,7 +6,7 @@
 #include "frameworks/radiostat/Templates.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/WaitForResult.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "radiostatd/Base/Base.h"
 #include "testing/BothWorlds.h"
 #include "testing/LiveProgram.h"

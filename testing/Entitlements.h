@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/msgport/Entitlements.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 
 /// Adds an entry to the current machine's table of entitlements.
 inline void grantEntitlements(std::string_view program, platform::Dictionary entitlements) {

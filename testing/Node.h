@@ -10,8 +10,8 @@
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/net/Stack.h"
 #include "platform/queue/Simulation.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 #include "standins/radio/VirtualRadio.h"
 #include "testing/Entitlements.h"
 

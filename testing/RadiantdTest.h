@@ -8,7 +8,7 @@
 #include "platform/desktop/Authorization.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Simulation.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "platform/system/Users.h"
 #include "platform/value/JSON.h"
 #include "standins/radiantd/Launch.h"

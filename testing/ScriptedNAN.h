@@ -9,8 +9,8 @@
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "platform/queue/Simulation.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 #include "testing/ScriptedDriver.h"
 
 namespace peerlink {

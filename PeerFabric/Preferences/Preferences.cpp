@@ -2,8 +2,8 @@
 
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/Preferences/SystemPreferences.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 #include "platform/system/System.h"
 
 namespace peerlink {

@@ -5,8 +5,8 @@
 #include "PeerFabric/Preferences/SystemPreferences.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Simulation.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 #include "testing/Hex.h"
 
 namespace peerlink {

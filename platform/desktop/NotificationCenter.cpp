@@ -7,8 +7,8 @@
 #include "platform/desktop/SimulatedDesktop.h"
 #include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 #include "platform/system/Users.h"
 
 namespace platform {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/log/Log.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "testing/BothWorlds.h"
 #include "testing/Entitlements.h"
 

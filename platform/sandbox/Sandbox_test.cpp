@@ -4,7 +4,7 @@
 #include "platform/log/Log.h"
 #include "platform/notices/Notices.h"
 #include "platform/sandbox/UserDirectories.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "platform/text/Unicode.h"
 #include "testing/BothWorlds.h"
 

@@ -2,7 +2,7 @@
 
 #include "platform/log/LogHandle.h"
 #include "platform/notices/Notices.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 
 namespace platform {
 namespace {

@@ -1,7 +1,6 @@
 #include "platform/sinks/EventSink.h"
 
 #include "platform/sinks/Spool.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
 #include "platform/system/Setting.h"
 

@@ -2,7 +2,6 @@
 
 #include "platform/base/Enumeration.h"
 #include "platform/sinks/Spool.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
 #include "platform/system/Setting.h"
 

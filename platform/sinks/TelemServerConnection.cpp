@@ -2,7 +2,6 @@
 
 #include "platform/log/LogHandle.h"
 #include "platform/sinks/Sink.h"
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
 #include "platform/system/Setting.h"
 

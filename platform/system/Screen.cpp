@@ -1,7 +1,7 @@
 #include "platform/system/Screen.h"
 
-#include "platform/system/ConfigurationFile.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Setting.h"
 
 namespace platform {
 namespace {

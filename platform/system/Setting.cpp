@@ -91,4 +91,17 @@ void logIgnored(const SettingError& error) {
   LogHandle{"morvanesys.platform", "configuration"}.logError("Ignoring {}", error.what());
 }
 
+std::optional<Dictionary> readConfigurationFile(const Path& path) {
+  try {
+    return Setting::fromFile(path).object();
+  } catch (const SettingError& error) {
+    logIgnored(error);
+    return std::nullopt;
+  }
+}
+
+void writeConfigurationFile(const Path& path, const Dictionary& content) {
+  Files::current().replace(path, asBytes(jsonText(content, JSONStyle::indented) + '\n'));
+}
+
 }  // namespace platform

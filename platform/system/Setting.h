@@ -80,4 +80,11 @@ std::invoke_result_t<Read, Setting> readTrustedSettings(const Path& path, Read r
   }
 }
 
+/// Returns the JSON object in a file, or an empty one if the file is missing. If the file cannot be read or holds
+/// anything else, this logs why and returns none.
+std::optional<Dictionary> readConfigurationFile(const Path& path);
+
+/// Replaces the file with indented JSON that all may read. Throws `FileError`.
+void writeConfigurationFile(const Path& path, const Dictionary& content);
+
 }  // namespace platform

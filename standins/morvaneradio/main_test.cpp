@@ -6,7 +6,7 @@
 #include "platform/errors/ErrorNumber.h"
 #include "platform/net/EventSocket.h"
 #include "platform/radioport/RadioPort.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "testing/BothWorlds.h"
 #include "testing/LiveProgram.h"
 

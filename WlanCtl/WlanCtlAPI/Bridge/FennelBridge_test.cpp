@@ -9,7 +9,7 @@
 #include "platform/msgport/Entitlements.h"
 #include "platform/msgport/Listener.h"
 #include "platform/queue/MorvaneQueue.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "testing/BoundLibrary.h"
 
 namespace wlanctl {

@@ -6,7 +6,7 @@
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Simulation.h"
 #include "platform/radioport/RadioConnection.h"
-#include "platform/system/ConfigurationFile.h"
+#include "platform/system/Setting.h"
 #include "standins/radio/Server/RadioControlProtocol.h"
 #include "testing/AwaitResult.h"
 
