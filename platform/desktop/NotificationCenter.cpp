@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "platform/desktop/BusNotificationServer.h"
+#include "platform/desktop/NotificationServer.h"
 #include "platform/desktop/SimulatedDesktop.h"
 #include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
@@ -30,7 +30,7 @@ class NotificationCenter::State : public std::enable_shared_from_this<State> {
       server_ =
           SimulatedDesktop::of(Machine::current()).connect(std::move(bundleIdentifier), queue_, std::move(handlers));
     } else {
-      server_ = std::make_unique<BusNotificationServer>(queue_, std::move(handlers));
+      server_ = NotificationServer::onSessionBus(queue_, std::move(handlers));
     }
     closeLeftovers();
   }

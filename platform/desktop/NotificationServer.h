@@ -25,6 +25,9 @@ class NotificationServer {
 
   virtual ~NotificationServer() = default;
 
+  /// Returns a connection to the host's org.freedesktop.Notifications, on the session bus.
+  static std::unique_ptr<NotificationServer> onSessionBus(SerialQueue queue, Handlers handlers);
+
   virtual void show(const Notification& notification, Shown shown) = 0;
   virtual void close(Number number) = 0;
   /// Names the present run of the server, whose numbers mean nothing to the next.

@@ -2,7 +2,6 @@
 
 #include <atomic>
 
-#include "platform/desktop/LoginManager.h"
 #include "platform/desktop/SimulatedDesktop.h"
 #include "platform/log/LogHandle.h"
 #include "platform/queue/Process.h"
@@ -23,7 +22,7 @@ class PowerEvents::State : public std::enable_shared_from_this<State> {
     const SleepHandler handler = weakly(weak_from_this(), &State::sleepChanged);
     sleepSource_ = World::current().isSimulated()
                        ? SimulatedDesktop::of(Machine::current()).observeSleep(queue_, handler)
-                       : std::make_shared<LoginManager>(queue_, handler);
+                       : observeLogind(queue_, handler);
     try {
       screenWatch_ = watchScreen(queue_, weakly(weak_from_this(), &State::readScreen));
     } catch (const FileError& error) {
