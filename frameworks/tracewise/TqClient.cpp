@@ -10,7 +10,7 @@
 #include "platform/radioport/JoinedNetwork.h"
 #include "platform/radioport/RadioPort.h"
 #include "platform/settings/SettingsStore.h"
-#include "platform/system/DeviceQuery.h"
+#include "platform/system/System.h"
 
 namespace tracewise {
 namespace {

@@ -6,7 +6,6 @@
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Random.h"
 #include "platform/sinks/EventSink.h"
-#include "platform/system/DeviceQuery.h"
 #include "platform/system/System.h"
 #include "platform/system/Users.h"
 

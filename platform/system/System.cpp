@@ -50,6 +50,10 @@ std::optional<std::int64_t> bootArgument(std::string_view name) {
   return property([&](const Setting& file) { return file["BootArguments"][name].integer<std::int64_t>(); });
 }
 
+Value deviceQuery(std::string_view key) {
+  return property([&](const Setting& file) { return file["DeviceQuery"][key].value(); });
+}
+
 bool allowsSecuritySensitivePreferences() { return Process::current().the<SecurityGate>().isOpen; }
 
 }  // namespace platform

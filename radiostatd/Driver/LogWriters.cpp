@@ -3,7 +3,7 @@
 #include <fmt/chrono.h>
 
 #include "platform/sinks/Reporters.h"
-#include "platform/system/DeviceQuery.h"
+#include "platform/system/System.h"
 #include "platform/system/SystemVersion.h"
 #include "radiostatd/Base/Base.h"
 

@@ -4,7 +4,7 @@
 
 #include "frameworks/tracewise/TqClient.h"
 #include "platform/queue/WaitForResult.h"
-#include "platform/system/DeviceQuery.h"
+#include "platform/system/System.h"
 #include "radiostatd/Probes/LinkChecks.h"
 #include "radiostatd/Recovery/Tunables.h"
 
