@@ -7,6 +7,8 @@ namespace {
 
 constexpr std::size_t blockLength = 16;
 
+using GCMNonce = std::array<std::uint8_t, 12>;
+
 /// One encryption or decryption.
 class Cipher {
  public:
@@ -28,7 +30,7 @@ class Cipher {
     return SecretBytes{buffer.bytes().first(length + lastLength)};
   }
 
-  using Tag = std::array<std::uint8_t, gcmTagLength>;
+  using Tag = std::array<std::uint8_t, 16>;
 
   void expect(Tag tag) { require(EVP_CIPHER_CTX_ctrl(context_.get(), EVP_CTRL_AEAD_SET_TAG, tag.size(), tag.data())); }
 
@@ -51,33 +53,22 @@ class Cipher {
 
 }  // namespace
 
-ByteString encryptGCM(const AES256Key& key, const GCMNonce& nonce, ByteView clearText, ByteView additionalData) {
-  Cipher cipher{EVP_aes_256_gcm(), Cipher::encrypt, key, nonce};
-  cipher.authenticate(additionalData);
-  auto result = copyOf(cipher.run(clearText).value().bytes());
-  append(result, cipher.tag());
-  return result;
-}
-
-std::optional<SecretBytes> decryptGCM(const AES256Key& key, const GCMNonce& nonce, ByteView cipherTextAndTag,
-                                      ByteView additionalData) {
-  if (cipherTextAndTag.size() < gcmTagLength) return std::nullopt;
-  Cipher cipher{EVP_aes_256_gcm(), Cipher::decrypt, key, nonce};
-  cipher.authenticate(additionalData);
-  cipher.expect(*loadPrefix<Cipher::Tag>(cipherTextAndTag.last(gcmTagLength)));
-  return cipher.run(cipherTextAndTag.first(cipherTextAndTag.size() - gcmTagLength));
-}
-
 ByteString sealGCM(const AES256Key& key, ByteView clearText, ByteView additionalData) {
   const auto nonce = randomInFullRange<GCMNonce>();
+  Cipher cipher{EVP_aes_256_gcm(), Cipher::encrypt, key, nonce};
+  cipher.authenticate(additionalData);
   auto box = copyOf(nonce);
-  append(box, encryptGCM(key, nonce, clearText, additionalData));
+  append(box, cipher.run(clearText).value().bytes());
+  append(box, cipher.tag());
   return box;
 }
 
 std::optional<SecretBytes> openGCM(const AES256Key& key, ByteView box, ByteView additionalData) {
-  const auto nonce = loadPrefix<GCMNonce>(box);
-  return nonce ? decryptGCM(key, *nonce, box.subspan(nonce->size()), additionalData) : std::nullopt;
+  if (box.size() < sizeof(GCMNonce) + sizeof(Cipher::Tag)) return std::nullopt;
+  Cipher cipher{EVP_aes_256_gcm(), Cipher::decrypt, key, box.first(sizeof(GCMNonce))};
+  cipher.authenticate(additionalData);
+  cipher.expect(*loadPrefix<Cipher::Tag>(box.last(sizeof(Cipher::Tag))));
+  return cipher.run(box.subspan(sizeof(GCMNonce), box.size() - sizeof(GCMNonce) - sizeof(Cipher::Tag)));
 }
 
 ByteString encryptCBC(const AES256Key& key, const CBCVector& vector, ByteView clearText) {

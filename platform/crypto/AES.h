@@ -5,16 +5,7 @@
 namespace platform::crypto {
 
 using AES256Key = SecretArray<32>;
-using GCMNonce = std::array<std::uint8_t, 12>;
 using CBCVector = std::array<std::uint8_t, 16>;
-
-inline constexpr std::size_t gcmTagLength = 16;
-
-/// Returns the cipher text followed by the tag. A nonce must never be used twice with one key.
-ByteString encryptGCM(const AES256Key& key, const GCMNonce& nonce, ByteView clearText, ByteView additionalData = {});
-/// Returns none if the tag is missing or wrong.
-std::optional<SecretBytes> decryptGCM(const AES256Key& key, const GCMNonce& nonce, ByteView cipherTextAndTag,
-                                      ByteView additionalData = {});
 
 /// Returns a sealed box, which consists of a fresh random nonce, the cipher text and the tag.
 ByteString sealGCM(const AES256Key& key, ByteView clearText, ByteView additionalData = {});

@@ -63,9 +63,10 @@ TEST(KeyDerivation, PBKDF2MatchesPublishedVectors) {
 }
 
 TEST(AES, GCMMatchesPublishedVectors) {
-  EXPECT_EQ(encryptGCM({}, {}, {}), "530f8afbc74536b9a963b4f1c4cb738b"_hex);
-  EXPECT_EQ(encryptGCM({}, {}, ByteString(16)),
-            "cea7403d4d606b6e074ec5d3baf39d18 d0d1c8a799996bf0265b98b5d48ab919"_hex);
+  EXPECT_EQ(openGCM({}, "000000000000000000000000 530f8afbc74536b9a963b4f1c4cb738b"_hex), SecretBytes{});
+  EXPECT_EQ(
+      openGCM({}, "000000000000000000000000 cea7403d4d606b6e074ec5d3baf39d18 d0d1c8a799996bf0265b98b5d48ab919"_hex),
+      SecretBytes{16});
 }
 
 TEST(AES, ASealedBoxOpensOnlyUntouched) {
