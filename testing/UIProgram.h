@@ -54,8 +54,8 @@ class UIProgram : private UIProxyEvents {
     disconnect();
     connection = process.run([this] {
       const std::shared_ptr<UIProxyEvents> unowned{std::shared_ptr<void>{}, static_cast<UIProxyEvents*>(this)};
-      return msgport::Connection::open(msgport::Endpoint::ofUser(options_.userOfAgent, agentServiceName), queue,
-                                       msgport::ExportedObject::as<UIProxyEvents>(unowned));
+      return msgport::Connection::open({.name = std::string{agentServiceName}, .serviceOwner = options_.userOfAgent},
+                                       queue, msgport::ExportedObject::as<UIProxyEvents>(unowned));
     });
     connection->resume();
     if (options_.isMonitoring) send<&UIProxyRequests::startMonitoringEvents>();

@@ -153,8 +153,8 @@ TEST_F(DialogWindowTest, NoOtherUserCanPresent) {
     const auto screen = std::make_shared<Screen>();
     stranger.run([&] {
       const auto connection =
-          msgport::Connection::open(msgport::Endpoint::ofUser(owner, windowServiceName), SerialQueue{"stranger"},
-                                    msgport::ExportedObject::as<PresenterEvents>(screen));
+          msgport::Connection::open({.name = std::string{windowServiceName}, .serviceOwner = owner},
+                                    SerialQueue{"stranger"}, msgport::ExportedObject::as<PresenterEvents>(screen));
       connection->call<&WindowRequests::startPresenting>([](auto) {});
       connection->resume();
     });

@@ -1,11 +1,9 @@
 #pragma once
 
-#include <cstdint>
-#include <optional>
-#include <string>
 #include <string_view>
 
 #include "platform/base/Record.h"
+#include "platform/system/Users.h"
 
 namespace platform::msgport {
 
@@ -15,13 +13,14 @@ struct Endpoint {
   std::string name;
   /// The user that an anonymous listener runs as. Anybody may take its name once it is gone, so a client checks this.
   std::optional<std::uint32_t> anonymousOwner;
-  /// The user whose own service this is. Each user has a separate set of such names.
+  /// The user whose own service this is. Each user has a separate set of such names, and the host lets only that user
+  /// and root reach their sockets.
   std::optional<std::uint32_t> serviceOwner;
 
   /// Names a service of the user that this process runs as.
-  static Endpoint ofThisUser(std::string_view name);
-  /// Names a service of any user. The host lets only that user and root reach its socket.
-  static Endpoint ofUser(std::uint32_t userID, std::string_view name);
+  static Endpoint ofThisUser(std::string_view name) {
+    return {.name = std::string{name}, .serviceOwner = currentUserID()};
+  }
 
   /// Returns the user that the listener must run as, if the endpoint names one.
   std::optional<std::uint32_t> owner() const { return anonymousOwner ? anonymousOwner : serviceOwner; }

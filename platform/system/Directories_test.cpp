@@ -90,11 +90,12 @@ TEST_P(TwoUsers, HaveServiceNamesOfTheirOwn) {
   first.run(listen);
   EXPECT_EQ(fateOfConnectionTo(msgport::Endpoint::ofThisUser("agent")), "refused");
   EXPECT_EQ(fateOfConnectionTo(msgport::Endpoint{"agent"}), "noSuchService");
-  EXPECT_EQ(fateOfConnectionTo(msgport::Endpoint::ofUser(user + 1, "agent")), "noSuchService");
+  EXPECT_EQ(fateOfConnectionTo(msgport::Endpoint{.name = "agent", .serviceOwner = user + 1}), "noSuchService");
 
   // On the host the second agent only claims to be another user. The kernel says otherwise, and the client notices.
   second.run(listen);
-  EXPECT_EQ(fateOfConnectionTo(msgport::Endpoint::ofUser(user + 1, "agent")), simulation ? "refused" : "noSuchService");
+  EXPECT_EQ(fateOfConnectionTo(msgport::Endpoint{.name = "agent", .serviceOwner = user + 1}),
+            simulation ? "refused" : "noSuchService");
 }
 
 }  // namespace
