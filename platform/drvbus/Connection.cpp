@@ -22,6 +22,9 @@ NotificationPort::Sender NotificationPort::sender() const {
   };
 }
 
+CallResult UserClient::call(std::uint32_t, ByteView, MutableBytes) { return {kernel::unsupported}; }
+std::int32_t UserClient::callAsync(std::uint32_t, ByteView, NotificationPort::Sender) { return kernel::unsupported; }
+
 CallResult Connection::call(std::uint32_t selector, ByteView input, MutableBytes output) const {
   return client_ ? client_->call(selector, input, output) : CallResult{kernel::notOpen};
 }

@@ -33,13 +33,13 @@ class NotificationPort {
 };
 
 /// The driver's end of one connection, called a user client. Any thread may call it, and it never calls its client
-/// back. A request blocks until the radio has answered.
+/// back. A request blocks until the radio has answered. A kind of client overrides what it supports.
 class UserClient {
  public:
   virtual ~UserClient() = default;
-  virtual CallResult call(std::uint32_t selector, ByteView input, MutableBytes output) = 0;
-  virtual std::int32_t callAsync(std::uint32_t selector, ByteView input, NotificationPort::Sender completion) = 0;
-  virtual std::shared_ptr<EventRing> mapEventRing() = 0;
+  virtual CallResult call(std::uint32_t selector, ByteView input, MutableBytes output);
+  virtual std::int32_t callAsync(std::uint32_t selector, ByteView input, NotificationPort::Sender completion);
+  virtual std::shared_ptr<EventRing> mapEventRing() { return nullptr; }
 };
 
 /// An open user client. Several threads may call it at once. Destroying or replacing it closes it, after which the

@@ -7,7 +7,6 @@
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
 #include "platform/radioport/RadioPort.h"
-#include "platform/radioport/StatisticsClient.h"
 
 namespace platform::radioport {
 namespace {
@@ -45,6 +44,29 @@ std::int32_t performIoctl(RadioPort& port, Role role, std::uint32_t command, drv
   return outcome.status;
 }
 
+/// The user client through which a process takes samples of the statistics channels.
+class StatisticsClient final : public drvbus::UserClient {
+ public:
+  /// `driver` expires when the run of the driver ends for which the client was opened.
+  StatisticsClient(std::weak_ptr<RadioPort> port, std::weak_ptr<const void> driver)
+      : port_{std::move(port)}, driver_{std::move(driver)} {}
+
+  drvbus::CallResult call(std::uint32_t selector, ByteView input, MutableBytes output) override {
+    if (selector != statistics::sampleSelector) return {kernel::unsupported};
+    const auto port = port_.lock();
+    if (!port) return {kernel::noDevice};
+    const auto outcome =
+        port->request(Role::infrastructure, statistics::sampleRequest, Direction::get, 0, input, output);
+    // The test comes last, because the news of a restart arrives before any answer of the new driver.
+    if (driver_.expired()) return {kernel::noDevice};
+    return {outcome.status, outcome.outputSize};
+  }
+
+ private:
+  const std::weak_ptr<RadioPort> port_;
+  const std::weak_ptr<const void> driver_;
+};
+
 }  // namespace
 
 RadioFront::RadioFront()
@@ -71,8 +93,13 @@ void RadioFront::interfaces(const InterfaceTable& table) {
 void RadioFront::publish(const ControllerEntry& entry) {
   const auto lifetime = std::make_shared<const bool>();
   auto controller = describe(entry), logPipe = describeLogPipe(entry);
-  controller.open = logPipe.open =
-      std::bind_front(&StatisticsClient::open, port_, StatisticsClient::DriverLifetime{lifetime});
+  controller.open = logPipe.open = [port = port_, driver = std::weak_ptr{lifetime}](drvbus::ConnectionType type,
+                                                                                    drvbus::Connection& connection) {
+    if (type != statistics::connectionType) return kernel::unsupported;
+    if (driver.expired()) return kernel::noDevice;
+    connection = drvbus::Connection{std::make_unique<StatisticsClient>(port, driver)};
+    return kernel::success;
+  };
   // The log pipe comes first, because whoever finds the controller looks for it at once.
   const auto publishedPipe = registry_.publish(std::move(logPipe));
   driver_ = {registry_.publish(std::move(controller)), publishedPipe, lifetime};

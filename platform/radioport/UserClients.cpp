@@ -224,9 +224,6 @@ class UserClients::RingClient final : public Client {
 
   bool deliver(Event code, ByteView payload) override { return ring_.deliver(code, payload); }
 
-  CallResult call(std::uint32_t, ByteView, MutableBytes) override { return {kernel::unsupported}; }
-  std::shared_ptr<EventRing> mapEventRing() override { return nullptr; }
-
   std::int32_t callAsync(std::uint32_t selector, ByteView input, NotificationPort::Sender completion) override {
     return owner_->locked([&]() -> std::int32_t {
       if (selector == drvbus::ringSelectors::registerSlots) {
