@@ -87,8 +87,8 @@ TEST_F(StackTest, ADumpedNeighborCanBeDeletedAsItIs) {
   copyPrefix(message.gateway.data, peer);
   EXPECT_EQ(socket.write(message), 0);
   EXPECT_EQ(socket.write(message), errors::exists);
-  EXPECT_EQ(socket.read()->sequenceNumber, 7);
-  EXPECT_EQ(socket.read()->error, errors::exists);
+  const auto answer = socket.read().value();
+  EXPECT_EQ(std::tuple(answer.sequenceNumber, answer.error), std::tuple(7, errors::exists));
   EXPECT_FALSE(socket.read());
   EXPECT_THAT(stack.interface("eth0")->neighbors, ElementsAre(Pair(linkLocal, peer)));
 
