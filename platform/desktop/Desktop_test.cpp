@@ -98,9 +98,9 @@ TEST_F(SimulatedDesktopTest, SleepWaitsForItsTokenAndHidesChangesOfTheScreen) {
 TEST_F(SimulatedDesktopTest, RootAndTheAdministratorsGroupAreAuthorized) {
   addSimulatedUserToGroup(1000, authorization::administratorGroup);
   addSimulatedUserToGroup(1001, "audio");
-  EXPECT_EQ(authorization::authorize({.userID = 0}), authorization::granted);
-  EXPECT_EQ(authorization::authorize({.userID = 1000}), authorization::granted);
-  EXPECT_EQ(authorization::authorize({.userID = 1001}), authorization::denied);
+  EXPECT_TRUE(authorization::isAdministrator(0));
+  EXPECT_TRUE(authorization::isAdministrator(1000));
+  EXPECT_FALSE(authorization::isAdministrator(1001));
 }
 
 TEST(HostGroups, CountThePrimaryGroupAndKnowNoStrangers) {

@@ -36,12 +36,12 @@ Outcome UIRequests::refusalOf(const request::Row& row) const {
   if (row.right != Right::anyone && peer.userID != currentUserID() && peer.userID != rootUserID) {
     return posixError(errors::notPermitted);
   }
-  if (row.right == Right::administrator ||
-      (row.right == Right::association && subjects_.wifi.interface().requiresAdministrator())) {
-    if (const auto status = authorization::authorize(peer); status != authorization::granted) {
-      logger.log("Failed authorization {}", row.purpose);
-      return statusError(status);
-    }
+  const bool needsAdministrator =
+      row.right == Right::administrator ||
+      (row.right == Right::association && subjects_.wifi.interface().requiresAdministrator());
+  if (needsAdministrator && !authorization::isAdministrator(peer.userID)) {
+    logger.log("Failed authorization {}", row.purpose);
+    return statusError(authorization::denied);
   }
   return std::nullopt;
 }

@@ -37,7 +37,7 @@ struct Context {
 
   /// Tells whether the radio daemon lets the agent's user join and leave networks.
   bool mayJoin() const {
-    return !wifi.interface().requiresAdministrator() || authorization::preauthorize() == authorization::granted;
+    return !wifi.interface().requiresAdministrator() || authorization::isAdministrator(currentUserID());
   }
 
   /// Runs `work` on `blockingQueue`, and then `done` with its result on `queue`.
