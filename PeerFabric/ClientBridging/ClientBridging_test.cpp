@@ -15,7 +15,7 @@ constexpr WiFiAddress peer{{2, 0, 0, 0, 0, 7}};
 
 struct RequesterPolicy final : InternetSharingAutomaticRequesterPolicy {
   void addProvider(const WiFiAddress&, const std::optional<NANPMK>&, const NANPeerServiceIdentifier&) override {}
-  void removedProvider(const WiFiAddress&) override {}
+  void removedProvider(const WiFiAddress&, const NANPeerServiceIdentifier&) override {}
   void reevaluatePolicy() override {}
   bool isInternetDatapathEstablished() const override { return false; }
 };

@@ -17,7 +17,8 @@ class InternetSharingAutomaticProviderPolicy {
   /// Gives whether the requester needs internet. `pmk` is the key of the parent.
   virtual bool addRequester(const WiFiAddress& requester, const std::optional<NANPMK>& pmk,
                             const NANPeerServiceIdentifier& parentDatapath) = 0;
-  virtual void removedRequester(const WiFiAddress& requester) = 0;
+  /// The requester is forgotten with its last parent. A parent that was never added changes nothing.
+  virtual void removedRequester(const WiFiAddress& requester, const NANPeerServiceIdentifier& parentDatapath) = 0;
 
   /// Gives the key for the requester's internet datapath, or none for an unknown requester.
   virtual std::optional<NANPMK> pmkForRequester(const WiFiAddress& requester) const = 0;
@@ -33,7 +34,8 @@ class InternetSharingAutomaticRequesterPolicy {
   /// `pmk` is the key of the parent.
   virtual void addProvider(const WiFiAddress& provider, const std::optional<NANPMK>& pmk,
                            const NANPeerServiceIdentifier& parentDatapath) = 0;
-  virtual void removedProvider(const WiFiAddress& provider) = 0;
+  /// The provider is forgotten with its last parent. A parent that was never added changes nothing.
+  virtual void removedProvider(const WiFiAddress& provider, const NANPeerServiceIdentifier& parentDatapath) = 0;
 
   /// Decides again, from the channels in use, whether to ask for internet.
   virtual void reevaluatePolicy() = 0;

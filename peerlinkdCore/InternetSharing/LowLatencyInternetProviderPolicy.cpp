@@ -56,7 +56,7 @@ bool LowLatencyInternetProviderPolicy::addRequester(const WiFiAddress& requester
       link.supportsSimultaneousDualBand() &&
       link.components->preferences.internetSharingOptions.get() != PreferenceDefaults::InternetSharingOptions::off;
   auto& entry = requesters_[requester];
-  entry.addParent(engine_, parentDatapath, pmk);
+  entry.addParent(parentDatapath, pmk);
   entry.requesterRequiresInternet = requiresInternet;
   if (requiresInternet && !publisher_) startProviding();
   stopProvidingIfUnneeded();
@@ -64,9 +64,12 @@ bool LowLatencyInternetProviderPolicy::addRequester(const WiFiAddress& requester
   return requiresInternet;
 }
 
-void LowLatencyInternetProviderPolicy::removedRequester(const WiFiAddress& requester) {
+void LowLatencyInternetProviderPolicy::removedRequester(const WiFiAddress& requester,
+                                                        const NANPeerServiceIdentifier& parentDatapath) {
+  const auto found = requesters_.find(requester);
+  if (found == requesters_.end() || !found->second.removeParent(parentDatapath)) return;
   sharingLogger.log("Removed requester {}", requester);
-  requesters_.erase(requester);
+  requesters_.erase(found);
   stopProvidingIfUnneeded();
 }
 

@@ -22,7 +22,7 @@ class LowLatencyInternetProviderPolicy final : public InternetSharingAutomaticPr
 
   bool addRequester(const WiFiAddress& requester, const std::optional<NANPMK>& pmk,
                     const NANPeerServiceIdentifier& parentDatapath) override;
-  void removedRequester(const WiFiAddress& requester) override;
+  void removedRequester(const WiFiAddress& requester, const NANPeerServiceIdentifier& parentDatapath) override;
   std::optional<NANPMK> pmkForRequester(const WiFiAddress& requester) const override;
   InternetSharingPolicyChannelState policyFor(const WiFiAddress& requester) const override;
   std::size_t satisfiedRequesterCount() const override;

@@ -74,13 +74,16 @@ struct LowLatencyInternetRequesterPolicy::DatapathClient final : hopkit::WiFiAwa
 void LowLatencyInternetRequesterPolicy::addProvider(const WiFiAddress& provider, const std::optional<NANPMK>& pmk,
                                                     const NANPeerServiceIdentifier& parentDatapath) {
   sharingLogger.log("Added provider {}", provider);
-  providers_[provider].addParent(engine_, parentDatapath, pmk);
+  providers_[provider].addParent(parentDatapath, pmk);
   reevaluatePolicy();
 }
 
-void LowLatencyInternetRequesterPolicy::removedProvider(const WiFiAddress& provider) {
+void LowLatencyInternetRequesterPolicy::removedProvider(const WiFiAddress& provider,
+                                                        const NANPeerServiceIdentifier& parentDatapath) {
+  const auto found = providers_.find(provider);
+  if (found == providers_.end() || !found->second.removeParent(parentDatapath)) return;
   sharingLogger.log("Removed {}", provider);
-  providers_.erase(provider);
+  providers_.erase(found);
   // The engine may be in the middle of ending all its services, and must not be given a new subscribe in this task.
   providers_.empty() ? reevaluatePolicy() : reevaluateAfter(0s);
 }

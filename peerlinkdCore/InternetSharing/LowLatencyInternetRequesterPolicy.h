@@ -22,7 +22,7 @@ class LowLatencyInternetRequesterPolicy final : public InternetSharingAutomaticR
 
   void addProvider(const WiFiAddress& provider, const std::optional<NANPMK>& pmk,
                    const NANPeerServiceIdentifier& parentDatapath) override;
-  void removedProvider(const WiFiAddress& provider) override;
+  void removedProvider(const WiFiAddress& provider, const NANPeerServiceIdentifier& parentDatapath) override;
   void reevaluatePolicy() override;
   bool isInternetDatapathEstablished() const override;
 

@@ -11,7 +11,6 @@
 
 namespace peerlink {
 
-class NANDatapathInstance;
 class NANDiscoveryEngine;
 class NANLink;
 
@@ -23,24 +22,18 @@ class SharingPeer {
  public:
   static constexpr bool isSecret = true;
 
-  void addParent(NANDiscoveryEngine& engine, const NANPeerServiceIdentifier& parent, const std::optional<NANPMK>& pmk);
-  /// The key of a parent that still runs also secures the internet datapath. Number 0 is the newest parent, and larger
-  /// numbers lead to the others in turn.
+  void addParent(const NANPeerServiceIdentifier& parent, const std::optional<NANPMK>& pmk);
+  /// Tells whether that was the last parent.
+  bool removeParent(const NANPeerServiceIdentifier& parent);
+  /// The key of a parent also secures the internet datapath. Number 0 is the newest parent, and larger numbers lead to
+  /// the others in turn.
   std::optional<NANPMK> pmk(std::size_t number = 0) const;
   /// Ends the parents, because the internet sharing on which they depend cannot be had. The policy may forget this peer
   /// during the call, so call it on a copy.
   void reportUnsatisfiable(NANDiscoveryEngine& engine, std::string_view reason) const;
 
  private:
-  struct Parent {
-    /// Gives null once the datapath has ended. Its identifier may by then belong to another one.
-    std::shared_ptr<NANDatapathInstance> running() const;
-
-    std::weak_ptr<NANDatapathInstance> datapath;
-    std::optional<NANPMK> pmk;
-  };
-
-  std::vector<Parent> parents_;  // The newest comes first.
+  std::vector<std::pair<NANPeerServiceIdentifier, std::optional<NANPMK>>> parents_;  // The newest comes first.
 };
 
 /// Gives the channel of the access point that the peer has announced, or channel 0.

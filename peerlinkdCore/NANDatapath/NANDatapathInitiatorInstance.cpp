@@ -361,7 +361,6 @@ void InitiatorInstance::beginInternetSharing() {
   if (needsDataLink()) return startRequestingInternet();
   auto* policy = providerPolicy();
   if (policy == nullptr) return;
-  hasReportedPeerToPolicy_ = true;
   if (policy->addRequester(peerManagementAddress(), key(), identifier())) {
     logger.logInfo("{} is an internet provider with a valid requester {} requiring internet", *this,
                    peerManagementAddress());
@@ -390,7 +389,7 @@ void InitiatorInstance::takeInternetSharingStatistics(NANGenericServiceProtocol&
 
 void InitiatorInstance::endInternetSharing() {
   sharingSession_.stop();
-  if (isLastReportToPolicy()) providerPolicy()->removedRequester(peerManagementAddress());
+  if (auto* policy = providerPolicy()) policy->removedRequester(peerManagementAddress(), identifier());
 }
 
 void InitiatorInstance::addSharingStatus(StatisticsReport& report) const {

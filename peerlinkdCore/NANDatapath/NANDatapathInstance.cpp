@@ -107,13 +107,6 @@ std::optional<NANPMK> NANDatapathInstance::key() const {
   return isSecure() ? std::optional{securityConfiguration()->key} : std::nullopt;
 }
 
-bool NANDatapathInstance::isLastReportToPolicy() const {
-  return hasReportedPeerToPolicy_ && table_.count([this](const NANDatapathInstance& other) {
-    return other.hasReportedPeerToPolicy_ && other.identity_.firstState == identity_.firstState &&
-           other.peerManagementAddress() == peerManagementAddress();
-  }) == 0;
-}
-
 // Resets and supervision
 
 /// An open datapath survives a reset of the chip, but not the loss of its interface.

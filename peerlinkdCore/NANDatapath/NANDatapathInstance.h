@@ -95,15 +95,11 @@ class NANDatapathInstance : public NANServiceInstance, public std::enable_shared
 
   /// A sharing policy secures its own datapath with the key of this one.
   std::optional<NANPMK> key() const;
-  /// A sharing policy knows a peer for as long as any datapath that has reported it exists. This gives true when this
-  /// datapath has reported the peer and no other datapath of the same side has.
-  bool isLastReportToPolicy() const;
 
   NANDatapathTable& table_;
   NANLink& discoveryInterface_;
   const LogHandle logger;
   NANNeighborEntry neighborEntry_;
-  bool hasReportedPeerToPolicy_ = false;
 
  private:
   virtual const std::optional<NANDatapath::SecurityConfiguration>& securityConfiguration() const = 0;

@@ -301,19 +301,22 @@ TEST_F(InitiatorTest, WithoutStatisticsItLeavesThoseOfAnotherDatapathInTheKeepAl
   EXPECT_TRUE(keepAlive.customAttributes().internetSharingStatistics.has_value());
 }
 
-TEST_F(InitiatorTest, AProviderPolicyKnowsThePeerUntilItsLastDatapathEnds) {
+TEST_F(InitiatorTest, AProviderPolicyHearsOfTheBeginAndEndOfEachDatapath) {
   struct Policy : InternetSharingAutomaticProviderPolicy {
-    bool addRequester(const WiFiAddress&, const std::optional<NANPMK>& pmk, const NANPeerServiceIdentifier&) override {
-      key = pmk;
+    bool addRequester(const WiFiAddress&, const std::optional<NANPMK>& pmk,
+                      const NANPeerServiceIdentifier& parent) override {
+      keys[parent.instanceID] = pmk;
       return true;
     }
-    void removedRequester(const WiFiAddress&) override { key.reset(); }
-    std::optional<NANPMK> pmkForRequester(const WiFiAddress&) const override { return key; }
+    void removedRequester(const WiFiAddress&, const NANPeerServiceIdentifier& parent) override {
+      keys.erase(parent.instanceID);
+    }
+    std::optional<NANPMK> pmkForRequester(const WiFiAddress&) const override { return std::nullopt; }
     InternetSharingPolicyChannelState policyFor(const WiFiAddress&) const override {
       return InternetSharingPolicyChannelState::dfsChannel;
     }
     std::size_t satisfiedRequesterCount() const override { return 1; }
-    std::optional<NANPMK> key;
+    std::map<std::uint8_t, std::optional<NANPMK>> keys;
   };
   const auto policy = std::make_shared<Policy>();
   discover();
@@ -327,7 +330,8 @@ TEST_F(InitiatorTest, AProviderPolicyKnowsThePeerUntilItsLastDatapathEnds) {
   endAtDriver(3);
   endAtDriver(1);
   EXPECT_THAT(client->news(), ElementsAre("User Requested", "IR Policy for DFS", "Internet Sharing Failure"));
-  EXPECT_TRUE(policy->key == NANPMK::fromData(wish.pmk->bytes()));
+  ASSERT_EQ(policy->keys.size(), 1U);
+  EXPECT_TRUE(policy->keys.at(2) == NANPMK::fromData(wish.pmk->bytes()));
   for (int reports = 0; reports < 2; ++reports) {
     EXPECT_EQ(onQueue([&] { return second->statisticsReport(peerData); }).second->infraRelayRequestersCount, 1U);
   }
@@ -335,7 +339,7 @@ TEST_F(InitiatorTest, AProviderPolicyKnowsThePeerUntilItsLastDatapathEnds) {
   onQueue([&] { engine().datapaths().unsatisfiablePolicy(second->identifier(), "no internet"); });
   endAtDriver(2);
   EXPECT_THAT(client->news(), ElementsAre("IR Policy for DFS", "Internet Sharing Failure"));
-  EXPECT_FALSE(policy->key);
+  EXPECT_TRUE(policy->keys.empty());
 }
 
 struct ResponderTest : ScriptedDatapaths {

@@ -142,7 +142,6 @@ void ResponderInstance::receive(const NANDataEstablishedEvent& established) {
   }
   auto* policy = requesterPolicy();
   if (policy == nullptr || !isEstablished()) return;  // A client inside the daemon may have stopped the datapath.
-  hasReportedPeerToPolicy_ = true;
   policy->addProvider(peerManagementAddress(), key(), identifier());  // A repeated request may have another key.
 }
 
@@ -226,7 +225,7 @@ void ResponderInstance::unsatisfiablePolicy(std::string_view reason) {
 }
 
 void ResponderInstance::endInternetSharing() {
-  if (isLastReportToPolicy()) requesterPolicy()->removedProvider(peerManagementAddress());
+  if (auto* policy = requesterPolicy()) policy->removedProvider(peerManagementAddress(), identifier());
 }
 
 void ResponderInstance::addSharingStatus(StatisticsReport& report) const {
