@@ -1,7 +1,7 @@
 #include "peerlinkdCore/NANDatapath/NANNeighborEntry.h"
 
+#include "PeerFabric/Logging/LogCategory.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
-#include "peerlinkdCore/NANLink/NANLinkLog.h"
 
 namespace peerlink {
 
@@ -32,7 +32,7 @@ auto NANNeighborEntry::set(const WiFiAddress& macAddress, const std::optional<In
       enteredOn_.push_back(kind);
     }
   } catch (const WiFiError& error) {
-    linkLogger.logError("Failed to post peer presence for {} because {}", peer.macAddress, error);
+    interfaceLogger.logError("Failed to post peer presence for {} because {}", peer.macAddress, error);
   }
   return peer_;
 }
@@ -44,7 +44,7 @@ void NANNeighborEntry::clear() {
     try {
       link_.secondaryInterfaces().ndi(kind).neighborDiscoveryTable.remove(peer_.macAddress, peer_.linkLocalAddress);
     } catch (const WiFiError& error) {
-      linkLogger.logError("Failed to post peer absence for {} because {}", peer_.macAddress, error);
+      interfaceLogger.logError("Failed to post peer absence for {} because {}", peer_.macAddress, error);
     }
   }
 }

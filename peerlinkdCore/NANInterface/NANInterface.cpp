@@ -2,11 +2,11 @@
 
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANInfra/NANInfraManager.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
-#include "peerlinkdCore/NANLink/NANLinkLog.h"
 #include "peerlinkdCore/NANLink/NANOutOfBoundActionFrameTransmitter.h"
 #include "peerlinkdCore/NANLink/NANPeerTable.h"
 #include "peerlinkdCore/NANNetworkAgent/NANNetworkAgent.h"
@@ -19,7 +19,7 @@ constexpr TimeInterval synchronizationGrace = 8s;
 
 void dispatchDriverEvent(const std::weak_ptr<NANInterface>& interface, const DriverEvent& event) {
   if (const auto held = interface.lock()) return held->handle(event);
-  linkLogger.logError(
+  interfaceLogger.logError(
       "Failed to dispatch event {} because the NANInterface was deallocated before the event was received from the "
       "driver",
       event);
@@ -38,14 +38,14 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
     if (driver->isNANEnabled() != false) driver->setNANEnabled(false);
     interface.reset(new NANInterface{driver, std::move(components), driver->nanCapabilities()});
   } catch (const WiFiError& error) {
-    linkLogger.logError("Failed while initializing chip interface: {}", error);
+    interfaceLogger.logError("Failed while initializing chip interface: {}", error);
     return nullptr;
   }
   try {
     driver->startMonitoringEvents(std::bind_front(dispatchDriverEvent, std::weak_ptr{interface}));
   } catch (const WiFiError& error) {
-    linkLogger.logError("Unable to create NANInterface for {} because initialization error: {}",
-                        interface->interfaceName, error);
+    interfaceLogger.logError("Unable to create NANInterface for {} because initialization error: {}",
+                             interface->interfaceName, error);
     return nullptr;
   }
   interface->components->radioResourceManager->setNANRadio({.supportedBands = interface->nanCapabilities.supportedBands,
@@ -54,7 +54,7 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
   if (interface->components->preferences.createNetworkAgent.get()) {
     interface->networkAgent_ = NANNetworkAgent::make(interface->discoveryEngine());
   }
-  linkLogger.logInfo("Created {}", *interface);
+  interfaceLogger.logInfo("Created {}", *interface);
   return interface;
 }
 
@@ -98,7 +98,7 @@ void NANInterface::handleNANEvent(const auto& nan) {
           [&](const NANOOBActionFrameTrasmitStatus& status) { outOfBoundActionFrameTransmitter().handle(status); },
           [&](const NANDiscoveryWindowStartEvent& start) {
             discoveryEngine_->handle(start);
-            linkLogger.log("DW Start: {}", start);
+            interfaceLogger.log("DW Start: {}", start);
           },
           [&](const NANBeaconEvent& received) {
             updatePeer(received.beacon.frameHeader.transmitterAddress, received.beacon, received.metadata);
@@ -130,14 +130,15 @@ void NANInterface::checkSynchronization(const NANBeaconEvent& event) const {
   const auto local = event.metadata.tsf;
   // Two clocks in the same discovery window are also in the same schedule period, so one comparison covers both.
   if (peer.schedulePeriodStart() == local.schedulePeriodStart()) return;
-  linkLogger.logError("Peer {} not synced.\nTSF: {}:{}\nDW TSF: {}:{}\nDW0 TSF: {}:{}\nDW Count: {}:{}\n(Peer:Local)",
-                      event.beacon.frameHeader.transmitterAddress, peer, local, peer.truncatedToDiscoveryWindow(),
-                      local.truncatedToDiscoveryWindow(), peer.schedulePeriodStart(), local.schedulePeriodStart(),
-                      peer.discoveryWindowIndex(), local.discoveryWindowIndex());
+  interfaceLogger.logError(
+      "Peer {} not synced.\nTSF: {}:{}\nDW TSF: {}:{}\nDW0 TSF: {}:{}\nDW Count: {}:{}\n(Peer:Local)",
+      event.beacon.frameHeader.transmitterAddress, peer, local, peer.truncatedToDiscoveryWindow(),
+      local.truncatedToDiscoveryWindow(), peer.schedulePeriodStart(), local.schedulePeriodStart(),
+      peer.discoveryWindowIndex(), local.discoveryWindowIndex());
 }
 
 void NANInterface::submitStatistics(NANEventMetricsMetrics metrics) {
-  linkLogger.log("Attempting to submit low latency statistics for {}", *this);
+  interfaceLogger.log("Attempting to submit low latency statistics for {}", *this);
   const auto* peer = peers().find(metrics.peerAddress);
   metrics.singleBandPeers = peer != nullptr && peer->supportsSimultaneousDualBand ? 0 : 1;
   if (internetSharingStatistics && !internetSharingStatistics->submitted) {

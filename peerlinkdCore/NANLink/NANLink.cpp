@@ -3,11 +3,11 @@
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
 #include "PeerFabric/Errors/TransientError.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/WiFiInterface/InterfaceAddress.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
-#include "peerlinkdCore/NANLink/NANLinkLog.h"
 #include "peerlinkdCore/NANLink/NANOutOfBoundActionFrameTransmitter.h"
 #include "peerlinkdCore/NANLink/NANPeerTable.h"
 
@@ -37,11 +37,11 @@ void NANLink::clearNeighbors() {
   try {
     neighborDiscoveryTable.removeAll();
   } catch (const WiFiError& error) {
-    linkLogger.logError("Failed to initially clear the peer presence table because {}", error);
+    interfaceLogger.logError("Failed to initially clear the peer presence table because {}", error);
   }
 }
 
-NANLink::~NANLink() { linkLogger.logInfo("Destroyed {}", *this); }
+NANLink::~NANLink() { interfaceLogger.logInfo("Destroyed {}", *this); }
 
 bool NANLink::supportsDataTransfer() const { return driver_.capabilities().supportsNANDataTransfer(); }
 
@@ -68,7 +68,8 @@ void NANLink::setState(NANState state) {
   }
   enter(state);
   if (isWatchdogResetInProgress()) return;  // The driver is switched when the reset ends.
-  if (driverAgrees()) linkLogger.logError("Ignoring request to {} NAN because it is already {}", verb(state_), state_);
+  if (driverAgrees())
+    interfaceLogger.logError("Ignoring request to {} NAN because it is already {}", verb(state_), state_);
   updateDriverState();
 }
 
@@ -105,13 +106,14 @@ void NANLink::switchDriver() {
     try {
       driver_.setNANEnabled(state_ == NANState::enabled);
     } catch (const WiFiError& error) {
-      linkLogger.logError("Failed to {} NAN because {}", verb(state_), error);
+      interfaceLogger.logError("Failed to {} NAN because {}", verb(state_), error);
       isThere = isTransient(error);
     }
     if (!driverAgrees()) continue;
-    return linkLogger.log("{} {} NAN after {}", *this, state_, retriesDescription(retries));
+    return interfaceLogger.log("{} {} NAN after {}", *this, state_, retriesDescription(retries));
   }
-  linkLogger.logError("Giving up attempt to {} NAN after {}", verb(state_), retriesDescription(switchAttempts - 1));
+  interfaceLogger.logError("Giving up attempt to {} NAN after {}", verb(state_),
+                           retriesDescription(switchAttempts - 1));
   const auto isOn = driver_.isNANEnabled();
   enter(isOn == true ? NANState::enabled : NANState::disabled);
   const bool mayBeOn = isOn.value_or(isThere);  // The driver may just be too busy to tell.
@@ -184,7 +186,7 @@ void NANLink::triggerLogsnare(std::string_view reason) {
   try {
     driver_.writeDriverLogMessage(reason);
   } catch (const WiFiError& error) {
-    linkLogger.logError("Failed because {} while triggering a logsnare for {}", error, reason);
+    interfaceLogger.logError("Failed because {} while triggering a logsnare for {}", error, reason);
   }
 }
 

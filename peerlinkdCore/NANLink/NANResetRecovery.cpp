@@ -2,7 +2,7 @@
 
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Errors/TransientError.h"
-#include "peerlinkdCore/NANLink/NANLinkLog.h"
+#include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
 namespace {
@@ -23,20 +23,20 @@ TimeInterval NANResetRecovery::timeSinceLastReset() const {
 void NANResetRecovery::handle(WatchdogResetStatus status) {
   switch (status) {
     case WatchdogResetStatus::inProgress:
-      linkLogger.logError("Watchdog reset in progress");
+      interfaceLogger.logError("Watchdog reset in progress");
       if (state_ == State::running) enter(State::resetting);
       return;
     case WatchdogResetStatus::complete:
       if (state_ != State::running) return completeReset();
-      return linkLogger.logError("Watchdog reset completed without a watchdog being in progress");
+      return interfaceLogger.logError("Watchdog reset completed without a watchdog being in progress");
     case WatchdogResetStatus::interfaceRemoved:
-      linkLogger.logError("Driver interface was removed");
+      interfaceLogger.logError("Driver interface was removed");
       return enter(State::removed);
     case WatchdogResetStatus::interfaceRecreated:
-      linkLogger.log("Driver interface was re-created");
+      interfaceLogger.log("Driver interface was re-created");
       owner_.restoreInterfaces();
       enter(State::resetting);  // The chip may be busy at first, however long the interface was away.
-      linkLogger.log("Watchdog reset completed");
+      interfaceLogger.log("Watchdog reset completed");
       return restore();
   }
 }
@@ -51,18 +51,18 @@ void NANResetRecovery::enter(State next) {
 
 void NANResetRecovery::timedOut(TimeInterval elapsed) {
   if (state_ == State::resetting) {
-    linkLogger.logError("Watchdog reset timed out because it has been in progress since {}", elapsed);
+    interfaceLogger.logError("Watchdog reset timed out because it has been in progress since {}", elapsed);
     return completeReset();
   }
-  linkLogger.logError("Interface re-creation timed out because it has been in progress since {}", elapsed);
+  interfaceLogger.logError("Interface re-creation timed out because it has been in progress since {}", elapsed);
   giveUp(WiFiAwareTerminationReason::chipFailure);
 }
 
 void NANResetRecovery::completeReset() {
-  linkLogger.log("Watchdog reset completed");
+  interfaceLogger.log("Watchdog reset completed");
   const auto sinceLast = timeSinceLastReset();
   if (sinceLast >= leastTimeBetweenResets) return restore();
-  linkLogger.logError("Last watchdog occurred {} ago, skipping restore", sinceLast);
+  interfaceLogger.logError("Last watchdog occurred {} ago, skipping restore", sinceLast);
   giveUp(WiFiAwareTerminationReason::daemonTerminated);
 }
 

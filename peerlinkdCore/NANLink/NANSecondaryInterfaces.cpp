@@ -1,11 +1,11 @@
 #include "peerlinkdCore/NANLink/NANSecondaryInterfaces.h"
 
 #include "PeerFabric/Driver/RadioDriver.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/WiFiInterface/InterfaceAddress.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
-#include "peerlinkdCore/NANLink/NANLinkLog.h"
 
 namespace peerlink {
 namespace {
@@ -42,14 +42,15 @@ WiFiInterface& NANSecondaryInterfaces::create(std::unique_ptr<WiFiInterface>& in
   const bool isData = kind == NDIKind::sharing;
   const std::string_view name = isData ? "NAN data" : "NAN companion low latency";
   if (interface) {
-    linkLogger.logError("Ignoring request to create {} interface since it is already present: {}", name, *interface);
+    interfaceLogger.logError("Ignoring request to create {} interface since it is already present: {}", name,
+                             *interface);
     return *interface;
   }
-  linkLogger.logInfo("Creating {} interface", isData ? name : "companion low latency");
+  interfaceLogger.logInfo("Creating {} interface", isData ? name : "companion low latency");
   interface = WiFiInterface::make(
       link_.driver().createVirtualInterface(isData ? WiFiInterfaceRole::nanData : WiFiInterfaceRole::lowLatency));
   if (!interface) {
-    linkLogger.logError("Failed to create {} interface", name);
+    interfaceLogger.logError("Failed to create {} interface", name);
     throw WiFiError{PeerlinkError::unavailable};
   }
   isData ? updateDataInterfaceMACAddress() : updateCompanionInterfaceMACAddress();
@@ -66,7 +67,7 @@ void NANSecondaryInterfaces::recreate() {
     try {
       create(interface, kind);
     } catch (const WiFiError&) {
-      linkLogger.logError("Failed to recover the {} interface {}", text, name);
+      interfaceLogger.logError("Failed to recover the {} interface {}", text, name);
     }
   };
   replace(companionLowLatencyInterface_, NDIKind::lowLatency, "low latency");
@@ -100,7 +101,7 @@ void NANSecondaryInterfaces::updateCompanionInterfaceMACAddress() {
 void NANSecondaryInterfaces::updateDataInterfaceMACAddress() {
   if (!dataInterface_ || link_.state() != NANState::disabled) return;
   if (link_.components->nanActivities.isDataAddressInUse())
-    return linkLogger.log("Skipping address rotation because in use");
+    return interfaceLogger.log("Skipping address rotation because in use");
   auto address = link_.components->preferences.nanDataMACAddress.get();
   if (!address) {
     const auto infra = link_.components->infraInterface.lock();
