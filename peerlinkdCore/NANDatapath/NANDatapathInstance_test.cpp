@@ -534,7 +534,12 @@ TEST_F(ResponderTest, EachSessionHasABaselineOfItsOwnThatANoticeMoves) {
   ask(requestOf(2));
   const auto errorsAt = [&](std::uint64_t total, std::uint8_t id) {
     driver->sessionTotals.txErrorCount = total;
-    return onQueue([&] { return chat->dataSessions().generateStatisticsReport(handle(id)); }).second->txErrorCount;
+    hopkit::WiFiAwareDataSessionStatisticsReport report;
+    onQueue([&] {
+      chat->generateStatisticsReport(handle(id),
+                                     [&](const auto& answer) { report = std::get<0>(answer).second.value(); });
+    });
+    return report.txErrorCount;
   };
   EXPECT_EQ(errorsAt(10, 1), 10U);
   EXPECT_EQ(errorsAt(13, 1), 3U);

@@ -47,7 +47,7 @@ void DataSessions::handle(const NANDataRequestReceivedEvent& request) {
   };
   // A driver without the publish would answer without its service information, and the peer would never learn the port.
   if (publish_.isRestoring()) publish_.watchdogResetCompleted();
-  if (!isActive()) return refuse(publish_.description() + " is inactive");
+  if (!publish_.isActive()) return refuse(publish_.description() + " is inactive");
   if (publish_.isRestoring()) return refuse(publish_.description() + " is not back after a reset");
   dataSessionLogger.log("Received a new datapath request from peer: {}", describeInitiator(request));
 
@@ -95,7 +95,7 @@ auto DataSessions::judge(const WiFiAddress& initiator, const NANAttribute::Datap
   const auto& link = datapaths_.discoveryInterface();
   const auto& configuration = publish_.configuration();
   const auto& offered = configuration.datapathConfiguration.securityConfiguration;
-  const auto provider = std::dynamic_pointer_cast<InternetProviderClient>(client().local());
+  const auto provider = std::dynamic_pointer_cast<InternetProviderClient>(publish_.msgportClientProxy.local());
   if (provider && providesInternet(configuration.internetSharingConfiguration)) {
     const auto pmk = provider->providerPolicy().pmkForRequester(initiator);
     const auto suite = preferredSharedKeySuite(link.nanCapabilities.supportedCipherSuites);
@@ -115,8 +115,8 @@ auto DataSessions::judge(const WiFiAddress& initiator, const NANAttribute::Datap
 }
 
 std::shared_ptr<ResponderInstance> DataSessions::createDatapathResponder(NANDatapath::ResponseConfiguration answer) {
-  const std::shared_ptr<Publisher> self{publish_.shared_from_this(), static_cast<Publisher*>(this)};
-  auto responder = std::make_shared<ResponderInstance>(datapaths_, std::move(answer), self);
+  auto publish = std::static_pointer_cast<Instance>(publish_.shared_from_this());
+  auto responder = std::make_shared<ResponderInstance>(datapaths_, std::move(answer), std::move(publish));
   datapaths_.fileResponder(responder);
   datapathResponders_.emplace(responder->identifier(), responder);
   startProvidingInternet();
@@ -129,8 +129,19 @@ std::vector<std::shared_ptr<ResponderInstance>> DataSessions::responders() const
   return responders;
 }
 
+std::shared_ptr<ResponderInstance> DataSessions::find(const hopkit::WiFiAwarePublisherDataSessionHandle& handle) const {
+  nanMain().assertCurrent();
+  const auto found = datapathResponders_.find(NANDatapath::identifierFromClient(handle));
+  return found == datapathResponders_.end() ? nullptr : found->second;
+}
+
 void DataSessions::stopAll() {
   for (const auto& responder : responders()) responder->stop();
+}
+
+void DataSessions::remove(const NANPeerServiceIdentifier& responder) {
+  datapathResponders_.erase(responder);
+  if (datapathResponders_.empty()) stopProvidingInternet();
 }
 
 void DataSessions::forgetAll() {
@@ -158,54 +169,6 @@ void DataSessions::stopProvidingInternet() {
   if (!sharingSession_.isStarted()) return;
   dataSessionLogger.log("{} is attempting to stop sharing internet", publish_);
   sharingSession_.stop();
-}
-
-// What the responders ask of their publish
-
-bool DataSessions::isActive() const { return publish_.isActive(); }
-Proxy<hopkit::WiFiAwarePublisherMsgportDelegate> DataSessions::client() const { return publish_.msgportClientProxy; }
-void DataSessions::disableFastDiscovery() { publish_.disableFastDiscovery(); }
-
-void DataSessions::removeDatapathResponder(const NANPeerServiceIdentifier& identifier) {
-  datapathResponders_.erase(identifier);
-  if (datapathResponders_.empty()) stopProvidingInternet();
-}
-
-// The client's calls
-
-std::shared_ptr<ResponderInstance> DataSessions::find(const Handle& handle) const {
-  nanMain().assertCurrent();
-  const auto found = datapathResponders_.find(NANDatapath::identifierFromClient(handle));
-  return found == datapathResponders_.end() ? nullptr : found->second;
-}
-
-void DataSessions::terminate(const Handle& handle, Reply<PeerlinkError> reply) {
-  const auto responder = find(handle);
-  if (!responder || !isActive()) return reply(PeerlinkError::invalidHandle);
-  responder->terminate(std::move(reply));
-}
-
-void DataSessions::reportIssue(const hopkit::WiFiAwareDataSessionIssueReport& report, const Handle& handle) {
-  const auto responder = find(handle);
-  if (!responder || !isActive()) return;
-  dataSessionLogger.logError("{} got an issue report {}", *responder, report);
-  datapaths_.discoveryInterface().triggerLogsnare(
-      fmt::format("{}: Glitch {}", responder->identifier(),
-                  report.rtpSequenceNumber ? std::to_string(*report.rtpSequenceNumber) : ""));
-}
-
-void DataSessions::updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status, const Handle& handle) {
-  if (const auto responder = find(handle)) responder->setLinkStatus(status);
-}
-
-hopkit::CodeAnd<hopkit::WiFiAwareDataSessionStatisticsReport> DataSessions::generateStatisticsReport(
-    const Handle& handle) {
-  if (const auto responder = find(handle)) return responder->statisticsReport(responder->identifier().peerAddress);
-  dataSessionLogger.logError(
-      "Unable to generate data session statistics for {} because the publish or datapath responder referenced doesn't "
-      "exist",
-      NANDatapath::identifierFromClient(handle));
-  return {PeerlinkError::invalidHandle, std::nullopt};
 }
 
 }  // namespace peerlink::NANPublish

@@ -16,13 +16,11 @@ struct InternetProviderClient {
   virtual const InternetSharingAutomaticProviderPolicy& providerPolicy() const = 0;
 };
 
-/// The datapath half of a publish. It decides whether a request is accepted and with which key, keeps the responders,
-/// and serves the client's calls about them. To the client, a responder is a data session. A publish that provides
-/// internet shares it for as long as it has responders.
-class DataSessions final : private NANDatapath::ResponderInstance::Publisher {
+/// The datapath half of a publish. It decides whether a request is accepted and with which key, and keeps the
+/// responders. To the client, a responder is a data session. A publish that provides internet shares it for as long as
+/// it has responders.
+class DataSessions {
  public:
-  using Handle = hopkit::WiFiAwarePublisherDataSessionHandle;
-
   DataSessions(Instance& publish, NANDatapathTable& datapaths);
   DataSessions(const DataSessions&) = delete;
 
@@ -30,17 +28,14 @@ class DataSessions final : private NANDatapath::ResponderInstance::Publisher {
   /// Tells whether the request repeats the one for which a responder of this publish was made.
   bool isRepetition(const NANDataRequestReceivedEvent& request) const;
   void stopAll();
+  void remove(const NANPeerServiceIdentifier& responder);
   /// The publish has ended. Datapaths that have not been stopped run on without it.
   void forgetAll();
   /// Walk this copy: a responder may end while it is called.
   std::vector<std::shared_ptr<NANDatapath::ResponderInstance>> responders() const;
 
   /// Gives null for an unknown handle.
-  std::shared_ptr<NANDatapath::ResponderInstance> find(const Handle& handle) const;
-  void terminate(const Handle& handle, Reply<PeerlinkError> reply);
-  void reportIssue(const hopkit::WiFiAwareDataSessionIssueReport& report, const Handle& handle);
-  void updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status, const Handle& handle);
-  hopkit::CodeAnd<hopkit::WiFiAwareDataSessionStatisticsReport> generateStatisticsReport(const Handle& handle);
+  std::shared_ptr<NANDatapath::ResponderInstance> find(const hopkit::WiFiAwarePublisherDataSessionHandle& handle) const;
 
  private:
   struct Verdict {
@@ -53,11 +48,6 @@ class DataSessions final : private NANDatapath::ResponderInstance::Publisher {
 
   void startProvidingInternet();
   void stopProvidingInternet();
-
-  bool isActive() const override;
-  Proxy<hopkit::WiFiAwarePublisherMsgportDelegate> client() const override;
-  void disableFastDiscovery() override;
-  void removeDatapathResponder(const NANPeerServiceIdentifier& identifier) override;
 
   Instance& publish_;
   NANDatapathTable& datapaths_;

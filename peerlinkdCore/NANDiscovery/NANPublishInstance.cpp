@@ -141,20 +141,34 @@ void Instance::updateDatapathServiceSpecificInfo(
 }
 
 void Instance::terminateDataSession(const Handle& handle, Reply<PeerlinkError> reply) {
-  dataSessions_.terminate(handle, std::move(reply));
+  const auto responder = dataSessions_.find(handle);
+  if (!responder || !isActive()) return reply(PeerlinkError::invalidHandle);
+  responder->terminate(std::move(reply));
 }
 
 void Instance::reportIssue(const hopkit::WiFiAwareDataSessionIssueReport& report, const Handle& handle) {
-  dataSessions_.reportIssue(report, handle);
+  const auto responder = dataSessions_.find(handle);
+  if (!responder || !isActive()) return;
+  logger.logError("{} got an issue report {}", *responder, report);
+  discoveryInterface_.triggerLogsnare(
+      fmt::format("{}: Glitch {}", responder->identifier(),
+                  report.rtpSequenceNumber ? std::to_string(*report.rtpSequenceNumber) : ""));
 }
 
 void Instance::updateLinkStatus(hopkit::WiFiAwareDataSessionLinkStatus status, const Handle& handle) {
-  dataSessions_.updateLinkStatus(status, handle);
+  if (const auto responder = dataSessions_.find(handle)) responder->setLinkStatus(status);
 }
 
 void Instance::generateStatisticsReport(const Handle& handle,
                                         Reply<hopkit::CodeAnd<hopkit::WiFiAwareDataSessionStatisticsReport>> reply) {
-  reply(dataSessions_.generateStatisticsReport(handle));
+  if (const auto responder = dataSessions_.find(handle)) {
+    return reply(responder->statisticsReport(responder->identifier().peerAddress));
+  }
+  logger.logError(
+      "Unable to generate data session statistics for {} because the publish or datapath responder referenced doesn't "
+      "exist",
+      NANDatapath::identifierFromClient(handle));
+  reply({PeerlinkError::invalidHandle, std::nullopt});
 }
 
 void Instance::handle(const NANFollowUpReceivedEvent& followUp) {

@@ -15,7 +15,9 @@ NDIKind ndiKindOf(const Configuration& configuration);
 
 /// One client's running publish. For some seconds after its start and after each change it is an unsolicited publish;
 /// then it only answers subscribers.
-class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePublisherMsgport {
+class Instance final : public NANDiscoveryInstance,
+                       public hopkit::WiFiAwarePublisherMsgport,
+                       public NANDatapath::ResponderInstance::Publisher {
  public:
   using Protocol = hopkit::WiFiAwarePublisherMsgport;
   using Delegate = hopkit::WiFiAwarePublisherMsgportDelegate;
@@ -27,9 +29,15 @@ class Instance final : public NANDiscoveryInstance, public hopkit::WiFiAwarePubl
 
   const Configuration& configuration() const { return configuration_; }
   DataSessions& dataSessions() { return dataSessions_; }
+  bool isActive() const override { return NANDiscoveryInstance::isActive(); }
   bool wantsFastDiscovery() const override { return configuration_.enableFastDiscovery; }
   void disableFastDiscovery() override { configuration_.enableFastDiscovery = false; }
   bool needsDataLink() const override { return providesInternet(configuration_.internetSharingConfiguration); }
+
+  Proxy<Delegate> client() const override { return msgportClientProxy; }
+  void removeDatapathResponder(const NANPeerServiceIdentifier& identifier) override {
+    dataSessions_.remove(identifier);
+  }
 
   void handle(const NANPublishRepliedEvent&) {}
   void handle(const NANPublishTerminatedEvent& end) { terminatedByDriver(end.reason); }
