@@ -4,6 +4,12 @@
 
 namespace peerlink {
 
+void NANLastingService::request() {
+  const auto instance = request_();
+  instance_ = instance;
+  instance->endHandler = weakly(weak_from_this(), &NANLastingService::startLater);
+}
+
 void NANLastingService::start() {
   retryTimer_ = {};
   try {
@@ -24,11 +30,6 @@ void NANLastingService::startLater() {
   if (!isWanted_) return;
   retryTimer_ = {retryDelay_, nanMain(), weakly(weak_from_this(), &NANLastingService::start)};
   retryDelay_ = std::min(retryDelay_ + retryDelay_, longestRetryDelay);
-}
-
-void NANLastingService::keepRunning(const std::shared_ptr<NANDiscoveryInstance>& instance) {
-  instance_ = instance;
-  instance->endHandler = weakly(weak_from_this(), &NANLastingService::startLater);
 }
 
 }  // namespace peerlink

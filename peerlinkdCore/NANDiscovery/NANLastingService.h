@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "PeerFabric/Queues/MainQueues.h"
 
 namespace peerlink {
@@ -13,16 +15,16 @@ class NANDiscoveryInstance;
 /// It holds the instance and not its ID, which the engine gives to another service once the instance has ended.
 class NANLastingService : public std::enable_shared_from_this<NANLastingService> {
  public:
-  virtual ~NANLastingService() = default;
+  /// Gives the running service, or throws `WiFiError`.
+  using Request = std::function<std::shared_ptr<NANDiscoveryInstance>()>;
 
-  /// Makes one attempt, which calls `keepRunning` or throws `WiFiError`.
-  virtual void request() = 0;
+  explicit NANLastingService(Request request) : request_{std::move(request)} {}
+
+  /// Makes one attempt, and throws if it fails.
+  void request();
   /// Requests the service until it is there.
   void start();
   void stop();
-
- protected:
-  void keepRunning(const std::shared_ptr<NANDiscoveryInstance>& instance);
 
  private:
   static constexpr TimeInterval firstRetryDelay = 2s;
@@ -30,6 +32,7 @@ class NANLastingService : public std::enable_shared_from_this<NANLastingService>
 
   void startLater();
 
+  const Request request_;
   bool isWanted_ = true;
   TimeInterval retryDelay_ = firstRetryDelay;
   P2PTimer retryTimer_;

@@ -1,9 +1,6 @@
 #include "peerlinkdCore/NANNetworkAgent/NANAgentClients.h"
 
 #include "PeerFabric/Driver/WiFiDriver.h"
-#include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
-#include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
-#include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 
 namespace peerlink::NANAgent {
 
@@ -12,19 +9,7 @@ void Client::logAssignment(bool isAssigned, std::string_view endpoints) const {
   agentLogger.logError("Failed to assign {} to client {}", endpoints, clientID_);
 }
 
-// Advertising
-
-void PublisherClient::request() {
-  const std::shared_ptr<NANPublish::Instance::Delegate> nobody;
-  keepRunning(engine_.createPublish(nobody, configuration_));
-}
-
 // Browsing
-
-void SubscriberClient::request() {
-  const auto self = std::static_pointer_cast<SubscriberClient>(shared_from_this());
-  keepRunning(engine_.createSubscribe(self, {.serviceName = serviceType_}));
-}
 
 std::optional<hopkit::WiFiAwareDiscoveryResult> SubscriberClient::discoveryResult(const platform::UUID& name) const {
   const auto found = discoveryResults_.find(name);
@@ -33,7 +18,7 @@ std::optional<hopkit::WiFiAwareDiscoveryResult> SubscriberClient::discoveryResul
 
 void SubscriberClient::terminate() {
   removeAllResults();
-  stop();
+  Client::terminate();
 }
 
 void SubscriberClient::removeAllResults() {

@@ -3,20 +3,18 @@
 #include <map>
 
 #include "PeerFabric/Logging/LogCategory.h"
-#include "frameworks/hopkit/WiFiAwareConfiguration.h"
 #include "frameworks/hopkit/WiFiAwareMsgport.h"
 #include "peerlinkdCore/NANDiscovery/NANLastingService.h"
 #include "platform/agents/NetworkAgentRegistration.h"
 #include "platform/system/ActivityTransaction.h"
 
 namespace peerlink {
-class NANDiscoveryEngine;
 class NANServiceInstance;
 class WiFiDriver;
 }  // namespace peerlink
 
-/// The three kinds of client of the NAN network agent. Each passes on to the registry what its network client needs to
-/// know of its service in the engine.
+/// The clients of the NAN network agent. A subscriber and a data session pass on to the registry what their network
+/// client needs to know of its service in the engine.
 namespace peerlink::NANAgent {
 
 inline constexpr auto agentLogger = loggerFor(LogCategory::networkAgent);
@@ -27,9 +25,11 @@ class Client {
       : registration_{registration}, clientID_{clientID}, transaction_{clientID.description()} {}
   virtual ~Client() = default;
 
-  /// Ends the client's publish or subscribe.
-  virtual void terminate() {}
+  virtual void terminate() {
+    if (service) service->stop();
+  }
 
+  std::shared_ptr<NANLastingService> service;  ///< The client's publish or subscribe. A data session has none.
   /// Clients that connect to the same service share their datapath, so the agent ends it with the last of them.
   std::weak_ptr<NANServiceInstance> datapath;
 
@@ -43,36 +43,19 @@ class Client {
   const platform::ActivityTransaction transaction_;
 };
 
-class PublisherClient final : public Client, public NANLastingService {
- public:
-  PublisherClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
-                  NANDiscoveryEngine& engine, hopkit::WiFiAwarePublishConfiguration configuration)
-      : Client{registration, clientID}, engine_{engine}, configuration_{std::move(configuration)} {}
-
-  void request() override;
-  void terminate() override { stop(); }
-
- private:
-  NANDiscoveryEngine& engine_;
-  const hopkit::WiFiAwarePublishConfiguration configuration_;
-};
-
 /// Each discovery result becomes an endpoint whose name is a new UUID and whose domain is the UUID of this client. A
 /// connection to the endpoint thus leads back to the result.
-class SubscriberClient final : public Client,
-                               public NANLastingService,
-                               public hopkit::WiFiAwareSubscriberMsgportDelegate {
+class SubscriberClient final : public Client, public hopkit::WiFiAwareSubscriberMsgportDelegate {
  public:
   /// Anybody in range can make up publishers, and each change sends the whole list. A result beyond this many takes the
   /// place of an arbitrary one.
   static constexpr std::size_t mostEndpoints = 256;
 
   SubscriberClient(const platform::NetworkAgentRegistration& registration, const platform::UUID& clientID,
-                   NANDiscoveryEngine& engine, std::string serviceType)
-      : Client{registration, clientID}, engine_{engine}, serviceType_{std::move(serviceType)} {}
+                   std::string serviceType)
+      : Client{registration, clientID}, serviceType_{std::move(serviceType)} {}
 
   std::optional<hopkit::WiFiAwareDiscoveryResult> discoveryResult(const platform::UUID& name) const;
-  void request() override;
   void terminate() override;
 
   /// The results lead nowhere without the subscribe that has found them.
@@ -84,7 +67,6 @@ class SubscriberClient final : public Client,
   void removeAllResults();
   void reportDiscoveredEndpoints() const;
 
-  NANDiscoveryEngine& engine_;
   const std::string serviceType_;
   std::map<platform::UUID, hopkit::WiFiAwareDiscoveryResult> discoveryResults_;
 };

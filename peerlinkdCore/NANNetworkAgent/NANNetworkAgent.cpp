@@ -6,6 +6,8 @@
 #include "frameworks/hopkit/WiFiAwareConfiguration.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathInitiatorInstance.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
+#include "peerlinkdCore/NANDiscovery/NANPublishInstance.h"
+#include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
 #include "peerlinkdCore/NANNetworkAgent/NANAgentClients.h"
 
@@ -58,7 +60,6 @@ void NANNetworkAgent::unassertAgent(const UUID& clientID) {
   if (auto entry = clients_.extract(clientID)) terminate(std::move(entry.mapped()));
 }
 
-/// Clients that connect to the same service share a datapath, which ends with the last of them.
 void NANNetworkAgent::terminate(std::shared_ptr<NANAgent::Client> client) const {
   client->terminate();
   const auto datapath = client->datapath.lock();
@@ -69,8 +70,11 @@ void NANNetworkAgent::terminate(std::shared_ptr<NANAgent::Client> client) const 
 
 std::shared_ptr<NANAgent::Client> NANNetworkAgent::browse(const UUID& clientID, const AgentPath& path) {
   const auto& type = path.browseDescriptor->sonarServiceType;
-  const auto client = std::make_shared<NANAgent::SubscriberClient>(agentRegistration_, clientID, engine_, type);
-  client->request();
+  const auto client = std::make_shared<NANAgent::SubscriberClient>(agentRegistration_, clientID, type);
+  client->service = std::make_shared<NANLastingService>([&engine = engine_, type, self = std::weak_ptr{client}] {
+    return engine.createSubscribe(self.lock(), {.serviceName = type});
+  });
+  client->service->request();
   agentLogger.log("Subscribing for client {}", clientID);
   return client;
 }
@@ -82,8 +86,12 @@ std::shared_ptr<NANAgent::Client> NANNetworkAgent::advertise(const UUID& clientI
   request.serviceSpecificInfo.emplace().instanceName = path.advertiseDescriptor->sonarServiceName;
   request.datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{
       .serviceSpecificInfo = {{.protocolType = hopkit::WiFiAwareProtocolType::tcp, .servicePort = *port}}};
-  const auto client = std::make_shared<NANAgent::PublisherClient>(agentRegistration_, clientID, engine_, request);
-  client->request();
+  const auto client = std::make_shared<NANAgent::Client>(agentRegistration_, clientID);
+  client->service = std::make_shared<NANLastingService>([&engine = engine_, request] {
+    const std::shared_ptr<NANPublish::Instance::Delegate> nobody;
+    return engine.createPublish(nobody, request);
+  });
+  client->service->request();
   agentLogger.log("Publishing for client {}", clientID);
   return client;
 }

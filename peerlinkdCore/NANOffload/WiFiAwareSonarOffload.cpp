@@ -13,42 +13,43 @@
 namespace peerlink {
 namespace {
 
-class SubscribeHandle final : public NANLastingService, public SonarOffloadDiscoveryEngine::Handle {
+class SubscribeHandle final : public SonarOffloadDiscoveryEngine::Handle {
  public:
-  using Delegate = NANSubscribe::Instance::Delegate;
+  explicit SubscribeHandle(NANLastingService::Request request)
+      : subscribe_{std::make_shared<NANLastingService>(std::move(request))} {
+    subscribe_->start();
+  }
 
-  SubscribeHandle(NANDiscoveryEngine& engine, std::string serviceName, std::shared_ptr<Delegate> delegate)
-      : engine_{engine}, serviceName_{std::move(serviceName)}, delegate_{std::move(delegate)} {}
-
-  void stop() override { NANLastingService::stop(); }
+  void stop() override { subscribe_->stop(); }
 
  private:
-  void request() override { keepRunning(engine_.createSubscribe(delegate_, {.serviceName = serviceName_})); }
-
-  NANDiscoveryEngine& engine_;
-  const std::string serviceName_;
-  const std::shared_ptr<Delegate> delegate_;
+  const std::shared_ptr<NANLastingService> subscribe_;
 };
 
-class PublishHandle final : public NANLastingService, public SonarOffloadDiscoveryEngine::AdvertiseHandle {
+class PublishHandle final : public SonarOffloadDiscoveryEngine::AdvertiseHandle {
  public:
   PublishHandle(NANDiscoveryEngine& engine, hopkit::WiFiAwarePublishConfiguration configuration)
-      : engine_{engine}, configuration_{std::move(configuration)} {}
+      : engine_{engine}, configuration_{std::move(configuration)} {
+    service_->start();
+  }
 
-  void stop() override { NANLastingService::stop(); }
+  void stop() override { service_->stop(); }
   void update(const DNSRecords::TXT& advertisementInfo) override {
     configuration_.serviceSpecificInfo->txtRecordData = advertisementInfo.userInfo;
-    start();
+    service_->start();
   }
 
  private:
-  void request() override {
-    if (const auto publish = publish_.lock(); publish && publish->isActive()) return updateInfoOf(*publish);
+  std::shared_ptr<NANPublish::Instance> request() {
+    if (const auto publish = publish_.lock(); publish && publish->isActive()) {
+      updateInfoOf(*publish);
+      return publish;
+    }
     // The DNS-SD service has no event for what becomes of an advertise.
     const std::shared_ptr<NANPublish::Instance::Delegate> nobody;
     const auto publish = engine_.createPublish(nobody, configuration_);
     publish_ = publish;
-    keepRunning(publish);
+    return publish;
   }
 
   void updateInfoOf(NANPublish::Instance& publish) const {
@@ -62,6 +63,7 @@ class PublishHandle final : public NANLastingService, public SonarOffloadDiscove
   NANDiscoveryEngine& engine_;
   hopkit::WiFiAwarePublishConfiguration configuration_;
   std::weak_ptr<NANPublish::Instance> publish_;
+  const std::shared_ptr<NANLastingService> service_ = std::make_shared<NANLastingService>([this] { return request(); });
 };
 
 class DatapathHandle final : public SonarOffloadDiscoveryEngine::Handle {
@@ -90,18 +92,14 @@ class DatapathHandle final : public SonarOffloadDiscoveryEngine::Handle {
   const std::weak_ptr<Datapath> datapath_;
 };
 
-template <class Handle>
-std::shared_ptr<Handle> started(std::shared_ptr<Handle> handle) {
-  handle->start();
-  return handle;
-}
-
 }  // namespace
 
 auto WiFiAwareSonarOffload::createBrowse(const DNSRecords::Identifier& service,
                                          const std::shared_ptr<SubscriberDelegate>& delegate)
     -> std::shared_ptr<Handle> {
-  return started(std::make_shared<SubscribeHandle>(engine_, service.description(), delegate));
+  return std::make_shared<SubscribeHandle>([&engine = engine_, name = service.description(), delegate] {
+    return engine.createSubscribe(delegate, {.serviceName = name});
+  });
 }
 
 auto WiFiAwareSonarOffload::createAdvertise(const DNSRecords::PTR& service, const DNSRecords::TXT& advertisementInfo,
@@ -114,7 +112,7 @@ auto WiFiAwareSonarOffload::createAdvertise(const DNSRecords::PTR& service, cons
       .serviceSpecificInfo = {{.protocolType = clientProtocolType(datapathInfo.name.identifier.protocolType),
                                .servicePort = datapathInfo.portNumber,
                                .hostname = datapathInfo.hostname}}};
-  return started(std::make_shared<PublishHandle>(engine_, std::move(request)));
+  return std::make_shared<PublishHandle>(engine_, std::move(request));
 }
 
 auto WiFiAwareSonarOffload::createDatapath(const DNSRecords::PTR& service,
