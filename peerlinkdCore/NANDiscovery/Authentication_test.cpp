@@ -228,7 +228,7 @@ TEST_F(SubscribeAuthenticationTest, ReportsAPublisherOnlyAfterEachExchange) {
   peerInfo = {};
   hear(7, 1);
   EXPECT_THAT(news(), ElementsAre("lost 7"));
-  EXPECT_FALSE(service.instance->authenticatedPMK({7, peer}));
+  EXPECT_FALSE(service.instance->publishers().pmk({7, peer}));
   receive(responseTo(sent().at(0)));
   EXPECT_THAT(news(), ElementsAre("found 7 none"));
 }
@@ -269,7 +269,7 @@ TEST_F(SubscribeAuthenticationTest, AKeyThatIsAnnouncedDuringTheExchangeDoesNotE
   constexpr std::uint8_t anotherSubscribe = 2;
   report(NANDiscoveryResultEvent{anotherSubscribe, 7, peer, {}, publishOf(OWEKeys::generate())});
   receive(responseTo(request));
-  EXPECT_EQ(service.instance->authenticatedPMK({7, peer}).value(),
+  EXPECT_EQ(service.instance->publishers().pmk({7, peer}).value(),
             peerOWE.pmk(*request.customAttributes().publicKey, OWEKeys::Role::publisher));
 }
 

@@ -90,7 +90,7 @@ class SecurityChoice {
   }
 
   NANPMK pairedKey() const {
-    if (auto key = subscribe_.authenticatedPMK(publisher_)) return *key;
+    if (auto key = subscribe_.publishers().pmk(publisher_)) return *key;
     refuse(fmt::format("Unable to find an authenticated PMK for the discovered publisher {} {}", publisher_, name_));
   }
 

@@ -28,6 +28,11 @@ const NANPeer::Service* NANKnownPublishers::service(const NANPeerServiceIdentifi
   return peer == nullptr ? nullptr : peer->service(publisher.instanceID, serviceID_);
 }
 
+std::optional<NANPMK> NANKnownPublishers::pmk(const NANPeerServiceIdentifier& publisher) const {
+  const auto status = publishersAuthenticationStatus.find(publisher);
+  return status != publishersAuthenticationStatus.end() ? status->second.pmk() : std::nullopt;
+}
+
 bool NANKnownPublishers::isNews(const NANPeerServiceIdentifier& publisher, const Service::InfoMarker& marker) const {
   const auto known = discoveredPeers_.find(publisher);
   return known == discoveredPeers_.end() || marker.differsFrom(known->second.marker);

@@ -46,6 +46,8 @@ class NANKnownPublishers {
 
   /// Gives what the peer table holds of the publisher, or null.
   const Service* service(const NANPeerServiceIdentifier& publisher) const;
+  /// Gives the key that pairing with the publisher has left, or none.
+  std::optional<NANPMK> pmk(const NANPeerServiceIdentifier& publisher) const;
 
   /// A publisher is discovered from the time the client is told of it until it is lost.
   bool isDiscovered(const NANPeerServiceIdentifier& publisher) const { return discoveredPeers_.contains(publisher); }

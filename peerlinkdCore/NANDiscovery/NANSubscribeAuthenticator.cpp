@@ -79,9 +79,4 @@ auto Authenticator::handleResponse(const NANGenericServiceProtocol& response, co
   return Verified{known->second.marker, *info};
 }
 
-std::optional<NANPMK> Authenticator::pmk(const NANPeerServiceIdentifier& publisher) const {
-  const auto status = statuses_.find(publisher);
-  return status != statuses_.end() ? status->second.pmk() : std::nullopt;
-}
-
 }  // namespace peerlink::NANSubscribe

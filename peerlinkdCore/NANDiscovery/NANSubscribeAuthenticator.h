@@ -36,9 +36,6 @@ class Authenticator {
   std::optional<Verified> handleResponse(const NANGenericServiceProtocol& response,
                                          const NANPeerServiceIdentifier& publisher);
 
-  /// Gives none unless the publisher has authenticated.
-  std::optional<NANPMK> pmk(const NANPeerServiceIdentifier& publisher) const;
-
  private:
   using Status = Service::AuthenticationStatus;
 

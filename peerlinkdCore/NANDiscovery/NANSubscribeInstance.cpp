@@ -150,10 +150,6 @@ void Instance::report(const NANPeerServiceIdentifier& publisher, const Service& 
   msgportClientProxy.call<&Delegate::subscribeReceivedDiscoveryResult>(result);
 }
 
-std::optional<NANPMK> Instance::authenticatedPMK(const NANPeerServiceIdentifier& publisher) const {
-  return authenticator_ ? authenticator_->pmk(publisher) : std::nullopt;
-}
-
 /// The new information of a paired publisher comes sealed in its next response. Until then the publisher counts as
 /// lost.
 void Instance::requireReauthentication(const NANPeerServiceIdentifier& publisher) {

@@ -35,9 +35,6 @@ class Instance final : public NANDiscoveryInstance,
   void handle(const NANFollowUpReceivedEvent& followUp) override;
   void datapathWasTried(const WiFiAddress& publisher, bool isEstablished);
 
-  /// Gives the key that pairing with the publisher has left, or none.
-  std::optional<NANPMK> authenticatedPMK(const NANPeerServiceIdentifier& publisher) const;
-
   void cancel() override { stop(); }
   void sendMessage(const ByteString& message, const hopkit::WiFiMACAddress& publisherAddress, std::uint8_t publishID,
                    Reply<PeerlinkError> reply) override;
