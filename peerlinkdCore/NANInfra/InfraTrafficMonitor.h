@@ -30,6 +30,8 @@ class InfraTrafficMonitor {
   /// The sampling pauses while NAN is off, so this must be called when NAN is switched.
   void updateTimer();
   void handleNotifyChannelChange();
+  /// Gives channel 0 while the link is down.
+  const ChannelInformation& channel() const { return link_.channel; }
 
  private:
   /// All of this is forgotten with the link.

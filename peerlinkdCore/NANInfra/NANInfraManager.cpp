@@ -106,7 +106,7 @@ void NANInfraManager::handle(const InfraUpdatedChannelEvent& event) {
   if (!entry) infraManagerLogger.logError("Not a valid infra channel: {}", event.channel);
   if (entry && hasInfraConnection()) {
     setUpLink(event.channel, entry->operatingClass);
-  } else if (currentInfraChannel_) {
+  } else if (trafficMonitor_.channel() != ChannelInformation::none) {
     tearDownLink();
   }
 }
@@ -120,11 +120,11 @@ bool NANInfraManager::hasInfraConnection() const {
 }
 
 void NANInfraManager::setUpLink(const ChannelInformation& channel, std::uint8_t operatingClass) {
-  if (const auto previous = std::exchange(currentInfraChannel_, channel); previous != channel) {
-    if (previous) {
+  if (const auto previous = trafficMonitor_.channel(); previous != channel) {
+    if (previous != ChannelInformation::none) {
       infraManagerLogger.log("Infra roamed to channel {}, removing previous infra preferred channel {}", channel,
-                             *previous);
-      resources_.removeInfraPreferredChannel(*previous, infraChannelPreference);
+                             previous);
+      resources_.removeInfraPreferredChannel(previous, infraChannelPreference);
     }
     infraManagerLogger.log("Adding infra preferred channel {}", channel);
     resources_.addInfraPreferredChannel(channel, infraChannelPreference);
@@ -141,7 +141,7 @@ void NANInfraManager::setUpLink(const ChannelInformation& channel, std::uint8_t 
 }
 
 void NANInfraManager::tearDownLink() {
-  const auto channel = *std::exchange(currentInfraChannel_, std::nullopt);
+  const auto channel = trafficMonitor_.channel();
   infraManagerLogger.logError("Lost infra link on channel {}", channel);
   resetInfraAssociation();
   infraManagerLogger.log("Removing infra channel {} from the radio resource manager", channel);

@@ -38,7 +38,6 @@ class NANInfraManager {
   InfraWindow scanWindow_{resources_, RadioSchedulePriority::scan, "scan"};
   InfraWindow associationWindow_{resources_, RadioSchedulePriority::infraAssociation, "infra"};
   Channel associationStartChannel_;
-  std::optional<ChannelInformation> currentInfraChannel_;
   InfraTrafficMonitor trafficMonitor_;
 };
 
