@@ -5,9 +5,7 @@
 namespace peerlink {
 
 Components::Components(Preferences preferences)
-    : preferences{std::move(preferences)}, radioResourceManager{std::make_unique<RadioResourceManager>([this] {
-        return hasFennelInterface.load();
-      })} {}
+    : preferences{std::move(preferences)}, radioResourceManager{std::make_unique<RadioResourceManager>()} {}
 
 Components::~Components() = default;
 

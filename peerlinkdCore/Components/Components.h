@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 
 #include "PeerFabric/Pairing/LongTermPairingKeyStore.h"
@@ -23,7 +22,6 @@ struct Components {
   Preferences preferences;
   LongTermPairingKeyStore longTermKeyStore;
   const std::unique_ptr<RadioResourceManager> radioResourceManager;
-  std::atomic<bool> hasFennelInterface = false;  ///< It is set on the Fennel queue and read on the NAN queue.
   NANActivities nanActivities;
   std::shared_ptr<ActivityCoordinatorControls> activityCoordinator;
   std::weak_ptr<InfrastructureControls> infraInterface;

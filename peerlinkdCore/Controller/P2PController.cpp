@@ -143,9 +143,7 @@ std::shared_ptr<NANInterface> P2PController::makeNANInterface() {
 
 std::shared_ptr<FennelInterface> P2PController::makeFennelInterface() {
   if (!components_->preferences.fennel.get()) return nullptr;
-  auto interface = FennelInterface::make(createDriver(WiFiInterfaceRole::fennel), components_);
-  components_->hasFennelInterface = interface != nullptr;
-  return interface;
+  return FennelInterface::make(createDriver(WiFiInterfaceRole::fennel), components_);
 }
 
 /// The power may have changed again since the event that this follows.

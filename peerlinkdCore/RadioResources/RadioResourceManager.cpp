@@ -77,7 +77,6 @@ std::vector<ChannelSchedule> RadioResourceManager::requests(RadioSchedulePriorit
 
 void RadioResourceManager::updatePlans() {
   if (!nanRadio_) {
-    if (hasFennelInterface_()) return;
     return resourceLogger.logError("Can't prepare channel availability, NAN and Fennel interfaces are not set up");
   }
   // Requests are not sorted by band: each of them counts in every band.

@@ -38,9 +38,6 @@ class RadioResourceManager {
     std::size_t referenceCount = 0;
   };
 
-  explicit RadioResourceManager(std::function<bool()> hasFennelInterface)
-      : hasFennelInterface_{std::move(hasFennelInterface)} {}
-
   /// Until this is called, requests are kept but there is no band to grant them in.
   void setNANRadio(NANRadio radio) { nanRadio_ = radio; }
 
@@ -66,7 +63,6 @@ class RadioResourceManager {
   void convertCommittedAvailabilityToChannelSequence();
   std::vector<PotentialChannel>::iterator findPreferred(const ChannelInformation& channel, UsagePreference preference);
 
-  const std::function<bool()> hasFennelInterface_;
   std::optional<NANRadio> nanRadio_;
   std::map<RadioSchedulePriority, std::vector<ChannelSchedule>, std::greater<>> radioResourceMatrix_;
   std::vector<PotentialChannel> infraPreferredChannels_;

@@ -26,7 +26,7 @@ struct RadioResourceManagerTest : testing::Test {
 
   platform::Simulation simulation;
   platform::LogCapture log;
-  RadioResourceManager manager{[] { return false; }};
+  RadioResourceManager manager;
 };
 
 TEST_F(RadioResourceManagerTest, GrantsEachSlotOnceToTheMostUrgentRequest) {
