@@ -17,7 +17,6 @@ namespace {
 constexpr int switchAttempts = 2;
 constexpr TimeInterval switchOffRetryInterval = 5s;
 constexpr TimeInterval logsnareInterval = 5s;
-constexpr TimeInterval longestReset = 20s;
 
 }  // namespace
 
@@ -144,7 +143,7 @@ void NANLink::restoreInterfaces() {
   ++interfaceGeneration_;
 }
 
-bool NANLink::restoreDriver(TimeInterval sinceReset) {
+bool NANLink::restoreDriver(bool mayWait) {
   linkState.reapply();
   secondaryInterfaces_.reapplyLinks();
   countryCode.reapply();
@@ -155,7 +154,7 @@ bool NANLink::restoreDriver(TimeInterval sinceReset) {
   } catch (const WiFiError& error) {
     // The services outlast any time without Wi-Fi.
     const bool isPoweredOff = error.is(Morvane80211Status{platform::errors::poweredOff});
-    if (isPoweredOff || (isTransient(error) && sinceReset < longestReset)) return false;
+    if (isPoweredOff || (isTransient(error) && mayWait)) return false;
     updateDriverState();
   }
   return true;

@@ -67,7 +67,7 @@ void NANResetRecovery::completeReset() {
 }
 
 void NANResetRecovery::restore() {
-  if (!owner_.restoreDriver(now() - enteredAt_)) {
+  if (!owner_.restoreDriver(/*mayWait=*/now() - enteredAt_ < recreationTimeout)) {
     enter(State::resetting);
     timeLimit_ = {busyDriverRetryDelay, nanMain(), [this] { restore(); }};
     return;

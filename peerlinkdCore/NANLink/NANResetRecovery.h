@@ -23,9 +23,9 @@ class NANResetRecovery {
    public:
     /// The driver has made the interface anew, without addresses or secondary interfaces.
     virtual void restoreInterfaces() = 0;
-    /// Gives the chip its settings and switches NAN. Gives false if the chip does not take commands yet, and is worth
-    /// waiting for.
-    virtual bool restoreDriver(TimeInterval sinceReset) = 0;
+    /// Gives the chip its settings and switches NAN. Gives false to be called again later: while Wi-Fi is off, or while
+    /// the chip is busy and `mayWait` is set.
+    virtual bool restoreDriver(bool mayWait) = 0;
     virtual void restoreAfterReset() = 0;
     virtual void giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) = 0;
 
