@@ -278,13 +278,12 @@ std::vector<Proxy<InitiatorInstance::Delegate>> InitiatorInstance::allClients() 
 }
 
 std::optional<IPv6Address> InitiatorInstance::announcedLinkLocalAddress() const {
-  return responderInterfaceIdentifier_ ? std::optional{confirmedPeer_.value().linkLocalAddress} : std::nullopt;
+  return responderInterfaceIdentifier_ ? std::optional{neighborEntry_.peer().linkLocalAddress} : std::nullopt;
 }
 
 /// A datapath that is established again after a reset is confirmed again only if the peer's addresses have changed.
 void InitiatorInstance::sendEstablishToClient() {
-  const auto peer = neighborEntry_.set(*responderDataAddress_, responderInterfaceIdentifier_);
-  if (std::exchange(confirmedPeer_, peer) == peer) return;
+  if (!neighborEntry_.set(*responderDataAddress_, responderInterfaceIdentifier_)) return;
   for (const auto& client : allClients()) {
     if (isEstablished()) tellConfirmed(client);  // A client inside the daemon may stop the datapath during its call.
   }

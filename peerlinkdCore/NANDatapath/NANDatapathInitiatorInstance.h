@@ -95,7 +95,6 @@ class InitiatorInstance final : public NANDatapathInstance, public hopkit::WiFiA
   std::optional<WiFiAddress> responderDataAddress_;
   std::optional<NANServiceInfo> responderServiceInfo_;
   std::optional<InterfaceIdentifier> responderInterfaceIdentifier_;
-  std::optional<NANNeighborEntry::Peer> confirmedPeer_;  // The clients have been told of these addresses.
 };
 
 }  // namespace peerlink::NANDatapath

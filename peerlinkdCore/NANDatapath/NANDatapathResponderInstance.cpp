@@ -128,13 +128,13 @@ void ResponderInstance::receive(const NANDataEstablishedEvent& established) {
     return stop();
   }
   enter(State::established);
-  const auto& linkLocal = neighborEntry_.set(address, initiatorInterfaceIdentifier_).linkLocalAddress;
+  neighborEntry_.set(address, initiatorInterfaceIdentifier_);
   const auto publisher = publisher_.lock();
   if (publisher) publisher->disableFastDiscovery();
   // An interface that has just gone has no index. The datapath is established again when the interface is back.
   const auto interfaceIndex = localDataInterface().interfaceIndex();
   if (!confirmedHandle_ && interfaceIndex != 0) {
-    confirmedHandle_ = {established.datapathID, address.macAddressObject(linkLocal)};
+    confirmedHandle_ = {established.datapathID, address.macAddressObject(neighborEntry_.peer().linkLocalAddress)};
     if (publisher) {
       publisher->client().call<&PublisherDelegate::publishDataConfirmed>(
           *confirmedHandle_, interfaceIndex, clientDatapathInfo(configuration_.initiatorServiceInfo));

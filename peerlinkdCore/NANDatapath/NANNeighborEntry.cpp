@@ -18,11 +18,11 @@ bool NANNeighborEntry::belongsToAnother(const Peer& peer) const {
   });
 }
 
-auto NANNeighborEntry::set(const WiFiAddress& macAddress, const std::optional<InterfaceIdentifier>& announced)
-    -> const Peer& {
+bool NANNeighborEntry::set(const WiFiAddress& macAddress, const std::optional<InterfaceIdentifier>& announced) {
   Peer peer{macAddress, announced ? announced->linkLocalAddress() : macAddress.ipv6LinkLocalAddress()};
   if (belongsToAnother(peer)) peer.linkLocalAddress = macAddress.ipv6LinkLocalAddress();
-  if (!enteredOn_.empty() && peer == peer_ && interfaceGeneration_ == link_.interfaceGeneration()) return peer_;
+  const bool isOther = peer != peer_;
+  if (!isOther && !enteredOn_.empty() && interfaceGeneration_ == link_.interfaceGeneration()) return false;
   clear();
   peer_ = peer;
   interfaceGeneration_ = link_.interfaceGeneration();
@@ -34,7 +34,7 @@ auto NANNeighborEntry::set(const WiFiAddress& macAddress, const std::optional<In
   } catch (const WiFiError& error) {
     interfaceLogger.logError("Failed to post peer presence for {} because {}", peer.macAddress, error);
   }
-  return peer_;
+  return isOther;
 }
 
 void NANNeighborEntry::clear() {

@@ -19,10 +19,12 @@ class NANNeighborEntry {
 
   NANNeighborEntry(NANLink& link, NDIKind kind) : link_{link}, kind_{kind} {}
 
-  /// Enters the peer in place of the one before it, and returns it. Its link-local address is the one that it has
-  /// announced, if any, and otherwise follows from its MAC address. Anybody can announce the address of somebody else,
-  /// so one that is in use does not count. A failure of the driver is only logged.
-  const Peer& set(const WiFiAddress& macAddress, const std::optional<InterfaceIdentifier>& announced);
+  /// Enters the peer in place of the one before it, and tells whether it has other addresses. Its link-local address is
+  /// the one that it has announced, if any, and otherwise follows from its MAC address. Anybody can announce the
+  /// address of somebody else, so one that is in use does not count. A failure of the driver is only logged.
+  bool set(const WiFiAddress& macAddress, const std::optional<InterfaceIdentifier>& announced);
+  /// Gives the peer that was entered last.
+  const Peer& peer() const { return peer_; }
   /// Removes exactly what `set` has entered.
   void clear();
 
