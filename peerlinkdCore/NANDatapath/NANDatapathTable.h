@@ -2,7 +2,6 @@
 
 #include "PeerFabric/Identifiers/IDPool.h"
 #include "peerlinkdCore/NANDatapath/NANDatapathInstance.h"
-#include "peerlinkdCore/NANService/ClientReference.h"
 #include "peerlinkdCore/NANService/ServiceTable.h"
 
 namespace hopkit {

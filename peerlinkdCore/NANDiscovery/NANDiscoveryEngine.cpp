@@ -8,7 +8,6 @@
 #include "peerlinkdCore/NANDiscovery/NANServiceRequests.h"
 #include "peerlinkdCore/NANDiscovery/NANSubscribeInstance.h"
 #include "peerlinkdCore/NANLink/NANDriverSettings.h"
-#include "peerlinkdCore/NANLink/NANPeerTable.h"
 #include "peerlinkdCore/NANService/ServiceTakeOver.h"
 
 namespace peerlink {

@@ -6,8 +6,8 @@
 #include "peerlinkdCore/NANDatapath/NANKeepAliveExchange.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryStateMachine.h"
 #include "peerlinkdCore/NANDiscovery/NANFollowUpTransmitter.h"
-#include "peerlinkdCore/NANService/ClientReference.h"
 #include "peerlinkdCore/NANService/NANCensus.h"
+#include "peerlinkdCore/NANService/ServiceTable.h"
 
 namespace hopkit {
 struct WiFiAwareDatapathConfiguration;

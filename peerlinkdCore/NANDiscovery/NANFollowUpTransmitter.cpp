@@ -4,7 +4,6 @@
 #include "PeerFabric/NAN/NANTimeouts.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
-#include "peerlinkdCore/NANLink/NANPeerTable.h"
 #include "peerlinkdCore/NANService/NANEngineLog.h"
 
 namespace peerlink {

@@ -5,7 +5,7 @@
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
 #include "PeerFabric/Driver/NANEvents.h"
 #include "PeerFabric/Queues/MainQueues.h"
-#include "peerlinkdCore/NANLink/NANPeerNeeds.h"
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
 
 namespace peerlink {
 

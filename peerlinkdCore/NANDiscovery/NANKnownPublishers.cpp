@@ -2,7 +2,6 @@
 
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANLink/NANLink.h"
-#include "peerlinkdCore/NANLink/NANPeerTable.h"
 
 namespace peerlink {
 namespace {

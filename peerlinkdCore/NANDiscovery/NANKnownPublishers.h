@@ -6,8 +6,7 @@
 
 #include "PeerFabric/Addresses/NANBloomFilter.h"
 #include "PeerFabric/Addresses/NANPeerServiceIdentifier.h"
-#include "peerlinkdCore/NANLink/NANPeer.h"
-#include "peerlinkdCore/NANLink/NANPeerNeeds.h"
+#include "peerlinkdCore/NANLink/NANPeerTable.h"
 
 namespace peerlink {
 

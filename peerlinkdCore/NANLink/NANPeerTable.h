@@ -1,13 +1,22 @@
 #pragma once
 
+#include <map>
 #include <unordered_map>
 
 #include <boost/container_hash/hash.hpp>
 
 #include "peerlinkdCore/NANLink/NANPeer.h"
-#include "peerlinkdCore/NANLink/NANPeerNeeds.h"
 
 namespace peerlink {
+
+/// What depends on the record of a peer, from the least to the most important.
+enum class NANPeerNeed {
+  none,
+  client,    ///< A client has been told of the peer, or has a message waiting for it.
+  datapath,  ///< A datapath with the peer exists.
+};
+
+using NANPeerNeeds = std::map<WiFiAddress, NANPeerNeed>;
 
 /// The NAN devices that the radio has heard in the last 30 seconds. Anybody in range can make up addresses, so the
 /// table has limits. At a limit it drops the longest-silent peers that nothing depends on; only when there are too few

@@ -4,11 +4,17 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <variant>
 #include <vector>
 
 namespace peerlink {
 
 class MsgportSession;
+
+/// The client of a new service: a process, whose session the service takes over, or a delegate inside the daemon. A
+/// delegate is held weakly and called synchronously, for the first time before the service is handed back.
+template <class Delegate>
+using ClientReference = std::variant<std::shared_ptr<MsgportSession>, std::shared_ptr<Delegate>>;
 
 /// The engine's running instances of one kind, each with the client sessions whose exported object it is. Calling an
 /// instance may end it or others, so the table hands out only owning pointers and copies.

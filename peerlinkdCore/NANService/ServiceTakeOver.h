@@ -1,7 +1,6 @@
 #pragma once
 
 #include "peerlinkdCore/Msgport/MsgportSession.h"
-#include "peerlinkdCore/NANService/ClientReference.h"
 #include "peerlinkdCore/NANService/NANEngineLog.h"
 #include "peerlinkdCore/NANService/ServiceTable.h"
 
