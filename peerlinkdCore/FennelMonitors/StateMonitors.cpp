@@ -3,6 +3,7 @@
 #include "PeerFabric/Driver/FennelEvents.h"
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"
+#include "peerlinkdCore/FennelTraffic/TrafficRegistrations.h"
 #include "peerlinkdCore/Msgport/MsgportSession.h"
 
 namespace peerlink {
@@ -36,15 +37,49 @@ void StateMonitors::add(const std::shared_ptr<MsgportSession>& session, const Co
   }
   if (client.wants(Configuration::realtimeMode)) delegate.call<&Delegate::updatedRealtimeMode>(realtimeMode_);
   for (const auto& service : configuration.servicesRequiringAvailabilityNotification) {
-    availability_.addMonitor(service, id, delegate);
+    delegate.call<&Delegate::availabilityUpdated>(service, watch(service).conflictError);
   }
 }
 
 void StateMonitors::remove(ClientID id) {
   const auto client = clients_.extract(id);
   for (const auto& service : client.mapped().configuration.servicesRequiringAvailabilityNotification) {
-    availability_.removeMonitor(service, id);
+    const bool isWatched =
+        std::ranges::any_of(clients_, [&](const auto& other) { return other.second.watches(service); });
+    if (!isWatched && watchedServices_.erase(service) > 0)
+      interfaceLogger.log("All clients stopped monitoring availability for {}", service);
   }
+}
+
+auto StateMonitors::watch(const Service& service) -> const WatchedService& {
+  const auto [entry, isNew] = watchedServices_.try_emplace(service);
+  auto& watched = entry->second;
+  if (isNew) {
+    watched.conflictError = conflictWith(service, watched.nextUpdate);
+    interfaceLogger.log("New client started monitoring availability for {}, {} available", service,
+                        watched.conflictError ? "not" : "now");
+  }
+  return watched;
+}
+
+void StateMonitors::updateAvailability() {
+  for (auto& [service, watched] : watchedServices_) {
+    auto conflictError = conflictWith(service, watched.nextUpdate);
+    if (conflictError.has_value() == watched.conflictError.has_value()) continue;
+    interfaceLogger.log("Notifying clients that {} is {} available", service, conflictError ? "not" : "now");
+    watched.conflictError = std::move(conflictError);
+    for (const auto& [id, client] : clients_) {
+      if (client.watches(service)) client.delegate.call<&Delegate::availabilityUpdated>(service, watched.conflictError);
+    }
+  }
+}
+
+std::optional<platform::ErrorObject> StateMonitors::conflictWith(const Service& service, P2PTimer& nextUpdate) {
+  nextUpdate = {};
+  auto refusal = registrations_.availabilityConflict(service);
+  if (!refusal) return std::nullopt;
+  if (refusal->endsAt) nextUpdate = {*refusal->endsAt - now(), fennelMain(), [this] { updateAvailability(); }};
+  return std::move(refusal->error);
 }
 
 hopkit::PeerlinkFennelState StateMonitors::stateObject(bool includingChannelSequence) const {
