@@ -102,7 +102,7 @@ void InfraTrafficMonitor::linkCameUp(const ChannelInformation& channel) {
 void InfraTrafficMonitor::linkWentDown() {
   link_ = {};
   updateTimer();
-  nan_.components->radioResourceManager->removeSchedule(RadioSchedulePriority::infra);
+  nan_.components->radioResourceManager.removeSchedule(RadioSchedulePriority::infra);
 }
 
 void InfraTrafficMonitor::startMonitoring() {
@@ -182,7 +182,7 @@ ChannelInformation InfraTrafficMonitor::infraScheduleChannel() const {
 void InfraTrafficMonitor::apply(InfraQoSType tier) {
   auto schedule = slotsFor(tier, link_.channel);
   schedule.channel = infraScheduleChannel();
-  nan_.components->radioResourceManager->replaceSchedule({schedule}, RadioSchedulePriority::infra);
+  nan_.components->radioResourceManager.replaceSchedule({schedule}, RadioSchedulePriority::infra);
   link_.appliedTier = tier;
   infraManagerLogger.logDebug("New infra schedule: [{}]", schedule);
 }

@@ -25,7 +25,7 @@ ChannelSchedule scanScheduleFor(NANBitmap::BandFlag band) {
 
 NANInfraManager::NANInfraManager(NANLink& nan, std::function<bool()> hasEstablishedDatapath)
     : nan_{nan},
-      resources_{*nan.components->radioResourceManager},
+      resources_{nan.components->radioResourceManager},
       trafficMonitor_{nan, std::move(hasEstablishedDatapath)} {}
 
 void NANInfraManager::handleEvent(const InfraEvent& event) {

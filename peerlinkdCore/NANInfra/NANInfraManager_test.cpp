@@ -54,7 +54,7 @@ struct NANInfraManagerTest : testing::Test, ScriptedNAN {
   }
 
   platform::LogCapture log;
-  RadioResourceManager& resources = *components->radioResourceManager;
+  RadioResourceManager& resources = components->radioResourceManager;
   Service<NANSubscribe::Instance> search;
 };
 
@@ -207,7 +207,7 @@ TEST(NANInfraManagerOnARadio, SeesTheStationJoinAndLeave) {
   const Publication chat{{.serviceName = "chat"}, alice.client.queue};
   simulation.runUntil([&] { return chat.isRunning(); });
   const auto& resources =
-      *alice.daemon().run([] { return P2PMain::current()->controller().components().radioResourceManager.get(); });
+      *alice.daemon().run([] { return &P2PMain::current()->controller().components().radioResourceManager; });
 
   alice.radio().scan();
   alice.radio().join("home");

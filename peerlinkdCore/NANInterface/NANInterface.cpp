@@ -48,7 +48,7 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
                              interface->interfaceName, error);
     return nullptr;
   }
-  interface->components->radioResourceManager->setNANRadio({.supportedBands = interface->nanCapabilities.supportedBands,
+  interface->components->radioResourceManager.setNANRadio({.supportedBands = interface->nanCapabilities.supportedBands,
                                                             .supportsDataTransfer = interface->supportsDataTransfer()});
   interface->updateDriverState();
   if (interface->components->preferences.createNetworkAgent.get()) {
