@@ -2,12 +2,13 @@
 
 #include "peerlinkdCore/Activities/ActivityLog.h"
 #include "peerlinkdCore/Controller/P2PController.h"
+#include "peerlinkdCore/FennelDiscovery/FennelDiscoveryEngine.h"
+#include "peerlinkdCore/FennelDiscovery/FennelSonarOffload.h"
 #include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
 #include "peerlinkdCore/NANOffload/WiFiAwareSonarOffload.h"
 #include "peerlinkdCore/Responders/P2PTrafficPolicyResponder.h"
 #include "peerlinkdCore/Responders/P2PTransactionResponder.h"
-#include "peerlinkdCore/Responders/UIAgentResponder.h"
 #include "peerlinkdCore/SonarOffload/EmptySonarOffload.h"
 
 namespace peerlink {
@@ -20,30 +21,35 @@ const SerialQueue& queueOfResponder(ResponderType type) {
   return type == ResponderType::wiFiAwareSonarOffload ? nanMain() : p2pMain();
 }
 
-void createFennelOffload(P2PController& controller, const std::shared_ptr<MsgportSession>& session) {
-  if (auto* fennel = controller.fennelForClient()) return fennel->serveSonarOffload(session);
-  MsgportResponder::takeOver<SonarOffload::Protocol, EmptySonarOffload>(session);
-}
-
-void createWiFiAwareOffload(P2PController& controller, const std::shared_ptr<MsgportSession>& session) {
-  const bool isAllowed = controller.components().preferences.enableUserspaceP2POptions.get().contains(
-      PreferenceDefaults::UserspaceP2POption::fennelToWiFiAwareMigration);
-  if (const auto* nan = isAllowed ? controller.nanForClient() : nullptr) {
-    MsgportResponder::takeOver<SonarOffload::Protocol, WiFiAwareSonarOffload>(session, nan->discoveryEngine());
-  } else {
-    MsgportResponder::takeOver<SonarOffload::Protocol, EmptySonarOffload>(session);
-  }
-}
-
 PeerlinkError createSonarOffload(P2PController& controller, const std::shared_ptr<MsgportSession>& session,
                                  ResponderType type) {
+  const bool isMigrating = controller.components().preferences.enableUserspaceP2POptions.get().contains(
+      PreferenceDefaults::UserspaceP2POption::fennelToWiFiAwareMigration);
   try {
-    type == ResponderType::fennelSonarOffload ? createFennelOffload(controller, session)
-                                              : createWiFiAwareOffload(controller, session);
+    const auto* fennel = type == ResponderType::fennelSonarOffload ? controller.fennelForClient() : nullptr;
+    const auto* nan = type == ResponderType::wiFiAwareSonarOffload && isMigrating ? controller.nanForClient() : nullptr;
+    if (fennel != nullptr) {
+      MsgportResponder::takeOver<SonarOffload::Protocol, FennelSonarOffload>(session, fennel->discoveryEngine());
+    } else if (nan != nullptr) {
+      MsgportResponder::takeOver<SonarOffload::Protocol, WiFiAwareSonarOffload>(session, nan->discoveryEngine());
+    } else {
+      MsgportResponder::takeOver<SonarOffload::Protocol, EmptySonarOffload>(session);
+    }
     return PeerlinkError::success;
   } catch (const WiFiError& error) {
     return clientErrorCode(error);
   }
+}
+
+/// The session holds the agent until that has gone, and takes no calls. The result is null if the client lacks the
+/// entitlement or the delegate of an agent.
+std::shared_ptr<const UserNotifier::Agent> createUIAgent(const std::shared_ptr<MsgportSession>& session) {
+  auto proxy = session->remoteObjectProxy<hopkit::PeerlinkUIAgentMsgportDelegate>();
+  if (!session->isEntitled(hopkit::uiAgentEntitlement) || !proxy) return nullptr;
+  auto agent = std::make_shared<const UserNotifier::Agent>(session->userID(), std::move(proxy));
+  session->setInvalidationHandler([session, agent] { activityLogger.log("{} is no longer the UI agent", *session); });
+  activityLogger.log("{} is now the current UI agent", *session);
+  return agent;
 }
 
 }  // namespace
@@ -70,7 +76,7 @@ void createResponder(P2PController& controller, const std::shared_ptr<MsgportSes
     case ResponderType::wiFiAwareSonarOffload:
       return reply(createSonarOffload(controller, session, type));
     case ResponderType::uiAgent: {
-      const auto agent = makeUIAgentResponder(session);
+      const auto agent = createUIAgent(session);
       if (!agent) return reply(PeerlinkError::invalidRequest);
       reply(PeerlinkError::success);
       return coordinator.userNotifier().setAgent(agent);

@@ -4,7 +4,6 @@
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/FennelDiscovery/FennelDiscoveryEngine.h"
-#include "peerlinkdCore/FennelDiscovery/FennelSonarOffload.h"
 #include "peerlinkdCore/FennelMonitors/PeerQuery.h"
 #include "peerlinkdCore/FennelMonitors/StateMonitors.h"
 #include "peerlinkdCore/FennelNetworkAgent/FennelNetworkAgent.h"
@@ -86,10 +85,6 @@ void FennelInterface::monitorState(const std::shared_ptr<MsgportSession>& sessio
 
 void FennelInterface::queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply) {
   deliverPeerInformation(shared_from_this(), traffic_.assistedDiscoveryPeers(), *session, std::move(reply));
-}
-
-void FennelInterface::serveSonarOffload(const std::shared_ptr<MsgportSession>& session) {
-  MsgportResponder::takeOver<SonarOffload::Protocol, FennelSonarOffload>(session, *discoveryEngine_);
 }
 
 void FennelInterface::shutDown() {

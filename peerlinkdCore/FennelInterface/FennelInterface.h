@@ -34,11 +34,10 @@ class FennelInterface final : public FennelLink,
   /// driver.
   std::int32_t queryVidcastConnectivity(const WiFiAddress& peer);
 
-  /// These three take the session over. The first may throw `WiFiError` instead.
+  /// Both take the session over. The first may throw `WiFiError` instead.
   void monitorState(const std::shared_ptr<MsgportSession>& session,
                     const hopkit::PeerlinkFennelStateMonitorConfiguration& configuration);
   void queryPeers(const std::shared_ptr<MsgportSession>& session, hopkit::Reply<PeerlinkError> reply);
-  void serveSonarOffload(const std::shared_ptr<MsgportSession>& session);
 
   void reserveTrafficRegistrations(const Registration& reservation) override { traffic_.reserve(reservation); }
   void unreserveTrafficRegistrations(const Registration& reservation) override { traffic_.unreserve(reservation); }
