@@ -41,18 +41,25 @@ P2PController::P2PController(std::shared_ptr<InfrastructureWiFiDriver> driver, P
           [this](bool isVidcasting) { infraInterface_->setVidcastingOverInfrastructure(isVidcasting); })} {
   components_->activityCoordinator = activityCoordinator_;
   components_->infraInterface = infraInterface_;
-  infraInterface_->powerChangeHandler = [this](bool) { fennelMain().async([this] { relayPowerState(); }); };
+  infraInterface_->powerChangeHandler = [this](bool) {
+    fennelMain().async([this] {
+      // The power may have changed again since the event that this follows.
+      if (auto* fennel = fennelInterface()) fennel->updatedPowerState(infraInterface_->power());
+    });
+  };
 }
 
 NANInterface* P2PController::nanInterface() {
   nanMain().assertCurrent();
-  if (!nanInterface_) nanInterface_ = makeNANInterface();
+  if (!nanInterface_ && components_->preferences.nan.get())
+    nanInterface_ = NANInterface::make(createDriver(WiFiInterfaceRole::nanManagement), components_);
   return nanInterface_.get();
 }
 
 FennelInterface* P2PController::fennelInterface() {
   fennelMain().assertCurrent();
-  if (!fennelInterface_) fennelInterface_ = makeFennelInterface();
+  if (!fennelInterface_ && components_->preferences.fennel.get())
+    fennelInterface_ = FennelInterface::make(createDriver(WiFiInterfaceRole::fennel), components_);
   return fennelInterface_.get();
 }
 
@@ -134,21 +141,6 @@ std::shared_ptr<RadioDriver> P2PController::createDriver(WiFiInterfaceRole role)
     logger.logError("Failed to create the {} interface because {}", role, error);
     return nullptr;
   }
-}
-
-std::shared_ptr<NANInterface> P2PController::makeNANInterface() {
-  if (!components_->preferences.nan.get()) return nullptr;
-  return NANInterface::make(createDriver(WiFiInterfaceRole::nanManagement), components_);
-}
-
-std::shared_ptr<FennelInterface> P2PController::makeFennelInterface() {
-  if (!components_->preferences.fennel.get()) return nullptr;
-  return FennelInterface::make(createDriver(WiFiInterfaceRole::fennel), components_);
-}
-
-/// The power may have changed again since the event that this follows.
-void P2PController::relayPowerState() {
-  if (auto* fennel = fennelInterface()) fennel->updatedPowerState(infraInterface_->power());
 }
 
 }  // namespace peerlink

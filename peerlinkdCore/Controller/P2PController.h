@@ -49,10 +49,7 @@ class P2PController {
 
  private:
   std::shared_ptr<RadioDriver> createDriver(WiFiInterfaceRole role) const;
-  std::shared_ptr<NANInterface> makeNANInterface();
-  std::shared_ptr<FennelInterface> makeFennelInterface();
   void adoptSecondaryInterfaces(int retriesLeft);
-  void relayPowerState();
 
   const std::shared_ptr<Components> components_;
   const std::shared_ptr<InfrastructureWiFiInterface> infraInterface_;
