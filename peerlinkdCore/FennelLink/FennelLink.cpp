@@ -160,18 +160,9 @@ bool FennelLink::isRecoveringFromWatchdogReset() const {
 }
 
 void FennelLink::handle(WatchdogResetStatus status) {
-  switch (status) {
-    case WatchdogResetStatus::inProgress:
-      return resets_.resetStarted();
-    case WatchdogResetStatus::complete:
-      return resets_.resetCompleted();
-    case WatchdogResetStatus::interfaceRemoved:
-      resets_.interfaceRemoved();
-      return interfaceRemoved();
-    case WatchdogResetStatus::interfaceRecreated:
-      resets_.interfaceRecreated();
-      return restoreInterface();
-  }
+  resets_.handle(status);
+  if (status == WatchdogResetStatus::interfaceRemoved) interfaceRemoved();
+  if (status == WatchdogResetStatus::interfaceRecreated) restoreInterface();
 }
 
 /// The peers come back with their next frames, and their traffic registrations with them.

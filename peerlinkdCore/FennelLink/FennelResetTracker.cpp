@@ -1,5 +1,6 @@
 #include "peerlinkdCore/FennelLink/FennelResetTracker.h"
 
+#include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
@@ -10,27 +11,28 @@ constexpr TimeInterval longestAbsence = 20s;
 
 }  // namespace
 
-void FennelResetTracker::resetStarted() {
-  interfaceLogger.logError("Watchdog reset in progress");
-  enter(State::resetting);
+void FennelResetTracker::handle(WatchdogResetStatus status) {
+  switch (status) {
+    case WatchdogResetStatus::inProgress:
+      interfaceLogger.logError("Watchdog reset in progress");
+      return enter(State::resetting);
+    case WatchdogResetStatus::complete:
+      return completeReset();
+    case WatchdogResetStatus::interfaceRemoved:
+      interfaceLogger.logError("Driver interface was removed");
+      return enter(State::removed);
+    case WatchdogResetStatus::interfaceRecreated:
+      interfaceLogger.log("Driver interface was re-created");
+      return enter(State::running);
+  }
 }
 
-void FennelResetTracker::resetCompleted() {
+void FennelResetTracker::completeReset() {
   if (state_ != State::resetting) {
     return interfaceLogger.logError("Watchdog reset completed without a watchdog being in progress");
   }
   interfaceLogger.log("Watchdog reset completed");
   lastWatchdogResetCompletedAt_ = now();
-  enter(State::running);
-}
-
-void FennelResetTracker::interfaceRemoved() {
-  interfaceLogger.logError("Driver interface was removed");
-  enter(State::removed);
-}
-
-void FennelResetTracker::interfaceRecreated() {
-  interfaceLogger.log("Driver interface was re-created");
   enter(State::running);
 }
 
@@ -46,7 +48,7 @@ void FennelResetTracker::enter(State next) {
   timeLimit_ = {longestReset, fennelMain(), [this, start = now()] {
                   interfaceLogger.logError("Watchdog reset timed out because it has been in progress since {}",
                                            now() - start);
-                  resetCompleted();
+                  completeReset();
                 }};
 }
 

@@ -5,6 +5,8 @@
 
 namespace peerlink {
 
+enum class WatchdogResetStatus;
+
 /// Follows the chip through a watchdog reset, or through the removal and return of its interface. The Fennel link goes
 /// on as it was, unless the interface stays away.
 class FennelResetTracker {
@@ -19,11 +21,8 @@ class FennelResetTracker {
   explicit FennelResetTracker(std::function<void()> stayedAway) : stayedAway_{std::move(stayedAway)} {}
   FennelResetTracker(const FennelResetTracker&) = delete;
 
-  void resetStarted();
-  void resetCompleted();
-  /// A reset that ends this way does not count as completed.
-  void interfaceRemoved();
-  void interfaceRecreated();
+  /// A reset that ends with the removal of the interface does not count as completed.
+  void handle(WatchdogResetStatus status);
 
   bool isInterfaceGone() const { return state_ == State::removed; }
   /// The time is `never` until a first reset has been completed.
@@ -31,6 +30,7 @@ class FennelResetTracker {
 
  private:
   void enter(State next);
+  void completeReset();
 
   const std::function<void()> stayedAway_;
   State state_ = State::running;
