@@ -36,11 +36,6 @@ auto refusedIn(const Table& table) {
   return keys;
 }
 
-void eraseService(auto& table, const auto& key, const auto* service) {
-  const auto [first, last] = table.equal_range(key);
-  table.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second.get() == service; }));
-}
-
 }  // namespace
 
 FennelDiscoveryEngine::FennelDiscoveryEngine(FennelLink& link) : link_{link}, driverRecords_{link.driver()} {}
@@ -48,14 +43,15 @@ FennelDiscoveryEngine::FennelDiscoveryEngine(FennelLink& link) : link_{link}, dr
 // The clients' services
 
 template <class Key, class Service>
-void FennelDiscoveryEngine::start(Table<Key, Service>& table, const Key& key, const std::shared_ptr<Service>& service) {
-  table.emplace(key, service);
-  service->leaveEngine = [this, &table, key, self = service.get()] {
-    eraseService(table, key, self);
+std::shared_ptr<Service> FennelDiscoveryEngine::start(Table<Key, Service>& table, const std::type_identity_t<Key>& key,
+                                                      const std::shared_ptr<Service>& service) {
+  service->leaveEngine = [this, &table, entry = table.emplace(key, service)] {
+    table.erase(entry);
     forceIPV6IfOnlyService();
   };
   forceIPV6IfOnlyService();
   service->start();
+  return service;
 }
 
 void FennelDiscoveryEngine::forceIPV6IfOnlyService() {
@@ -64,8 +60,7 @@ void FennelDiscoveryEngine::forceIPV6IfOnlyService() {
 
 auto FennelDiscoveryEngine::createBrowse(const Identifier& service, const std::shared_ptr<SubscriberDelegate>& delegate)
     -> std::shared_ptr<Handle> {
-  const auto browse = std::make_shared<FennelBrowse>(driverRecords_, service, delegate);
-  start(browses_, service, browse);
+  auto browse = start(browses_, service, std::make_shared<FennelBrowse>(driverRecords_, service, delegate));
   for (const auto& [address, peer] : link_.peers().all()) {
     if (leavesPeerToNAN(peer)) continue;
     for (const auto& advertisement : peer.advertisedServices) {
@@ -77,9 +72,8 @@ auto FennelDiscoveryEngine::createBrowse(const Identifier& service, const std::s
 
 auto FennelDiscoveryEngine::createAdvertise(const PTR& service, const DNSRecords::TXT& advertisementInfo,
                                             const DNSRecords::SRV& datapathInfo) -> std::shared_ptr<AdvertiseHandle> {
-  const auto advertise = std::make_shared<FennelAdvertise>(driverRecords_, service, advertisementInfo, datapathInfo);
-  start(advertises_, service, advertise);
-  return advertise;
+  return start(advertises_, service,
+               std::make_shared<FennelAdvertise>(driverRecords_, service, advertisementInfo, datapathInfo));
 }
 
 auto FennelDiscoveryEngine::createDatapath(const PTR& service, const hopkit::WiFiAwareDiscoveryResult& result,
@@ -90,21 +84,13 @@ auto FennelDiscoveryEngine::createDatapath(const PTR& service, const hopkit::WiF
   const auto advertisement = peer->advertisedServices.find({.service = service});
   if (advertisement == peer->advertisedServices.end()) throw WiFiError{PeerlinkError::invalidHandle};
 
-  const auto datapath = std::make_shared<FennelDatapathInitiator>(driverRecords_, link_, peer->macAddress,
-                                                                  advertisement->datapathInfo, delegate);
-  const DatapathKey key{peer->macAddress, service};
-  datapaths_.emplace(key, datapath);
-  datapath->leaveEngine = [this, key, self = datapath.get()] { eraseService(datapaths_, key, self); };
-  datapath->start();  // A datapath has no records that the driver could refuse.
-  return datapath;
+  return start(datapaths_, {peer->macAddress, service},
+               std::make_shared<FennelDatapathInitiator>(driverRecords_, link_, peer->macAddress,
+                                                         advertisement->datapathInfo, delegate));
 }
 
 auto FennelDiscoveryEngine::startAdvertisingARPA(const DNSRecords::ARPA& record) -> std::shared_ptr<Handle> {
-  const auto name = std::make_shared<FennelHostName>(driverRecords_, record);
-  hostNames_.emplace(record.hostname, name);
-  name->leaveEngine = [this, key = record.hostname, self = name.get()] { eraseService(hostNames_, key, self); };
-  name->start();
-  return name;
+  return start(hostNames_, record.hostname, std::make_shared<FennelHostName>(driverRecords_, record));
 }
 
 // The peers' services

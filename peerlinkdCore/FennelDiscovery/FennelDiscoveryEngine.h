@@ -1,8 +1,6 @@
 #pragma once
 
-#include <unordered_map>
-
-#include <boost/container_hash/hash.hpp>
+#include <map>
 
 #include "PeerFabric/Fennel/FennelPeer.h"
 #include "peerlinkdCore/FennelDiscovery/FennelDriverRecords.h"
@@ -49,12 +47,13 @@ class FennelDiscoveryEngine final : public SonarOffloadDiscoveryEngine {
 
  private:
   template <class Key, class Service>
-  using Table = std::unordered_multimap<Key, std::shared_ptr<Service>, boost::hash<Key>>;
+  using Table = std::multimap<Key, std::shared_ptr<Service>>;
   /// Two peers may advertise instances of the same name, so a datapath is filed under its peer as well.
   using DatapathKey = std::pair<WiFiAddress, DNSRecords::PTR>;
 
   template <class Key, class Service>
-  void start(Table<Key, Service>& table, const Key& key, const std::shared_ptr<Service>& service);
+  std::shared_ptr<Service> start(Table<Key, Service>& table, const std::type_identity_t<Key>& key,
+                                 const std::shared_ptr<Service>& service);
   void forceIPV6IfOnlyService();
   bool leavesPeerToNAN(const FennelPeer& peer) const;
 
