@@ -83,7 +83,7 @@ class ScriptedNAN {
   /// The interface is made on first use, so that a test can set the driver up before.
   NANInterface& nan() {
     if (!nan_) {
-      components->infraInterface = infra_ = InfrastructureWiFiInterface::make(infraDriver, components->preferences);
+      components->infraInterface = InfrastructureWiFiInterface::make(infraDriver, components->preferences);
       nan_ = onQueue([&] { return NANInterface::make(driver, components); });
     }
     return *nan_;
@@ -141,7 +141,6 @@ class ScriptedNAN {
     return NANServiceInfo::fromGenericServiceProtocol(info, NANGenericServiceProtocol::AttributeFilter::all);
   }
 
-  std::shared_ptr<InfrastructureWiFiInterface> infra_;
   std::shared_ptr<NANInterface> nan_;
 };
 

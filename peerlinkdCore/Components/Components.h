@@ -23,7 +23,7 @@ struct Components {
   RadioResourceManager radioResourceManager;
   NANActivities nanActivities;
   std::shared_ptr<ActivityCoordinatorControls> activityCoordinator;
-  std::weak_ptr<InfrastructureControls> infraInterface;
+  std::shared_ptr<InfrastructureControls> infraInterface;
   EventMetricsCommunicator eventMetrics;
 };
 

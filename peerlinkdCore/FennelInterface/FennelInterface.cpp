@@ -149,7 +149,7 @@ void FennelInterface::received(const FennelActionFrameEvent& event) {
 /// A real-time stream starves the infrastructure link on purpose, so nobody must try to recover that link meanwhile.
 void FennelInterface::setRealtimeMode(bool isOn) {
   if (isOn == monitors_->realtimeMode()) return;
-  if (const auto infra = components->infraInterface.lock()) infra->updateDisableLinkRecovery(isOn);
+  components->infraInterface->updateDisableLinkRecovery(isOn);
   monitors_->setRealtimeMode(isOn);
 }
 

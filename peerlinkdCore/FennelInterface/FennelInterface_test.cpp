@@ -775,8 +775,7 @@ TEST_F(Fennel, StaysOffItsNetworkForEveryPeersTandem) {
 TEST_F(Fennel, APeersTandemKeepsTheMachineOffItsNetworkWhenInternetIsNoLongerShared) {
   const auto tellInfrastructure = [&](auto change) {
     alice.withFennel([&](FennelInterface& fennel) {
-      std::invoke(change, fennel.components->infraInterface.lock(),
-                  InfrastructureDisableReason::infrastructureRelayEnabled);
+      std::invoke(change, fennel.components->infraInterface, InfrastructureDisableReason::infrastructureRelayEnabled);
     });
   };
   switchOn();

@@ -38,7 +38,7 @@ void FennelLink::prepareDriver() {
 void FennelLink::equipInterface() {
   addresses_.restore();
   createCompanion();
-  linkState.set(linkStateFor(isPoweredOn()));
+  linkState.set(linkStateFor(components->infraInterface->power()));
   try {
     driver_.addMulticastAddress(WiFiAddress::fennelMulticastAddress);
   } catch (const WiFiError& error) {
@@ -138,25 +138,13 @@ void FennelLink::rotateAddress() {
 }
 
 void FennelLink::forceIPV6() {
-  if (isPoweredOn()) addresses_.forceIPV6();
-}
-
-// The infrastructure interface
-
-bool FennelLink::isPoweredOn() const {
-  const auto infra = components->infraInterface.lock();
-  return infra && infra->power();
-}
-
-std::optional<WiFiNetwork> FennelLink::currentNetwork() const {
-  const auto infra = components->infraInterface.lock();
-  return infra ? infra->currentNetwork() : std::nullopt;
+  if (components->infraInterface->power()) addresses_.forceIPV6();
 }
 
 // Resets
 
 bool FennelLink::isRecoveringFromWatchdogReset() const {
-  return resets_.timeSinceLastReset() < resetRecoveryWindow && !currentNetwork();
+  return resets_.timeSinceLastReset() < resetRecoveryWindow && !components->infraInterface->currentNetwork();
 }
 
 void FennelLink::handle(WatchdogResetStatus status) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "PeerFabric/Channels/WiFiNetwork.h"
 #include "PeerFabric/WiFiInterface/NANState.h"
 #include "PeerFabric/WiFiInterface/WiFiInterface.h"
 #include "peerlinkdCore/FennelLink/FennelActivities.h"
@@ -31,8 +30,6 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   /// While the radio has power, raises the link and makes sure that the driver has the link-local address.
   void forceIPV6();
 
-  /// This is the network that the infrastructure interface has joined.
-  std::optional<WiFiNetwork> currentNetwork() const;
   /// Tells whether a reset has just ended and the infrastructure interface has yet to find its network again.
   bool isRecoveringFromWatchdogReset() const;
 
@@ -75,7 +72,6 @@ class FennelLink : public WiFiInterface, private FennelPeerTable::Owner {
   void createCompanion();
   void clearServices();
   void restoreInterface();
-  bool isPoweredOn() const;
 
   FennelWiFiDriver& driver_;
   FennelAddresses addresses_{*this};

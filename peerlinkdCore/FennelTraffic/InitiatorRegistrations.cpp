@@ -7,6 +7,7 @@
 #include "peerlinkdCore/FennelLink/FennelLink.h"
 #include "peerlinkdCore/FennelTraffic/LowLatencySession.h"
 #include "peerlinkdCore/FennelTraffic/RetroModeRules.h"
+#include "peerlinkdCore/Infrastructure/InfrastructureControls.h"
 
 namespace peerlink {
 
@@ -185,7 +186,8 @@ FennelPeerTraffic InitiatorRegistrations::trafficOf(const Registration& registra
     traffic.service = services::tandem;
     traffic.options |= RegistrationOption::remoteCamera;
   }
-  if (const auto network = traffic.service == services::tandem ? link_.currentNetwork() : std::nullopt) {
+  if (traffic.service != services::tandem) return traffic;
+  if (const auto network = link_.components->infraInterface->currentNetwork()) {
     traffic.ssidHash = ssidHash(network->ssid, link_.macAddress.get(), key.peer);
     interfaceLogger.log("Using SSID hash for traffic registration: {} [ssid: {}]", *traffic.ssidHash, network->ssid);
   }

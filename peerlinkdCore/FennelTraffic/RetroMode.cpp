@@ -55,8 +55,7 @@ void RetroMode::ended(const RegistrationKey& key) {
   interfaceLogger.log("Exiting retro mode on responder for {} from {}, enabling infrastructure Wi-Fi", key.service,
                       key.peer);
   lastEndedAt_ = now();
-  if (const auto infra = link_.components->infraInterface.lock())
-    infra->restartInfrastructureConnectivity(retroModeReason);
+  link_.components->infraInterface->restartInfrastructureConnectivity(retroModeReason);
 }
 
 void RetroMode::linkDisabled() {
@@ -64,7 +63,7 @@ void RetroMode::linkDisabled() {
 }
 
 auto RetroMode::evaluate(const RegistrationKey& key, const FennelPeer& peer, Patience patience) -> Decision {
-  const auto network = homeNetwork();
+  const auto network = link_.components->infraInterface->homeNetwork();
   const auto own = ownSide(infraChannelOf(network));
   const auto other = sideOf(peer);
   const auto peerHash = peer.dataPathStateParameter ? peer.dataPathStateParameter->infraAddress : std::nullopt;
@@ -111,8 +110,7 @@ void RetroMode::disconnectInfra(const RegistrationKey& key) {
                       key.peer);
   if (holders_.empty()) {
     ++session_.infraDisconnectedByPolicyCount;
-    if (const auto infra = link_.components->infraInterface.lock())
-      infra->stopInfrastructureConnectivity(retroModeReason);
+    link_.components->infraInterface->stopInfrastructureConnectivity(retroModeReason);
   }
   watchPeer(key);
   tellPeer(key);
@@ -137,18 +135,13 @@ void RetroMode::watchPeer(const RegistrationKey& key) {
   holders_[key] = {deadline - now(), fennelMain(), [this, key] { watchPeer(key); }};
 }
 
-std::optional<WiFiNetwork> RetroMode::homeNetwork() const {
-  const auto infra = link_.components->infraInterface.lock();
-  return infra ? infra->homeNetwork() : std::nullopt;
-}
-
 RetroModeSide RetroMode::ownSide(const ChannelInformation& infra) const {
   const auto capabilities = link_.driver().capabilities();
   return {infra, capabilities.supportsSimultaneousDualBand(), capabilities.supportsDFSProxy()};
 }
 
 void RetroMode::reportStart(const RegistrationKey& key, const RetroModeSide& peer, const Decision& decision) const {
-  const auto own = ownSide(infraChannelOf(homeNetwork()));
+  const auto own = ownSide(infraChannelOf(link_.components->infraInterface->homeNetwork()));
   EventMetricsCommunicator::sendTrafficRegistrationStart({.service = key.service,
                                                           .myInfra = own.infra,
                                                           .peerInfra = peer.infra,

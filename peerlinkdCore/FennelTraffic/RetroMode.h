@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "PeerFabric/Channels/WiFiNetwork.h"
 #include "PeerFabric/Queues/MainQueues.h"
 #include "peerlinkdCore/FennelTraffic/RegistrationTable.h"
 #include "peerlinkdCore/FennelTraffic/RetroModeRules.h"
@@ -50,7 +49,6 @@ class RetroMode {
   void disconnectInfra(const RegistrationKey& key);
   void tellPeer(const RegistrationKey& key);
   void watchPeer(const RegistrationKey& key);
-  std::optional<WiFiNetwork> homeNetwork() const;
   RetroModeSide ownSide(const ChannelInformation& infra) const;
   void reportStart(const RegistrationKey& key, const RetroModeSide& peer, const Decision& decision) const;
 

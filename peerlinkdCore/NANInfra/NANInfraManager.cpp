@@ -112,10 +112,9 @@ void NANInfraManager::handle(const InfraUpdatedChannelEvent& event) {
 }
 
 bool NANInfraManager::hasInfraConnection() const {
-  const auto infra = nan_.components->infraInterface.lock();
-  if (infra && infra->currentNetwork()) return true;
-  infraManagerLogger.logError("No valid infra connection (address: {}, bssid: none)",
-                              infra ? infra->currentMACAddress().description() : "none");
+  const auto& infra = *nan_.components->infraInterface;
+  if (infra.currentNetwork()) return true;
+  infraManagerLogger.logError("No valid infra connection (address: {}, bssid: none)", infra.currentMACAddress());
   return false;
 }
 

@@ -38,6 +38,7 @@ struct NANInterfaceTest : testing::Test, ScriptedNAN {
 };
 
 TEST_F(NANInterfaceTest, IsNotMadeOnADriverThatFails) {
+  components->infraInterface = InfrastructureWiFiInterface::make(infraDriver, components->preferences);
   const auto make = [&](auto with) { return onQueue([&] { return NANInterface::make(with, components); }); };
   EXPECT_EQ(make(nullptr), nullptr);
   for (const auto* operation : {"setLinkState", "startMonitoringEvents"}) {

@@ -80,7 +80,7 @@ void NANLink::enter(NANState state) {
   const bool isEnabled = state == NANState::enabled;
   transaction_.reset();
   if (isEnabled) transaction_.emplace("morvanesys.peerlinkd.nan_transaction");
-  if (const auto infra = components->infraInterface.lock()) infra->updateDisableLinkRecovery(isEnabled);
+  components->infraInterface->updateDisableLinkRecovery(isEnabled);
   stateChanged();
   if (isEnabled) return;
   endServices(hopkit::WiFiAwareTerminationReason::daemonTerminated);

@@ -102,12 +102,9 @@ void NANSecondaryInterfaces::updateDataInterfaceMACAddress() {
   if (!dataInterface_ || link_.state() != NANState::disabled) return;
   if (link_.components->nanActivities.isDataAddressInUse())
     return interfaceLogger.log("Skipping address rotation because in use");
-  auto address = link_.components->preferences.nanDataMACAddress.get();
-  if (!address) {
-    const auto infra = link_.components->infraInterface.lock();
-    address = infra ? infra->currentMACAddress().incrementingLastByte() : WiFiAddress::random();
-  }
-  assignAddress(*dataInterface_, address->locallyAdministered());
+  const auto address = link_.components->preferences.nanDataMACAddress.get().value_or(
+      link_.components->infraInterface->currentMACAddress().incrementingLastByte());
+  assignAddress(*dataInterface_, address.locallyAdministered());
 }
 
 void NANSecondaryInterfaces::followAddressChange() {
