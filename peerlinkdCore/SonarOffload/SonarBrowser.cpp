@@ -91,22 +91,18 @@ void SonarBrowser::receivedAssistedDiscoveryResult(const Result& result) {
 }
 
 void SonarBrowser::subscribeLostDiscoveryResult(std::uint8_t publishID, const hopkit::WiFiMACAddress& publisher) {
-  const NANPeerServiceIdentifier lost{publishID, WiFiAddress::fromMacAddress(publisher)};
-  const auto known = instanceOfPublisher_.find(lost);
-  if (known == instanceOfPublisher_.end()) return;
-  const auto name = known->second;
-  removePublisher(lost);
+  const auto lost = instanceOfPublisher_.extract({publishID, WiFiAddress::fromMacAddress(publisher)});
+  if (!lost) return;
+  const auto& name = lost.mapped();
+  removeResult(name, lost.key());
   if (hasFound(name) && changeHandler) changeHandler(name, publisher);
 }
 
 void SonarBrowser::removeAllInstances() {
-  while (!instanceOfPublisher_.empty()) removePublisher(instanceOfPublisher_.begin()->first);
+  for (const auto& [publisher, name] : std::exchange(instanceOfPublisher_, {})) removeResult(name, publisher);
 }
 
-void SonarBrowser::removePublisher(NANPeerServiceIdentifier publisher) {
-  const auto entry = instanceOfPublisher_.extract(publisher);
-  if (!entry) return;
-  const auto& name = entry.mapped();
+void SonarBrowser::removeResult(const DNSRecords::PTR& name, const NANPeerServiceIdentifier& publisher) {
   const auto found = instances_.find(name);
   auto& instance = found->second;
   std::erase_if(instance.results, [&](const auto& result) { return publisherOf(*result) == publisher; });

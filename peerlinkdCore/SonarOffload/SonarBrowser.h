@@ -52,7 +52,7 @@ class SonarBrowser final : public hopkit::WiFiAwareSubscriberMsgportDelegate, pu
   };
 
   std::optional<DNSRecords::PTR> instanceOf(const Result& result) const;
-  void removePublisher(NANPeerServiceIdentifier publisher);
+  void removeResult(const DNSRecords::PTR& name, const NANPeerServiceIdentifier& publisher);
   void removeTXTRecord(const DNSRecords::PTR& name, Instance& instance) const;
 
   const DNSRecords::Identifier service_;

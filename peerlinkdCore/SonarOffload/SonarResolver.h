@@ -16,8 +16,6 @@ class SonarResolver final : public hopkit::WiFiAwareDatapathMsgportDelegate {
   SonarResolver(DNSRecords::PTR service, SonarClient client)
       : delegate{std::move(client)}, service_{std::move(service)} {}
 
-  /// Tells whether the datapath has ever been up.
-  bool wasConfirmed() const { return peerAddress_ != IPv6Address{}; }
   const std::optional<DNSRecords::SRV>& srv() const { return srv_; }
   const std::optional<DNSRecords::AAAA>& aaaa() const { return aaaa_; }
   /// Both send the record again if it is known.
