@@ -105,7 +105,7 @@ void StateMonitors::tell(Configuration::Option option, const auto&... argument) 
 }
 
 void StateMonitors::setRealtimeMode(bool isOn) {
-  if (std::exchange(realtimeMode_, isOn) == isOn) return;
+  realtimeMode_ = isOn;
   tell<&Delegate::updatedRealtimeMode>(Configuration::realtimeMode, isOn);
 }
 

@@ -31,8 +31,8 @@ class StateMonitors : public std::enable_shared_from_this<StateMonitors> {
   hopkit::PeerlinkFennelState stateObject(bool includingChannelSequence) const;
   bool realtimeMode() const { return realtimeMode_; }
 
-  /// These two tell clients only of a change.
   void setRealtimeMode(bool isOn);
+  /// Clients are told only of a change.
   void setChannelSequence(ChannelSequence sequence);
 
   void notifyState() const;
