@@ -9,7 +9,6 @@
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/NANAvailability/NANBitmap.h"
 #include "peerlinkdCore/Activities/P2PActivityCoordinator.h"
-#include "peerlinkdCore/Controller/ResponderCreation.h"
 #include "peerlinkdCore/FennelInterface/FennelInterface.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANInterface/NANInterface.h"
@@ -179,14 +178,6 @@ void RequestDispatcher::queryActiveServiceUniqueIdentifiers(
     services.insert(registration.uniqueIdentifier);
   }
   reply({services.begin(), services.end()});
-}
-
-void RequestDispatcher::createMsgportResponder(hopkit::PeerlinkMsgportResponderType type, Reply<PeerlinkError> reply) {
-  takeRequest();
-  if (type != hopkit::PeerlinkMsgportResponderType::uiAgent && !mayUse(session_->queue())) {
-    return reply(PeerlinkError::invalidRequest);
-  }
-  createResponder(controller_, session_, type, std::move(reply));
 }
 
 void RequestDispatcher::dump(std::vector<std::string>, std::int64_t, Reply<PeerlinkError> reply) {

@@ -1,7 +1,5 @@
-#include "peerlinkdCore/Controller/ResponderCreation.h"
-
 #include "peerlinkdCore/Activities/ActivityLog.h"
-#include "peerlinkdCore/Controller/P2PController.h"
+#include "peerlinkdCore/Controller/RequestDispatcher.h"
 #include "peerlinkdCore/FennelDiscovery/FennelDiscoveryEngine.h"
 #include "peerlinkdCore/FennelDiscovery/FennelSonarOffload.h"
 #include "peerlinkdCore/FennelInterface/FennelInterface.h"
@@ -54,29 +52,30 @@ std::shared_ptr<const UserNotifier::Agent> createUIAgent(const std::shared_ptr<M
 
 }  // namespace
 
-void createResponder(P2PController& controller, const std::shared_ptr<MsgportSession>& session, ResponderType type,
-                     Reply<PeerlinkError> reply) {
+void RequestDispatcher::createMsgportResponder(ResponderType type, Reply<PeerlinkError> reply) {
+  takeRequest();
+  if (type != ResponderType::uiAgent && !mayUse(session_->queue())) return reply(PeerlinkError::invalidRequest);
   if (!fromRaw<ResponderType>(rawValue(type))) {
     activityLogger.logError("Unhandled Msgport responder type: {}", rawValue(type));
     return reply(PeerlinkError::invalidRequest);
   }
-  if (session->queue() != queueOfResponder(type)) return reply(PeerlinkError::invalidRequest);
+  if (session_->queue() != queueOfResponder(type)) return reply(PeerlinkError::invalidRequest);
 
-  auto& coordinator = controller.activityCoordinator();
+  auto& coordinator = controller_.activityCoordinator();
   switch (type) {
     case ResponderType::transaction:
-      MsgportResponder::takeOver<hopkit::PeerlinkSPITransactionResponderMsgport, P2PTransactionResponder>(session,
+      MsgportResponder::takeOver<hopkit::PeerlinkSPITransactionResponderMsgport, P2PTransactionResponder>(session_,
                                                                                                           coordinator);
       return reply(PeerlinkError::success);
     case ResponderType::trafficPolicy:
-      MsgportResponder::takeOver<hopkit::FennelServiceDiscoveryManagerMsgport, P2PTrafficPolicyResponder>(session,
+      MsgportResponder::takeOver<hopkit::FennelServiceDiscoveryManagerMsgport, P2PTrafficPolicyResponder>(session_,
                                                                                                           coordinator);
       return reply(PeerlinkError::success);
     case ResponderType::fennelSonarOffload:
     case ResponderType::wiFiAwareSonarOffload:
-      return reply(createSonarOffload(controller, session, type));
+      return reply(createSonarOffload(controller_, session_, type));
     case ResponderType::uiAgent: {
-      const auto agent = createUIAgent(session);
+      const auto agent = createUIAgent(session_);
       if (!agent) return reply(PeerlinkError::invalidRequest);
       reply(PeerlinkError::success);
       return coordinator.userNotifier().setAgent(agent);
