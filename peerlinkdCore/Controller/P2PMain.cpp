@@ -82,8 +82,7 @@ P2PMain* P2PMain::current() {
 
 P2PMain::P2PMain(std::shared_ptr<InfrastructureWiFiDriver> driver)
     : controller_{std::move(driver), Preferences{makeDaemonPreferencesStorage()}},
-      msgportServer_{hopkit::peerlinkServiceName, hopkit::peerlinkEntitlement,
-                     [this](const auto& session) { RequestDispatcher::accept(controller_, session); }} {
+      msgportServer_{[this](const auto& session) { RequestDispatcher::accept(controller_, session); }} {
   p2pMain().assertCurrent();
 }
 

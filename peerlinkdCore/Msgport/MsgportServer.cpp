@@ -35,11 +35,9 @@ class MsgportServer::EndpointService final : public hopkit::PeerlinkMsgportListe
   Connection& connection_;  // The connection owns this object.
 };
 
-MsgportServer::MsgportServer(std::string_view serviceName, std::string_view entitlement,
-                             SessionHandler newSessionHandler)
-    : entitlement_{entitlement},
-      newSessionHandler_{std::move(newSessionHandler)},
-      listener_{Listener::named(serviceName, SerialQueue{"morvanesys.peerlinkd.endpoint_listener"},
+MsgportServer::MsgportServer(SessionHandler newSessionHandler)
+    : newSessionHandler_{std::move(newSessionHandler)},
+      listener_{Listener::named(hopkit::peerlinkServiceName, SerialQueue{"morvanesys.peerlinkd.endpoint_listener"},
                                 admitting(&MsgportServer::acceptAtService))},
       p2pListener_{Listener::anonymous(p2pMain(), admitting(&MsgportServer::acceptAtEndpoint))},
       fennelListener_{Listener::anonymous(fennelMain(), admitting(&MsgportServer::acceptAtEndpoint))},
@@ -59,7 +57,7 @@ MsgportServer::Listener::Delegate MsgportServer::admitting(
       logger.logError("Rejecting Msgport connection from {}: its program could not be looked up", peer);
       return false;
     }
-    if (!isEntitled(peer, entitlement_) && !isEntitled(peer, hopkit::uiAgentEntitlement)) {
+    if (!isEntitled(peer, hopkit::peerlinkEntitlement) && !isEntitled(peer, hopkit::uiAgentEntitlement)) {
       logger.logError("Rejecting Msgport connection from unentitled process with PID {} ({}, user {})", peer.processID,
                       peer.executable, peer.userID);
       return false;

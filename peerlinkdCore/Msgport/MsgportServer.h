@@ -15,7 +15,7 @@ class MsgportServer {
   using SessionHandler = std::function<void(const std::shared_ptr<MsgportSession>&)>;
 
   /// Throws `std::system_error` when it cannot listen, as when another daemon runs.
-  MsgportServer(std::string_view serviceName, std::string_view entitlement, SessionHandler newSessionHandler);
+  explicit MsgportServer(SessionHandler newSessionHandler);
   MsgportServer(const MsgportServer&) = delete;
 
   /// Starts to accept clients, and posts the notice for which early clients wait.
@@ -39,7 +39,6 @@ class MsgportServer {
   std::optional<platform::msgport::Endpoint> endpointFor(hopkit::PeerlinkEndpointType type, Process asker);
   std::optional<std::string> nameOfProcess(int processID);
 
-  const std::string entitlement_;
   const SessionHandler newSessionHandler_;
 
   std::mutex lastProcessLock_;
