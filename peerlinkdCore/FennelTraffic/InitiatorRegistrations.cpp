@@ -65,21 +65,16 @@ void InitiatorRegistrations::activate(RegistrationTable::Entry entry) {
   }
   link_.activities().registerTraffic(holderOf(key), trafficOf(registration));
   postPresence(registration);
-  record(std::move(entry));
-  if (key.service == services::assistedDiscovery) owner_.assistedDiscoveryStarted();
-}
-
-void InitiatorRegistrations::record(RegistrationTable::Entry entry) {
-  if (entry.key().isLowLatency()) session_.begin();
+  if (key.isLowLatency()) session_.begin();
   table_.put(std::move(entry));
+  if (key.service == services::assistedDiscovery) owner_.assistedDiscoveryStarted();
 }
 
 void InitiatorRegistrations::update(const Registration& registration) {
   const auto key = RegistrationKey::of(registration);
   const auto* known = table_.find(key);
-  if (known == nullptr || !known->isParked())
-    link_.activities().registerTraffic(holderOf(key), trafficOf(registration));
-  if (known == nullptr) return record({registration});
+  if (known == nullptr) return set(registration);  // The link has just given it up.
+  if (!known->isParked()) link_.activities().registerTraffic(holderOf(key), trafficOf(registration));
   auto entry = *known;
   entry.configuration = registration;
   table_.put(std::move(entry));

@@ -50,7 +50,6 @@ class InitiatorRegistrations {
 
  private:
   void activate(RegistrationTable::Entry entry);
-  void record(RegistrationTable::Entry entry);
   void recover(const RegistrationTable::Entry& parked);
   FennelPeerTraffic trafficOf(const Registration& registration) const;
   void withdraw(const Registration& registration);
