@@ -13,9 +13,6 @@ bool namesACountry(CountryCode code) {
   return code != CountryCode::xz && isLetter(code.firstByte) && isLetter(code.secondByte);
 }
 
-/// The channels on which peers meet do not follow the country, and the log says so whenever the country is settled.
-void updateSocialChannels() { localeLogger.log("WARNING: Calling empty updateSocialChannels()"); }
-
 }  // namespace
 
 LocaleManager::LocaleManager(WiFiInterface& interface, const Preferences& preferences)
@@ -38,7 +35,6 @@ void LocaleManager::receivedPeerCountryCode(CountryCode code) {
   localeLogger.log("Successfully set country code '{}' received from peer", code);
   enter(State::changedByPeer);
   updateSupportedChannels();
-  updateSocialChannels();
 }
 
 void LocaleManager::handleCountryCodeChanged() {
@@ -55,7 +51,6 @@ void LocaleManager::enter(State state) {
 void LocaleManager::updateState() {
   enter(interface_.countryCode.get() == CountryCode::xz ? State::requestFromPeer : State::valid);
   updateSupportedChannels();
-  updateSocialChannels();
 }
 
 void LocaleManager::updateSupportedChannels() {
@@ -64,6 +59,8 @@ void LocaleManager::updateSupportedChannels() {
     supportedChannelsInformation_ = interface_.driver().supportedChannels();
   }
   localeLogger.log("Supported channels information: {}", supportedChannelsInformation_);
+  // The channels on which peers meet do not follow the country.
+  localeLogger.log("WARNING: Calling empty updateSocialChannels()");
 }
 
 }  // namespace peerlink
