@@ -15,12 +15,6 @@ MutableDriverProperty<Value> propertyWithDefault(std::string_view type, std::opt
 
 }  // namespace
 
-std::unique_ptr<WiFiInterface> WiFiInterface::make(std::shared_ptr<WiFiDriver> driver) {
-  if (driver) return std::unique_ptr<WiFiInterface>{new WiFiInterface{"WiFiInterface", std::move(driver)}};
-  interfaceLogger.logError("Unable to create WiFiInterface because no Driver was provided");
-  return nullptr;
-}
-
 WiFiInterface::WiFiInterface(std::string_view typeName, std::shared_ptr<WiFiDriver> driver, Defaults defaults)
     : driver_{std::move(driver)},
       typeName_{typeName},

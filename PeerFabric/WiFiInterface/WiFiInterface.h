@@ -14,9 +14,7 @@ class WiFiInterface {
   const std::string_view typeName_;
 
  public:
-  /// Null without a driver.
-  static std::unique_ptr<WiFiInterface> make(std::shared_ptr<WiFiDriver> driver);
-
+  explicit WiFiInterface(std::shared_ptr<WiFiDriver> driver) : WiFiInterface{"WiFiInterface", std::move(driver)} {}
   WiFiInterface(const WiFiInterface&) = delete;
   virtual ~WiFiInterface() = default;
 

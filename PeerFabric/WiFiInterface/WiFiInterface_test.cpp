@@ -21,15 +21,14 @@ struct WiFiInterfaceTest : testing::Test {
 };
 
 TEST_F(WiFiInterfaceTest, TakesWhatTheDriverReportsAndWritesDefaultsForTheRest) {
-  EXPECT_EQ(WiFiInterface::make(nullptr), nullptr);
-  EXPECT_EQ(WiFiInterface::make(driver)->description(), "WiFiInterface[nan0]<02:00:00:00:00:01>");
+  EXPECT_EQ(WiFiInterface{driver}.description(), "WiFiInterface[nan0]<02:00:00:00:00:01>");
   EXPECT_THAT(driver->calls, IsEmpty());
 
   driver->link = {};
   driver->address = {};
   driver->country = {};
   driver->refusals["setLinkState"] = 1;
-  const auto interface = WiFiInterface::make(driver);
+  const auto interface = std::make_unique<WiFiInterface>(driver);
   interface->countryCode.reapply();
   EXPECT_THAT(driver->calls, ElementsAre("setLinkState", "setMACAddress"));
   EXPECT_EQ(driver->address, interface->macAddress.get().locallyAdministered());
@@ -39,7 +38,7 @@ TEST_F(WiFiInterfaceTest, TakesWhatTheDriverReportsAndWritesDefaultsForTheRest) 
 }
 
 TEST_F(WiFiInterfaceTest, APropertyCachesOnlyWhatTheDriverHas) {
-  const auto interface = WiFiInterface::make(driver);
+  const auto interface = std::make_unique<WiFiInterface>(driver);
   auto& address = interface->macAddress;
   const auto first = address.get();
   address.set(first);
@@ -97,7 +96,7 @@ TEST_F(WiFiInterfaceTest, ARefusedValueIsWrittenOnceTheDriverCanTakeIt) {
 }
 
 TEST_F(WiFiInterfaceTest, AChangeThatFailsHalfWayIsWrittenAsFarAsItCame) {
-  const auto interface = WiFiInterface::make(driver);
+  const auto interface = std::make_unique<WiFiInterface>(driver);
   const auto addAndFail = [&](auto& addresses) {
     addresses.push_back(other.ipv6LinkLocalAddress());
     throwIncorrectType();

@@ -11,11 +11,7 @@ FennelAddresses::~FennelAddresses() = default;
 
 void FennelAddresses::createCompanionLowLatencyInterface() {
   interfaceLogger.logInfo("Creating companion low latency interface");
-  companion_ = WiFiInterface::make(fennel_.driver().createVirtualInterface(WiFiInterfaceRole::lowLatency));
-  if (!companion_) {
-    interfaceLogger.logError("Failed to create Fennel companion low latency interface");
-    throw WiFiError{PeerlinkError::unavailable};
-  }
+  companion_ = std::make_unique<WiFiInterface>(fennel_.driver().createVirtualInterface(WiFiInterfaceRole::lowLatency));
   updateCompanionInterfaceMACAddress();
   companion_->neighborDiscoveryTable.removeAll();
 }

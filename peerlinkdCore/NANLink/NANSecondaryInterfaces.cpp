@@ -47,12 +47,8 @@ WiFiInterface& NANSecondaryInterfaces::create(std::unique_ptr<WiFiInterface>& in
     return *interface;
   }
   interfaceLogger.logInfo("Creating {} interface", isData ? name : "companion low latency");
-  interface = WiFiInterface::make(
+  interface = std::make_unique<WiFiInterface>(
       link_.driver().createVirtualInterface(isData ? WiFiInterfaceRole::nanData : WiFiInterfaceRole::lowLatency));
-  if (!interface) {
-    interfaceLogger.logError("Failed to create {} interface", name);
-    throw WiFiError{PeerlinkError::unavailable};
-  }
   isData ? updateDataInterfaceMACAddress() : updateCompanionInterfaceMACAddress();
   updateLinks();
   interface->neighborDiscoveryTable.removeAll();
