@@ -93,7 +93,7 @@ class Coordinator : public testing::Test {
   bool hasFennel = true;
   std::vector<bool> vidcasting;
   std::vector<std::string> answers;
-  const ActivityClient a = MsgportSession::internal("a", p2pMain()), b = MsgportSession::internal("b", p2pMain());
+  const ActivityClient a = MsgportSession::internal("a"), b = MsgportSession::internal("b");
   NANActivities nan;
   P2PActivityCoordinator coordinator{{.nan = nan, .fennel = [this] { return hasFennel ? &fennel : nullptr; }},
                                      [this](bool isOn) { vidcasting.push_back(isOn); }};
@@ -272,7 +272,7 @@ struct RandomActivities : Coordinator, testing::WithParamInterface<std::uint64_t
 TEST_P(RandomActivities, EveryRequestIsAnsweredOnceAndNothingIsLeft) {
   std::mt19937_64 random{GetParam()};
   fennel.refuses = [&](const std::string&) { return random() % 4 == 0; };
-  const auto doomed = MsgportSession::internal("doomed", p2pMain());
+  const auto doomed = MsgportSession::internal("doomed");
   std::size_t requests = 0, answered = 0;
 
   const auto act = [&] {

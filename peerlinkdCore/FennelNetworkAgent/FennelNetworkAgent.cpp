@@ -88,8 +88,8 @@ void FennelNetworkAgent::serve(const UUID& clientID, Client& client, bool isAsse
   // An earlier registration that differs goes first, because it may conflict with the new one. An equal one goes last,
   // so that the traffic is not interrupted.
   const auto user = agentRegistration_.processOfClient(clientID).userID;
-  const auto earlier = std::exchange(
-      client.hold, Hold{*registration, MsgportSession::internal("Fennel Network Agent", p2pMain(), user)});
+  const auto earlier =
+      std::exchange(client.hold, Hold{*registration, MsgportSession::internal("Fennel Network Agent", user)});
   if (earlier && !isRepeated) giveBack(clientID, *earlier);
   take(clientID, client);
   if (isRepeated) giveBack(clientID, *earlier);

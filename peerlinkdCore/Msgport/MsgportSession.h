@@ -15,25 +15,25 @@ class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
   /// The new session exports nothing yet, and its connection stays suspended.
   static std::shared_ptr<MsgportSession> accept(std::shared_ptr<platform::msgport::Connection> connection,
                                                 std::optional<std::string> processName);
-  /// Makes a session that the daemon opens to itself on behalf of a user. It has no client to call or to lose.
-  static std::shared_ptr<MsgportSession> internal(std::string_view name, SerialQueue queue, std::uint32_t userID = 0);
+  /// Makes a session without a connection, in which the daemon itself holds activities on behalf of a user.
+  static std::shared_ptr<MsgportSession> internal(std::string_view name, std::uint32_t userID = 0);
 
   ~MsgportSession();
 
-  const SerialQueue& queue() const { return queue_; }
+  const SerialQueue& queue() const { return connection_->queue(); }
   std::string description() const { return "MsgportSession[" + name_ + "]"; }
   std::uint32_t userID() const { return userID_; }
   bool isEntitled(std::string_view entitlement) const;
 
   /// Starts to deliver the client's calls.
-  void resume();
+  void resume() { connection_->resume(); }
 
   /// `object` takes the client's calls, and is kept alive until it is replaced or the client has gone.
   template <platform::msgport::Protocol P>
   void setExportedObject(std::shared_ptr<std::type_identity_t<P>> object) {
-    if (connection_) connection_->setExportedObject(platform::msgport::ExportedObject::as<P>(std::move(object)));
+    connection_->setExportedObject(platform::msgport::ExportedObject::as<P>(std::move(object)));
   }
-  void clearExportedObject();
+  void clearExportedObject() { connection_->setExportedObject({}); }
 
   /// Gives the client's delegate, or an empty proxy when the client has no delegate of this protocol.
   template <platform::msgport::Protocol P>
@@ -47,11 +47,9 @@ class MsgportSession : public std::enable_shared_from_this<MsgportSession> {
   void removeInvalidationHandler() { setInvalidationHandler({}); }
 
  private:
-  MsgportSession(std::shared_ptr<platform::msgport::Connection> connection, SerialQueue queue, std::string name,
-                 std::uint32_t userID);
+  MsgportSession(std::shared_ptr<platform::msgport::Connection> connection, std::string name, std::uint32_t userID);
 
   const std::shared_ptr<platform::msgport::Connection> connection_;
-  const SerialQueue queue_;
   const std::string name_;
   const std::uint32_t userID_;
 };
