@@ -54,7 +54,7 @@ class FennelNode : public Node {
   }
 
   /// Lists what the daemon has asked of the manager of the infrastructure link, such as to hold back its recovery.
-  std::multiset<sigbase::SgbActivity::Type> infrastructureHolds() {
+  std::set<sigbase::SgbActivity::Type> infrastructureHolds() {
     return daemon().run([] { return sigbase::SgbManager::current().activities(); });
   }
 

@@ -189,15 +189,10 @@ void InfrastructureLink::endActivity(const SgbActivity& activity) {
 }
 
 void InfrastructureLink::setVidcastingOverInfrastructure(bool isVidcasting) {
-  sigbaseQueue_.async(
-      std::bind_front(weakly(weak_from_this(), &InfrastructureLink::updateVidcastActivity), isVidcasting));
-}
-
-void InfrastructureLink::updateVidcastActivity(bool isVidcasting) {
-  if (isVidcasting == isVidcastingOverInfra_) return;
-  if (!isVidcasting) infra_->endActivity(vidcastActivity);
-  isVidcastingOverInfra_ = isVidcasting && succeeded(infra_->beginActivity(vidcastActivity),
-                                                     "Failed to begin Vidcast over Infrastructure SgbActivity");
+  if (!isVidcasting) return endActivity(vidcastActivity);
+  sigbaseQueue_.async([infra = infra_] {
+    succeeded(infra->beginActivity(vidcastActivity), "Failed to begin Vidcast over Infrastructure SgbActivity");
+  });
 }
 
 }  // namespace peerlink

@@ -55,13 +55,11 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   void startMonitoring();
   void handleEvent(sigbase::SgbEventType type) const;
   std::optional<std::optional<WiFiNetwork>> askForNetwork() const;
-  void updateVidcastActivity(bool isVidcasting);
   void endActivity(const sigbase::SgbActivity& activity);
 
   const std::shared_ptr<const InterfaceRegistry> registry_;
   const SerialQueue sigbaseQueue_{"morvanesys.peerlinkd.Sigbase"};
   std::shared_ptr<sigbase::SgbInterface> infra_;
-  bool isVidcastingOverInfra_ = false;  // Used only on `sigbaseQueue_`.
 
   mutable std::mutex mutex_;
   mutable std::optional<WiFiNetwork> lastNetwork_;  // This is the driver's last answer.

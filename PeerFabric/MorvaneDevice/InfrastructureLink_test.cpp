@@ -13,7 +13,7 @@ class Infrastructure : public DeviceTest {
  protected:
   Infrastructure() { simulation.settle(); }
 
-  std::multiset<Activity> activities() {
+  std::set<Activity> activities() {
     simulation.settle();
     return manager.activities();
   }

@@ -36,7 +36,7 @@ SgbManager& SgbManager::current() { return platform::Process::current().the<SgbM
 
 std::int32_t SgbManager::status() const { return isReachable_ ? 0 : platform::errors::notConnected; }
 
-std::multiset<SgbActivity::Type> SgbManager::activities() const {
+std::set<SgbActivity::Type> SgbManager::activities() const {
   const std::lock_guard lock{mutex_};
   return activities_;
 }
@@ -136,7 +136,7 @@ std::int32_t SgbInterface::beginActivity(const SgbActivity& activity) const {
 void SgbInterface::endActivity(const SgbActivity& activity) const {
   {
     const std::lock_guard lock{manager_.mutex_};
-    manager_.activities_.extract(activity.type);
+    manager_.activities_.erase(activity.type);
   }
   updateHold(activity);
 }

@@ -39,7 +39,7 @@ class SgbManager {
  public:
   static SgbManager& current();
 
-  std::multiset<SgbActivity::Type> activities() const;
+  std::set<SgbActivity::Type> activities() const;
   std::optional<SgbDisassociationReason> lastDisassociationReason() const;
   /// A manager that cannot be reached refuses every call that has a status.
   void setReachable(bool isReachable) { isReachable_ = isReachable; }
@@ -51,7 +51,7 @@ class SgbManager {
 
   std::atomic<bool> isReachable_ = true;
   mutable std::mutex mutex_;
-  std::multiset<SgbActivity::Type> activities_;
+  std::set<SgbActivity::Type> activities_;
   std::optional<SgbDisassociationReason> lastDisassociationReason_;
 };
 
@@ -81,8 +81,8 @@ class SgbInterface {
   std::int32_t associate(const SgbScanResult& network, const std::optional<std::string>& password) const;
   void disassociate(SgbDisassociationReason reason) const;
 
-  /// Activities end with their process. A network that is left during `infrastructureDisabled` is joined again when the
-  /// last such activity of the machine ends.
+  /// A process has each activity at most once, and activities end with their process. A network that is left during
+  /// `infrastructureDisabled` is joined again when the last such activity of the machine ends.
   std::int32_t beginActivity(const SgbActivity& activity) const;
   void endActivity(const SgbActivity& activity) const;
 
