@@ -87,11 +87,7 @@ Value VendorDriver::getValue(Command command) const {
 
 template <class Value>
 std::optional<Value> VendorDriver::tryGetValue(Command command) const {
-  try {
-    return getValue<Value>(command);
-  } catch (const WiFiError&) {
-    return std::nullopt;
-  }
+  return answerTo([&] { return getValue<Value>(command); });
 }
 
 template <class Value>
@@ -142,11 +138,6 @@ NANDriverCapabilities VendorDriver::nanCapabilities() const {
   setValue(Command::eventMask, events);
   setValue(Command::startParameter, startParameter);
   throw WiFiError{Morvane80211Status::notSupported};
-}
-
-/// The chip does not tell its limit, so clients get the one that they know from the other back end.
-std::size_t VendorDriver::maximumServiceInfoSize() const {
-  return sizeof(platform::drvbus::morvane80211_nan_service_info::info);
 }
 
 std::optional<bool> VendorDriver::isNANEnabled() const {

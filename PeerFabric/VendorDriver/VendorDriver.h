@@ -36,7 +36,6 @@ class VendorDriver final : public DeviceBackedDriver {
 
   /// Prepares the chip for NAN, and then always throws `notSupported`.
   NANDriverCapabilities nanCapabilities() const override;
-  std::size_t maximumServiceInfoSize() const override;
   std::optional<bool> isNANEnabled() const override;
   void setNANEnabled(bool isEnabled) override;
   std::optional<WiFiAddress> clusterID() const override;
@@ -48,10 +47,8 @@ class VendorDriver final : public DeviceBackedDriver {
   bool hostElection() const override;
   void setHostElection(bool isEnabled) override;
   void publish(const NANPublish::Configuration& configuration) override;
-  void updatePublish(const NANPublish::Configuration& configuration) override { publish(configuration); }
   void cancelPublish(std::uint8_t instanceID) override;
   void subscribe(const NANSubscribe::Configuration& configuration) override;
-  void updateSubscribe(const NANSubscribe::Configuration& configuration) override { subscribe(configuration); }
   void cancelSubscribe(std::uint8_t instanceID) override;
   void transmitFollowUp(ByteView serviceInfo, std::uint8_t localInstanceID, WiFiAddress peerAddress,
                         std::uint8_t peerInstanceID) override;

@@ -217,4 +217,6 @@ void DeviceBackedDriver::reportLeakedServiceRegistration(const FennelSoftErrorRe
                                                                report.wantsProblemReport);
 }
 
+std::size_t DeviceBackedDriver::maximumServiceInfoSize() const { return sizeof(morvane80211_nan_service_info::info); }
+
 }  // namespace peerlink

@@ -60,6 +60,10 @@ class DeviceBackedDriver : public RadioDriver {
 
   void reportLeakedServiceRegistration(const FennelSoftErrorReport& report) override;
 
+  std::size_t maximumServiceInfoSize() const override;
+  void updatePublish(const NANPublish::Configuration& configuration) override { publish(configuration); }
+  void updateSubscribe(const NANSubscribe::Configuration& configuration) override { subscribe(configuration); }
+
  protected:
   DeviceBackedDriver(std::string interfaceName, WiFiInterfaceRole role, std::shared_ptr<WlanCtlCommandSender> device)
       : communicator_{std::move(interfaceName), role, std::move(device)} {}

@@ -37,8 +37,6 @@ NANDriverCapabilities WlanCtlDriver::nanCapabilities() const {
   return nanCapabilitiesOf(get<morvane80211_nan_device_capability>(Request::nanDeviceCapability));
 }
 
-std::size_t WlanCtlDriver::maximumServiceInfoSize() const { return sizeof(morvane80211_nan_service_info::info); }
-
 std::optional<bool> WlanCtlDriver::isNANEnabled() const {
   const auto record = tryGet<morvane80211_nan_enable>(Request::nanEnable);
   return record ? std::optional{record->enable != 0} : std::nullopt;
@@ -120,8 +118,6 @@ void WlanCtlDriver::publish(const NANPublish::Configuration& configuration) {
   set(Request::nanPublish, wiped.record);
 }
 
-void WlanCtlDriver::updatePublish(const NANPublish::Configuration& configuration) { publish(configuration); }
-
 void WlanCtlDriver::cancelPublish(std::uint8_t instanceID) {
   set(Request::nanCancelPublish, morvane80211_nan_cancel_publish_data{instanceID});
 }
@@ -129,8 +125,6 @@ void WlanCtlDriver::cancelPublish(std::uint8_t instanceID) {
 void WlanCtlDriver::subscribe(const NANSubscribe::Configuration& configuration) {
   set(Request::nanSubscribe, subscribeRecord(configuration));
 }
-
-void WlanCtlDriver::updateSubscribe(const NANSubscribe::Configuration& configuration) { subscribe(configuration); }
 
 void WlanCtlDriver::cancelSubscribe(std::uint8_t instanceID) {
   set(Request::nanCancelSubscribe, morvane80211_nan_cancel_subscribe_data{instanceID});

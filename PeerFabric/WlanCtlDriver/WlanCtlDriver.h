@@ -25,7 +25,6 @@ class WlanCtlDriver : public DeviceBackedDriver {
 
   // In NANOperations.cpp.
   NANDriverCapabilities nanCapabilities() const override;
-  std::size_t maximumServiceInfoSize() const override;
   std::optional<bool> isNANEnabled() const override;
   void setNANEnabled(bool isEnabled) override;
   std::optional<WiFiAddress> clusterID() const override;
@@ -43,10 +42,8 @@ class WlanCtlDriver : public DeviceBackedDriver {
   void setRoleConfiguration(const NANElectionParameters& parameters) override;
   void validateAttributes(const NANAttribute::List& attributes) override;
   void publish(const NANPublish::Configuration& configuration) override;
-  void updatePublish(const NANPublish::Configuration& configuration) override;
   void cancelPublish(std::uint8_t instanceID) override;
   void subscribe(const NANSubscribe::Configuration& configuration) override;
-  void updateSubscribe(const NANSubscribe::Configuration& configuration) override;
   void cancelSubscribe(std::uint8_t instanceID) override;
   void transmitFollowUp(ByteView serviceInfo, std::uint8_t localInstanceID, WiFiAddress peerAddress,
                         std::uint8_t peerInstanceID) override;
