@@ -10,8 +10,7 @@
 
 namespace peerlink::NANAttribute {
 
-enum class DatapathStep : std::uint8_t { request, response, confirm, securityInstall, terminate };
-BOOST_DESCRIBE_ENUM(DatapathStep, request, response, confirm, securityInstall, terminate)
+BOOST_DEFINE_FIXED_ENUM_CLASS(DatapathStep, std::uint8_t, request, response, confirm, securityInstall, terminate)
 
 /// The NDP attribute: one step of the handshake that sets up or ends a NAN data path (NDP).
 struct Datapath {

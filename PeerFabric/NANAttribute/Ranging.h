@@ -37,11 +37,9 @@ struct RangingInformation {
 };
 BOOST_DESCRIBE_STRUCT(RangingInformation, (), (locationInformation, lastMovementIndication))
 
-enum class RangingStep : std::uint8_t { request, response, termination };
-BOOST_DESCRIBE_ENUM(RangingStep, request, response, termination)
+BOOST_DEFINE_FIXED_ENUM_CLASS(RangingStep, std::uint8_t, request, response, termination)
 
-enum class RangingStatus : std::uint8_t { accepted, rejected };
-BOOST_DESCRIBE_ENUM(RangingStatus, accepted, rejected)
+BOOST_DEFINE_FIXED_ENUM_CLASS(RangingStatus, std::uint8_t, accepted, rejected)
 
 /// One step of the handshake that starts or ends a session of fine timing measurement (FTM).
 struct RangingSetup {

@@ -5,12 +5,10 @@
 /// The kinds of a NAN datapath, shared by configurations and attributes.
 namespace peerlink::NANDatapath {
 
-enum class DatapathType { unicast, multicast };
-BOOST_DESCRIBE_ENUM(DatapathType, unicast, multicast)
+BOOST_DEFINE_ENUM_CLASS(DatapathType, unicast, multicast)
 
 /// The class of a datapath's traffic, in rising order: a datapath serves requests of its own class and those below.
-enum class ServiceType { adaptive, realtime, lowLatency };
-BOOST_DESCRIBE_ENUM(ServiceType, adaptive, realtime, lowLatency)
+BOOST_DEFINE_ENUM_CLASS(ServiceType, adaptive, realtime, lowLatency)
 
 /// Clients number the service types in the same order; a number that names none means `adaptive`.
 constexpr ServiceType serviceTypeFromClient(std::int64_t number) {
@@ -18,11 +16,9 @@ constexpr ServiceType serviceTypeFromClient(std::int64_t number) {
 }
 
 /// A datapath between two devices (NDP) or a multicast service group (NMSG).
-enum class ParametersType { ndp, nmsg };
-BOOST_DESCRIBE_ENUM(ParametersType, ndp, nmsg)
+BOOST_DEFINE_ENUM_CLASS(ParametersType, ndp, nmsg)
 
-enum class ParametersMulticastType { oneToMany, manyToMany };
-BOOST_DESCRIBE_ENUM(ParametersMulticastType, oneToMany, manyToMany)
+BOOST_DEFINE_ENUM_CLASS(ParametersMulticastType, oneToMany, manyToMany)
 
 /// The answer in one step of the handshake, with its code on the air.
 enum class Status : std::uint8_t { continued = 0, accepted = 1, rejected = 2 };

@@ -11,8 +11,7 @@
 namespace peerlink::NANSubscribe {
 
 /// A passive subscribe only listens for publishes; an active one also sends subscribe messages.
-enum class SubscribeType : std::uint8_t { passive, active };
-BOOST_DESCRIBE_ENUM(SubscribeType, passive, active)
+BOOST_DEFINE_FIXED_ENUM_CLASS(SubscribeType, std::uint8_t, passive, active)
 
 /// All that the driver needs to run one of our subscribes. Each configuration generates OWE keys of its own.
 ///
