@@ -25,6 +25,7 @@ inline std::string retriesDescription(std::int64_t count) {
 // The categories that many source files log under.
 inline constexpr auto driverLogger = loggerFor(LogCategory::driver);
 inline constexpr auto interfaceLogger = loggerFor(LogCategory::interface);
+inline constexpr auto pairingLogger = loggerFor(LogCategory::pairingKeyService);
 inline constexpr auto sharingLogger = loggerFor(LogCategory::internetSharing);
 
 }  // namespace peerlink

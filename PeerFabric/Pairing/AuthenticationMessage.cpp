@@ -2,7 +2,7 @@
 
 #include "PeerFabric/Bytes/TypeLengthValue.h"
 #include "PeerFabric/Keys/Derivation.h"
-#include "PeerFabric/Pairing/PairingLog.h"
+#include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
 namespace {

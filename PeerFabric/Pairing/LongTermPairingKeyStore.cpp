@@ -1,9 +1,9 @@
 #include "PeerFabric/Pairing/LongTermPairingKeyStore.h"
 
 #include "PeerFabric/Keys/Derivation.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/Pairing/LongTermPairingKeys.h"
 #include "PeerFabric/Pairing/MorvaneCredstore.h"
-#include "PeerFabric/Pairing/PairingLog.h"
 
 namespace peerlink {
 

@@ -1,7 +1,7 @@
 #include "PeerFabric/Pairing/LongTermPairingKeys.h"
 
 #include "PeerFabric/Keys/Derivation.h"
-#include "PeerFabric/Pairing/PairingLog.h"
+#include "PeerFabric/Logging/LogCategory.h"
 
 namespace peerlink {
 namespace {

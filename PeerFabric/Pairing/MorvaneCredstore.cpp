@@ -1,6 +1,6 @@
 #include "PeerFabric/Pairing/MorvaneCredstore.h"
 
-#include "PeerFabric/Pairing/PairingLog.h"
+#include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/Queues/MainQueues.h"
 
 namespace peerlink {
