@@ -64,12 +64,7 @@ MACAddress VirtualRadio::address(Role role) const { return chip_.address(role); 
 
 void VirtualRadio::assignAddresses(Role role, std::optional<net::IPv4Bytes> ipv4,
                                    std::vector<net::IPv6Bytes> routable) {
-  chip_.locked([&] {
-    chip_.changeStack([&](net::Stack& stack) {
-      stack.assignAddresses(interfaceName(role), ipv4, std::move(routable));
-      return 0;
-    });
-  });
+  chip_.locked([&] { chip_.assignAddresses(role, ipv4, std::move(routable)); });
 }
 
 std::vector<Network> VirtualRadio::networks() const {

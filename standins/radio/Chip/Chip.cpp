@@ -99,6 +99,11 @@ std::int32_t Chip::changeStack(const std::function<std::int32_t(net::Stack&)>& c
   return status;
 }
 
+void Chip::assignAddresses(Role role, std::optional<net::IPv4Bytes> ipv4, std::vector<net::IPv6Bytes> routable) {
+  stack_.assignAddresses(interfaceName(role), ipv4, std::move(routable));
+  publishInterfaces();
+}
+
 void Chip::removeClient(ClientID id) {
   clients_.erase(id);
   for (const auto& subject : subjects_) subject->clientRemoved(id);

@@ -79,6 +79,7 @@ class Chip {
   const net::Stack& stack() const { return stack_; }
   /// Returns the status of `change`. If that is 0, the clients get the new table.
   std::int32_t changeStack(const std::function<std::int32_t(net::Stack&)>& change);
+  void assignAddresses(Role role, std::optional<net::IPv4Bytes> ipv4, std::vector<net::IPv6Bytes> routable);
 
   // Clients
   ClientID newClientID() { return ++lastClientID_; }

@@ -242,15 +242,11 @@ void Station::announceLink(const morvane80211_link_changed_event_data& change) {
 
 void Station::updateAddresses() {
   namespace lease = radioport::lease;
-  chip_.changeStack([&](net::Stack& stack) {
-    const auto name = interfaceName(Role::infrastructure);
-    if (hasLease()) {
-      stack.assignAddresses(name, lease::ipv4Address, {lease::ipv6Address});
-    } else {
-      stack.assignAddresses(name, std::nullopt, {});
-    }
-    return 0;
-  });
+  if (hasLease()) {
+    chip_.assignAddresses(Role::infrastructure, lease::ipv4Address, {lease::ipv6Address});
+  } else {
+    chip_.assignAddresses(Role::infrastructure, std::nullopt, {});
+  }
 }
 
 std::optional<radioport::JoinedNetwork> Station::joinedNetwork() const {
