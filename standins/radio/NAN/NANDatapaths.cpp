@@ -6,7 +6,6 @@
 #include "standins/radio/Base/Writer.h"
 #include "standins/radio/Chip/Statistics.h"
 #include "standins/radio/NAN/NANDiscovery.h"
-#include "standins/radio/NAN/NANLease.h"
 #include "standins/radio/Station/Station.h"
 
 namespace standins::radio {
@@ -17,6 +16,9 @@ using Status = morvane80211_nan_dp_status;
 namespace {
 
 constexpr auto longestNegotiationStep = 8s;  // The host gives up after ten seconds.
+
+/// The provider of a shared internet connection gives each requester another number in its datapath response.
+constexpr std::uint8_t providerHostNumber = 1;
 
 namespace reasons {
 enum : std::uint8_t { securityPolicy = 8, datapathRejected = 10 };

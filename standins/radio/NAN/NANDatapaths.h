@@ -2,13 +2,19 @@
 
 #include "platform/crypto/SecretBytes.h"
 #include "standins/radio/Chip/Link.h"
-#include "standins/radio/NAN/NANDataLink.h"
 #include "standins/radio/NAN/NANFrames.h"
 
 namespace standins::radio {
 
 class NANDiscovery;
 class Station;
+
+/// An established NAN data path (NDP), as the rest of the radio sees it.
+struct NANDataLink {
+  DataPeer peer;
+  std::uint8_t peerInfrastructureChannel = 0;
+  std::uint8_t hostNumber = 0;  ///< This end's number in a shared connection's subnet, or 0 if none is shared.
+};
 
 /// Sets up and ends NAN data paths (NDP). The initiator sends a request, the responder's host answers it, and the
 /// initiator's radio confirms. Each of these steps proves the key anew, over a random number of either end, so frames

@@ -1,7 +1,7 @@
 #include "standins/radio/NAN/NANDevice.h"
 
 #include "standins/radio/Base/Channels.h"
-#include "standins/radio/NAN/NANLease.h"
+#include "standins/radio/Station/Station.h"
 
 namespace standins::radio {
 
@@ -25,11 +25,11 @@ std::vector<DataPeer> dataPeersOf(std::span<const NANDataLink> links) {
 
 NANDevice::NANDevice(Chip& chip, const Station& station)
     : chip_{chip},
+      station_{station},
       link_{chip, Role::nan},
       discovery_{chip, link_},
       datapaths_{chip, link_, station, discovery_, [this] { followDatapaths(); }},
-      cluster_{chip, link_, station, discovery_},
-      preferredChannels_{chip, station} {
+      cluster_{chip, link_, station, discovery_} {
   auto& requests = chip.requests;
   requests.onGet(Request::nanEnable, Role::nan, [this] { return morvane80211_nan_enable{link_.isOpen()}; });
   requests.onSet<morvane80211_nan_enable>(Request::nanEnable, Role::nan,
@@ -84,9 +84,41 @@ std::int32_t NANDevice::disable() {
 
 void NANDevice::followDatapaths() {
   const auto links = datapaths_.established();
-  preferredChannels_.update(links);
-  updateLease(chip_, links);
+  updatePreferredChannels(links);
+  updateLease(links);
   chip_.setDataPeers(Role::nan, dataPeersOf(links));
+}
+
+/// The preferred channel list (PCL) names the 5 GHz channels that the datapaths must be served on: those of the access
+/// points that this radio and its peers have joined, or else a social channel. Two or more mean that a radio has to
+/// switch between channels. Without a datapath the list is empty.
+void NANDevice::updatePreferredChannels(std::span<const NANDataLink> links) {
+  std::set<std::uint8_t> channels;
+  for (const auto& link : links) channels.insert({station_.channel(), link.peerInfrastructureChannel});
+  std::erase_if(channels, [](auto one) { return is2_4GHz(one) || std::ranges::count(supportedChannels, one) == 0; });
+  if (channels.empty() && !links.empty()) channels = {secondSocialChannel5GHz};
+  if (std::exchange(preferredChannels_, channels) == channels) return;
+
+  morvane80211_nan_preferred_channels_changed_event event{};
+  event.num_channels = std::min(channels.size(), event.preferredChannels.size());
+  std::copy_n(channels.begin(), event.num_channels, event.preferredChannels.begin());
+  chip_.post(Role::nan, Event::nanPreferredChannelsChanged, bytesOf(event));
+}
+
+/// Stands in for DHCP on a shared internet connection, which is a datapath between two data interfaces. The address
+/// lasts until the interface goes down, so it outlives a datapath that the hosts are about to set up again.
+void NANDevice::updateLease(std::span<const NANDataLink> links) {
+  const auto interface = chip_.stack().interface(interfaceName(Role::nanData));
+  if (!interface) return;
+
+  auto address = interface->ipv4Address;
+  for (const auto& link : links) {
+    if (link.hostNumber != 0) address = {192, 168, 2, link.hostNumber};
+  }
+  if (!chip_.isUp(Role::nanData)) address.reset();
+  if (address != interface->ipv4Address) {
+    chip_.assignAddresses(Role::nanData, address, interface->routableAddresses);
+  }
 }
 
 void NANDevice::interfaceRemoved(Role role) {
