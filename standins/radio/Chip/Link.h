@@ -51,6 +51,7 @@ class Link {
   void announce(Frame::Body body, const MACAddress& destination = broadcastAddress);
   /// Tells whether so many frames are queued that the host should try again later.
   bool isCongested() const;
+  bool isSendingTo(const MACAddress& peer) const { return outboxes_.contains(peer); }
   /// `completion` runs later, exactly once.
   void send(const MACAddress& destination, Frame::Body body, Completion completion = {});
 

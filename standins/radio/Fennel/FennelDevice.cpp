@@ -168,13 +168,11 @@ std::int32_t FennelDevice::indicate(const MACAddress& peer, std::uint32_t option
 void FennelDevice::update() {
   const bool isAllowed = chip_.isPowered() && chip_.isUp(Role::fennel) && state_.mode != suspendedMode;
   const bool isNeeded = services_.needLink() || !state_.registrations.empty() || sessions_.isAnyStartedByPeer();
-  if (!isAllowed) {
+  if (isNeeded) state_.lastNeeded = now();
+  if (!isAllowed || now() - state_.lastNeeded >= idleTime) {
     switchOff();
   } else if (isNeeded) {
-    state_.endOfIdling = {};
     switchOn();
-  } else if (link_.isOpen() && !state_.endOfIdling) {
-    state_.endOfIdling = chip_.after(idleTime, [this] { switchOff(); });
   }
   updateChannels();
 }
@@ -196,7 +194,6 @@ void FennelDevice::switchOff() {
   state_.lastSwitched = now();
   state_.clock = {};
   state_.nextAnnouncement = {};
-  state_.endOfIdling = {};
   // The host must hear of this first: it keeps its address if the link goes off in the middle of a session.
   chip_.post(Role::fennel, Event::fennelSyncStateChanged);
   while (!state_.peers.empty()) peerLost(MACAddress{state_.peers.begin()->first});
@@ -231,9 +228,11 @@ void FennelDevice::tick() {
   for (auto next = state_.peers.begin(); next != state_.peers.end();) {
     if (const auto [peer, lastHeard] = *next++; now() - lastHeard > longestSilence) peerLost(peer);
   }
-  update();
-  for (const auto& [peer, lastHeard] : state_.peers) sessions_.repeatTo(peer);
+  for (const auto& [peer, lastHeard] : state_.peers) {
+    if (!link_.isSendingTo(peer)) sessions_.repeatTo(peer);
+  }
   announce();
+  update();
 }
 
 void FennelDevice::announce() {
@@ -286,7 +285,6 @@ void FennelDevice::peerLost(const MACAddress& peer) {
 void FennelDevice::interfaceRemoved(Role role) {
   if (role != Role::fennel) return;
   link_.clear();
-  sessions_.framesWereDropped();
   // The peers learn of these ends when the interface is back, unless the host has registered the traffic again by then.
   for (const auto& registration : state_.registrations) tellPeer(registration, false);
   for (const auto& [peer, lastHeard] : state_.peers) sessions_.forgetStartedBy(peer);

@@ -56,13 +56,13 @@ class FennelDevice final : public Subject {
     std::map<MACAddress, TimePoint> peers;  ///< The time at which each peer was last heard.
     ChannelSequence channels{};
     bool isRealTime = false;
+    TimePoint lastNeeded;
     TimePoint lastSwitched;
     std::uint32_t sentBytes = 0;
     std::uint32_t receivedBytes = 0;
     std::uint32_t suspensions = 0;
     Chip::Job clock;
     Chip::Job nextAnnouncement;
-    Chip::Job endOfIdling;
   };
 
   void enterQueries();

@@ -29,29 +29,17 @@ void FennelSessions::tell(const MACAddress& peer, const IndicatedService& servic
 }
 
 void FennelSessions::repeatTo(const MACAddress& peer) {
-  for (auto& indication : unacknowledged_) {
-    if (indication.peer == peer && !indication.isUnderWay) send(indication);
+  for (const auto& indication : unacknowledged_) {
+    if (indication.peer == peer) send(indication);
   }
 }
 
-void FennelSessions::framesWereDropped() {
-  for (auto& indication : unacknowledged_) indication.isUnderWay = false;
-}
-
-void FennelSessions::send(Indication& indication) {
+void FennelSessions::send(const Indication& indication) {
   const auto option = indication.isStart ? indication.service->start : indication.service->stop;
-  const auto status = send_(indication.peer, option, std::bind_front(&FennelSessions::finish, this, indication.serial));
-  indication.isUnderWay = status == 0;
-}
-
-void FennelSessions::finish(std::uint64_t serial, Link::Outcome outcome) {
-  const auto indication = std::ranges::find(unacknowledged_, serial, &Indication::serial);
-  if (indication == unacknowledged_.end()) return;
-  if (outcome == Link::Outcome::accepted) {
-    unacknowledged_.erase(indication);
-  } else {
-    indication->isUnderWay = false;
-  }
+  send_(indication.peer, option, [this, serial = indication.serial](Link::Outcome outcome) {
+    if (outcome != Link::Outcome::accepted) return;
+    unacknowledged_.remove_if([&](const Indication& one) { return one.serial == serial; });
+  });
 }
 
 void FennelSessions::hear(const MACAddress& peer, std::uint32_t option) {

@@ -23,16 +23,15 @@ struct IndicatedService {
 /// acknowledged it, and it remembers the sessions that peers have started.
 class FennelSessions {
  public:
-  /// Sends one indication and returns 0, or returns an error and never calls the completion.
-  using Send = std::function<std::int32_t(const MACAddress& peer, std::uint32_t option, Link::Completion)>;
+  /// Sends one indication. The completion never runs if the link is off or drops the frame.
+  using Send = std::function<void(const MACAddress& peer, std::uint32_t option, Link::Completion)>;
 
   explicit FennelSessions(Send send) : send_{std::move(send)} {}
 
   /// The news replaces any older news of that service which the peer has not got yet.
   void tell(const MACAddress& peer, const IndicatedService& service, bool isStart);
+  /// Call this while no frame is on its way to the peer.
   void repeatTo(const MACAddress& peer);
-  /// The link has dropped its queued frames, so their completions will not come.
-  void framesWereDropped();
 
   void hear(const MACAddress& peer, std::uint32_t option);
   void forgetStartedBy(const MACAddress& peer);
@@ -44,11 +43,9 @@ class FennelSessions {
     MACAddress peer{};
     const IndicatedService* service = nullptr;
     bool isStart = false;
-    bool isUnderWay = false;
   };
 
-  void send(Indication& indication);
-  void finish(std::uint64_t serial, Link::Outcome outcome);
+  void send(const Indication& indication);
 
   const Send send_;
   std::uint64_t lastSerial_ = 0;
