@@ -5,7 +5,6 @@
 #include "platform/errors/HostCall.h"
 #include "standins/radio/Air/AirFolder.h"
 #include "standins/radio/Base/Log.h"
-#include "standins/radio/Packets/FrameBuffer.h"
 
 namespace standins::radio {
 

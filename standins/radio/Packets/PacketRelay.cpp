@@ -9,7 +9,6 @@
 #include "standins/radio/Air/AirFolder.h"
 #include "standins/radio/Base/Addresses.h"
 #include "standins/radio/Base/Log.h"
-#include "standins/radio/Packets/FrameBuffer.h"
 
 namespace standins::radio {
 namespace {
