@@ -62,18 +62,18 @@ morvane80211_gas_result answerOf(const Network& network, const Query& query) {
 
 }  // namespace
 
-ANQPClient::ANQPClient(Chip& chip) : chip_{chip} {
+ANQPClient::ANQPClient(Chip& chip) : Survey{chip} {
   chip.requests.on(Request::gasRequest, Direction::set, Role::infrastructure, [this](Call& call) {
     const auto request = loadPrefix<morvane80211_gas_request>(call.input);
     return request ? start(readerOf(call), *request) : errors::invalidArgument;
   });
   chip.requests.on(Request::gasResults, Direction::get, Role::infrastructure,
-                   [this](Call& call) { return results_.answerWithNext(call); });
+                   [this](Call& call) { return answerWithNext(call); });
 }
 
 std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_request& request) {
   if (!chip_.isPowered()) return errors::poweredOff;
-  if (results_.isRunning()) return errors::busy;
+  if (isRunning()) return errors::busy;
   const std::size_t querySize = request.query_size - request.querySizeExcess;
   if (querySize > request.query.size() || request.num_networks > request.networks.size()) {
     return errors::invalidArgument;
@@ -82,7 +82,7 @@ std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_requ
   if (!query) return errors::invalidArgument;
 
   outcome_ = {.status = GASStatus::timedOut};
-  auto& results = results_.begin(reader);
+  auto& results = begin(reader);
   const auto& networks = chip_.configuration.networks;
   for (const auto& asked : std::span{request.networks}.first(request.num_networks)) {
     const auto network = std::ranges::find(networks, asked.bssid, &Network::bssid);
@@ -92,22 +92,16 @@ std::int32_t ANQPClient::start(const Reader& reader, const morvane80211_gas_requ
     results.push_back(copyOf(bytesOf(result)));
     outcome_ = {std::max<std::uint32_t>(outcome_.data_size, result.length), outcome_.num_results + 1};
   }
-  results_.runUntil(chip_.after(timePerNetwork * request.num_networks, [this] { finish(); }));
+  runFor(timePerNetwork * request.num_networks);
   return 0;
 }
 
-void ANQPClient::finish() {
+void ANQPClient::reportEnd() {
   if (!chip_.isPowered()) {
     outcome_ = {.status = GASStatus::poweredOff};
-    results_.discard();
+    discard();
   }
   chip_.post(Role::infrastructure, Event::gasDone, bytesOf(outcome_));
-  results_.end();
-}
-
-/// Whoever waits for a query hears at once that it has been cut short.
-void ANQPClient::conditionsChanged() {
-  if (results_.isRunning() && !chip_.isPowered()) finish();
 }
 
 }  // namespace standins::radio

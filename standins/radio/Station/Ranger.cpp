@@ -68,13 +68,13 @@ Peer measure(const MACAddress& address, const std::vector<Network>& networks) {
 
 }  // namespace
 
-Ranger::Ranger(Chip& chip) : chip_{chip} {
+Ranger::Ranger(Chip& chip) : Survey{chip} {
   auto& requests = chip.requests;
   requests.accept<PeerList>(Request::rangingEnable, std::nullopt);
   requests.onGet(Request::rangingCapabilities, std::nullopt, [] { return Capabilities{}; });
   requests.on(Request::ranging, Direction::set, Role::infrastructure, [this](Call& call) { return startOrStop(call); });
   requests.on(Request::ranging, Direction::get, Role::infrastructure,
-              [this](Call& call) { return results_.answerWithNext(call); });
+              [this](Call& call) { return answerWithNext(call); });
 }
 
 /// The call's value is the timeout. A value of 0 stops the run.
@@ -82,27 +82,26 @@ std::int32_t Ranger::startOrStop(const Call& call) {
   const auto list = loadPrefix<PeerList>(call.input);
   if (!list || list->count > list->peers.size()) return errors::invalidArgument;
   if (call.value == 0) {
-    if (results_.isRunningFor(readerOf(call))) finish(RangingStatus::aborted);
+    if (!isRunningFor(readerOf(call))) return 0;
+    outcome_.status = RangingStatus::aborted;
+    finish();
     return 0;
   }
   if (!chip_.isPowered()) return errors::poweredOff;
-  if (results_.isRunning()) return errors::busy;
-  peerCount_ = list->count;
-  PeerList results{.count = peerCount_};
-  std::ranges::transform(std::span{list->peers}.first(peerCount_), results.peers.begin(),
+  if (isRunning()) return errors::busy;
+  outcome_ = {.num_peers = list->count};
+  PeerList results{.count = list->count};
+  std::ranges::transform(std::span{list->peers}.first(list->count), results.peers.begin(),
                          [&](const Peer& peer) { return measure(peer.address, chip_.configuration.networks); });
-  results_.begin(readerOf(call)).push_back(copyOf(bytesOf(results)));
-  results_.runUntil(chip_.after(timePerPeer * peerCount_, [this] {
-    finish(chip_.isPowered() ? RangingStatus::success : RangingStatus::failed);
-  }));
+  begin(readerOf(call)).push_back(copyOf(bytesOf(results)));
+  runFor(timePerPeer * list->count);
   return 0;
 }
 
-void Ranger::finish(RangingStatus status) {
-  if (status != RangingStatus::success) results_.discard();
-  const morvane80211_ranging_done done{.num_peers = peerCount_, .status = status};
-  chip_.post(Role::infrastructure, Event::rangingDone, bytesOf(done));
-  results_.end();
+void Ranger::reportEnd() {
+  if (!chip_.isPowered()) outcome_.status = RangingStatus::failed;
+  if (outcome_.status != RangingStatus::success) discard();
+  chip_.post(Role::infrastructure, Event::rangingDone, bytesOf(outcome_));
 }
 
 }  // namespace standins::radio

@@ -29,7 +29,7 @@ std::vector<std::string> listedSSIDs(const auto& record) {
 
 }  // namespace
 
-Scanner::Scanner(Chip& chip, Station& station) : chip_{chip}, station_{station} {
+Scanner::Scanner(Chip& chip, Station& station) : Survey{chip}, station_{station} {
   answer<morvane80211_scan_data>(Request::scanRequest, [](const auto& record) {
     Filter filter{listedSSIDs(record)};
     if (record.ssid_len != 0 && record.short_ssid == 0) filter.ssids.push_back(ssidIn(record.ssid, record.ssid_len));
@@ -39,9 +39,8 @@ Scanner::Scanner(Chip& chip, Station& station) : chip_{chip}, station_{station} 
   answer<morvane80211_scan_multiple_data>(Request::scanRequestMultiple, [](const auto& record) {
     return Filter{listedSSIDs(record), {record.bssids.begin(), std::ranges::find(record.bssids, MACAddress{})}};
   });
-  chip.requests.on(Request::scanResult, Direction::get, Role::infrastructure, [this](Call& call) {
-    return chip_.isPowered() ? results_.answerWithNext(call) : errors::poweredOff;
-  });
+  chip.requests.on(Request::scanResult, Direction::get, Role::infrastructure,
+                   [this](Call& call) { return chip_.isPowered() ? answerWithNext(call) : errors::poweredOff; });
 }
 
 template <class Record>
@@ -55,7 +54,7 @@ void Scanner::answer(Request number, Filter (*filterOf)(const Record&)) {
 std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& plan, const Filter& filter) {
   if (!chip_.isPowered()) return errors::poweredOff;
   if (plan.num_channels > plan.channels.size()) return errors::invalidArgument;
-  if (results_.isRunning()) return errors::busy;
+  if (isRunning()) return errors::busy;
 
   const auto channels = std::span{plan.channels}.first(plan.num_channels);
   const auto admits = [](const auto& list, const auto& value) {
@@ -63,7 +62,7 @@ std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& 
   };
   const bool isCached = plan.scan_type == ScanType::cached;
   const bool isProbing = !filter.ssids.empty() && plan.scan_type != ScanType::passive;
-  auto& results = results_.begin(reader);
+  auto& results = begin(reader);
   for (const auto& network : isCached ? station_.networksInRange() : station_.scan()) {
     const auto heardName = isProbing || !network.isClosed ? std::string_view{network.ssid} : "";
     if (admits(filter.ssids, heardName) && admits(filter.bssids, network.bssid) &&
@@ -77,18 +76,10 @@ std::int32_t Scanner::start(const Reader& reader, const morvane80211_scan_plan& 
     return 0;
   }
   const auto channelCount = channels.empty() ? std::size(supportedChannels) : channels.size();
-  results_.runUntil(chip_.after(timePerChannel * channelCount, [this] { finish(); }));
+  runFor(timePerChannel * channelCount);
   return 0;
 }
 
-void Scanner::finish() {
-  chip_.post(Role::infrastructure, Event::scanDone);
-  results_.end();
-}
-
-/// Whoever waits for a scan hears at once that it has been cut short.
-void Scanner::conditionsChanged() {
-  if (results_.isRunning() && !chip_.isPowered()) finish();
-}
+void Scanner::reportEnd() { chip_.post(Role::infrastructure, Event::scanDone); }
 
 }  // namespace standins::radio

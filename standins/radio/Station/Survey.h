@@ -11,10 +11,29 @@ using Reader = std::pair<ClientID, std::uint32_t>;
 
 inline Reader readerOf(const Call& call) { return {call.client, call.userClient}; }
 
-/// The records that come out of scans or queries, one of which runs at a time. A reader fetches them one by one after
-/// the end, and only those of its latest request.
-class FetchedResults {
+/// What scans, ANQP queries and ranging runs have in common: they take a while, and bring records. One run of a kind
+/// goes on at a time. A reader fetches the records one by one after the end, and only those of its latest request.
+class Survey : public Subject {
  public:
+  explicit Survey(Chip& chip) : chip_{chip} {}
+
+  /// Whoever waits for a run hears at once that it has been cut short.
+  void conditionsChanged() override {
+    if (isRunning() && !chip_.isPowered()) finish();
+  }
+  void interfaceRemoved(Role role) override {
+    if (role != Role::infrastructure) return;
+    lists_.clear();
+    run_ = {};
+  }
+  void clientRemoved(ClientID client) override {
+    std::erase_if(lists_, [&](const List& list) { return list.reader.first == client; });
+  }
+
+ protected:
+  /// Posts the event that tells of the end. The radio may have no power any more.
+  virtual void reportEnd() = 0;
+
   /// Begins with an empty list, which the caller fills.
   std::deque<ByteString>& begin(const Reader& reader) {
     std::erase_if(lists_, [&](const List& list) { return list.reader == reader; });
@@ -22,12 +41,16 @@ class FetchedResults {
     latest_ = reader;
     return lists_.emplace_back(reader).left;
   }
-  /// What has begun last runs until `end`, which the job calls.
-  void runUntil(Chip::Job job) { job_ = std::move(job); }
-  void end() { job_ = {}; }
-  /// What has begun last was cut short.
+  void runFor(TimeInterval duration) {
+    run_ = chip_.after(duration, [this] { finish(); });
+  }
+  void finish() {
+    reportEnd();
+    run_ = {};
+  }
+  /// What has begun last brings nothing.
   void discard() { begin(latest_); }
-  bool isRunning() const { return static_cast<bool>(job_); }
+  bool isRunning() const { return static_cast<bool>(run_); }
   bool isRunningFor(const Reader& reader) const { return isRunning() && latest_ == reader; }
 
   std::int32_t answerWithNext(Call& call) {
@@ -39,12 +62,7 @@ class FetchedResults {
     return status;
   }
 
-  void remove(ClientID client) {
-    std::erase_if(lists_, [&](const List& list) { return list.reader.first == client; });
-  }
-  void interfaceRemoved(Role role) {
-    if (role == Role::infrastructure) *this = {};
-  }
+  Chip& chip_;
 
  private:
   static constexpr std::size_t mostReaders = 64;  // Nobody tells when a reader goes without its results.
@@ -56,7 +74,7 @@ class FetchedResults {
 
   std::deque<List> lists_;  ///< The oldest request comes first.
   Reader latest_;
-  Chip::Job job_;
+  Chip::Job run_;
 };
 
 }  // namespace standins::radio
