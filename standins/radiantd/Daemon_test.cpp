@@ -541,6 +541,9 @@ TEST_F(Radiantd, TriesTheAccountOfAUserWhoLogsInAfterAnotherNetworkHasBeenPrefer
   ASSERT_EQ(join("Attic"), 0);
   ASSERT_EQ(join("Office", authentication::Enterprise{ada()}), 0);
   user.process.kill();
+  radio.setPower(false), radio.setPower(true);
+  simulation.runFor(10s);
+  ASSERT_EQ(radio.network()->ssid, "Attic");
   for (TimeInterval login = 700ms; login < 1s; login += 20ms) {
     radio.setPower(false), radio.setPower(true);
     simulation.runFor(login);

@@ -11,7 +11,6 @@ namespace {
 
 constexpr std::size_t namesInOnePass = 9;
 constexpr std::size_t mostNames = 4 * namesInOnePass;
-constexpr TimeInterval scanReuseTime = 1s;
 
 /// Tells whether the scan `made` has looked for all that `wanted` asks for.
 bool covers(const ScanRequest& made, const ScanRequest& wanted) {
@@ -24,8 +23,7 @@ bool covers(const ScanRequest& made, const ScanRequest& wanted) {
 void Scanner::scan(ScanRequest request, Done done, JoinTicket ticket) {
   std::erase_if(request.ssids, std::not_fn(isValidSSID));
   request.ssids.resize(std::min(request.ssids.size(), mostNames));
-  Requests::Entry entry{std::move(request), std::move(done), ticket};
-  wasJustMade(entry.request) ? answer(entry, 0) : requests_.add(std::move(entry));
+  requests_.add({std::move(request), std::move(done), ticket});
 }
 
 void Scanner::start(ScanRequest request) {
@@ -39,32 +37,22 @@ void Scanner::finish(const ScanRequest& made, Result result) {
   if (!published_.interface().isPowerOn) result.status = errors::poweredOff;
   if (result.status == 0) {
     cache_.merge(made, std::move(result.heard));
-    lastScan_ = made;
-    lastScanEnd_ = now();
     publish();
   }
-  requests_.finish(std::bind_front(covers, made), [&](const auto& served) { answer(served, result.status); });
-}
-
-void Scanner::answer(const Requests::Entry& entry, std::int32_t status) const {
-  if (status != 0) return entry.done(outcomeOf(status), {});
-  entry.done(std::nullopt,
-             networksMatching(cache_.networks(),
-                              {.channel = entry.request.channel, .maxMissCount = 0, .isSinceLastWake = true}));
-}
-
-bool Scanner::wasJustMade(const ScanRequest& request) const {
-  return lastScan_ && covers(*lastScan_, request) && now() - lastScanEnd_ <= scanReuseTime;
+  requests_.finish(std::bind_front(covers, made), [&](const auto& served) {
+    if (result.status != 0) return served.done(outcomeOf(result.status), {});
+    served.done(std::nullopt,
+                networksMatching(cache_.networks(),
+                                 {.channel = served.request.channel, .maxMissCount = 0, .isSinceLastWake = true}));
+  });
 }
 
 void Scanner::radioWentOff() {
-  lastScan_.reset();
   cache_.clear();
   publish();
 }
 
 void Scanner::machineWoke() {
-  lastScan_.reset();
   cache_.markWake();
   publish();
 }

@@ -25,7 +25,6 @@ class Scanner {
   void machineWoke();
 
  private:
-  using Requests = RequestQueue<ScanRequest, Done>;
   struct Result {
     std::int32_t status = 0;
     std::vector<ScanCache::Entry> heard;
@@ -33,8 +32,6 @@ class Scanner {
 
   void start(ScanRequest request);
   void finish(const ScanRequest& made, Result result);
-  void answer(const Requests::Entry& entry, std::int32_t status) const;
-  bool wasJustMade(const ScanRequest& request) const;
   void publish() { published_.publish({.scanCache = cache_.networks()}); }
 
   // These run on the worker.
@@ -43,9 +40,7 @@ class Scanner {
 
   PublishedState& published_;
   ScanCache cache_;
-  Requests requests_{std::bind_front(&Scanner::start, this)};
-  std::optional<ScanRequest> lastScan_;
-  TimePoint lastScanEnd_;
+  RequestQueue<ScanRequest, Done> requests_{std::bind_front(&Scanner::start, this)};
   Worker worker_;
   RadioHandle handle_;  ///< It belongs to the worker.
 };

@@ -19,7 +19,6 @@ TEST_F(Radiantd, ScansForHiddenAndColocatedNetworksAndCountsMisses) {
 
   radio.removeNetwork(attic.bssid);
   for (const auto cached : {3U, 2U}) {
-    simulation.runFor(2s);
     EXPECT_EQ(scan().size(), 2U);
     EXPECT_EQ(user.wifi.cachedNetworks({}).size(), cached);
   }
