@@ -60,7 +60,6 @@ void LinkMonitor::followInterfaces() {
                      {powerChanged, linkChanged, linkQualityChanged, interfaceStateChanged, resetInterface,
                       unicastMICFailure, multicastMICFailure},
                      handler);
-    capabilities_.clear();
     ++powerChangeCount_;
   }
   const bool isFennelNew = fennel_.follow();
@@ -83,18 +82,15 @@ std::optional<Link> LinkMonitor::readIfAnswered() {
   if (!net::Stack::current().interface(station_.name())) return Link{};
   std::uint8_t isPowerOn = 0;
   if (Morvane80211GetPower(station_.get(), &isPowerOn) != 0) return std::nullopt;
-  if (capabilities_.empty()) {
-    const auto numbers = station_.copyValue(MORVANE80211_IOC_CARD_CAPABILITIES);
-    if (numbers.isNull()) return std::nullopt;
-    for (const auto& number : elementsOf(numbers)) {
-      capabilities_.push_back(Capability{number.number<std::uint32_t>().value_or(0)});
-    }
-  }
+  const auto capabilities = station_.copyValue(MORVANE80211_IOC_CARD_CAPABILITIES);
+  if (capabilities.isNull()) return std::nullopt;
   Link link{.interfaceName = station_.name(),
             .isPowerOn = isPowerOn != 0,
             .powerChangeCount = powerChangeCount_,
-            .capabilities = capabilities_,
             .isRealTimeMode = isRealTimeMode_};
+  for (const auto& number : elementsOf(capabilities)) {
+    link.capabilities.push_back(Capability{number.number<std::uint32_t>().value_or(0)});
+  }
   if (!readNetwork(link)) return std::nullopt;
   // A program holds the station before it leaves the network, so a link that is read first is never down without it.
   link.isHeld = radioport::RadioPort::current().isStationHeld();

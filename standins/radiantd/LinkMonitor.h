@@ -67,7 +67,6 @@ class LinkMonitor {
   RadioHandle station_;
   RadioHandle fennel_{radioport::Role::fennel};
   net::Stack::Watch interfaceWatch_;
-  std::vector<Capability> capabilities_;
   std::uint64_t powerChangeCount_ = 0;
   bool isRealTimeMode_ = false;
 };
