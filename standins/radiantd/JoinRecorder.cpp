@@ -36,9 +36,12 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const auto& ssid = network.ssidData;
   const auto* passpoint = std::get_if<authentication::Passpoint>(&join.request.authentication);
   // The radio knows whether this access point hides the name, so the client's guess is not needed.
-  const bool isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
-  known_.noteJoinOfManaged(ssid, passpoint ? passpoint->domainName : "",
-                           {.isByUser = !join.isAutomatic, .isHidden = isHidden});
+  const auto noteVisit = [&](RdNetworkProfile& profile) {
+    (join.isAutomatic ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
+    profile.isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
+    profile.isPossiblyHidden = false;
+  };
+  known_.changeManaged(ssid, passpoint ? passpoint->domainName : "", noteVisit);
   if (network.isIBSS || passpoint != nullptr || known_.isManaged(ssid)) return false;
   const auto* known = known_.find(ssid);
   const bool isNew = known == nullptr;
@@ -46,12 +49,10 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   if (change == Change::none) return false;
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
-  (join.isAutomatic ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
+  noteVisit(profile);
   // A network of several users belongs to none of them, so that one's cloud account cannot take it from the others.
   const bool isOfAnother = profile.userID && profile.userID != join.userID;
   if (join.request.remember) profile.userID = isOfAnother ? rootUserID : join.userID;
-  profile.isHidden = isHidden;
-  profile.isPossiblyHidden = false;
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;
   profile.isStandalone6G = network.channel.band == Band::ghz6 && cache_.isOnlyOn6GHz(ssid);

@@ -54,16 +54,13 @@ void KnownNetworks::setManaged(const std::vector<Settings::Account>& accounts) {
   merge();
 }
 
-void KnownNetworks::noteJoinOfManaged(const SSID& ssid, const std::string& domainName, ManagedJoin join) {
+void KnownNetworks::changeManaged(const SSID& ssid, const std::string& domainName,
+                                  const std::function<void(RdNetworkProfile&)>& note) {
   const auto joined = std::ranges::find_if(stored_.managed, [&](const RdNetworkProfile& profile) {
     return profile.isPasspoint ? profile.domainName == domainName : profile.ssidData == ssid;
   });
   if (joined == stored_.managed.end()) return;
-  const auto former = *joined;
-  if (join.isByUser) joined->joinedByUserAt = referenceTime();
-  joined->isHidden = join.isHidden;
-  joined->isPossiblyHidden = false;
-  if (*joined == former) return;  // The machine rejoins its network all the time, which is no news.
+  note(*joined);
   save({});
   merge();
 }

@@ -24,13 +24,9 @@ class KnownNetworks {
   bool isManaged(const SSID& ssid) const { return RdFindNetworkProfile(stored_.managed, ssid) != nullptr; }
   void setManaged(const std::vector<Settings::Account>& accounts);
 
-  struct ManagedJoin {
-    bool isByUser;
-    bool isHidden;
-  };
-  /// Notes what the join of a network has shown if that network is of the settings: whether it hides its name, and when
-  /// a user has last chosen it. The domain is that of a Passpoint join.
-  void noteJoinOfManaged(const SSID& ssid, const std::string& domainName, ManagedJoin join);
+  /// Lets `note` enter what a join has shown if its network is of the settings. The domain is that of a Passpoint join.
+  void changeManaged(const SSID& ssid, const std::string& domainName,
+                     const std::function<void(RdNetworkProfile&)>& note);
 
   /// Returns false if the profile is invalid. If there is no room for a new one, the user with the most networks loses
   /// the longest unused one of theirs. The cloud account of `cloudUser` is to hear of the network.
