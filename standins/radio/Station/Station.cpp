@@ -67,13 +67,6 @@ morvane80211_join_status joinStatus(const MACAddress& bssid, bool isAdmitted) {
 Station::Station(Chip& chip) : chip_{chip} {
   copyPrefix(std::span{countryCode_}.first(2), asBytes(chip.configuration.countryCode));
 
-  answerAboutNetwork(Request::ssid,
-                     [](const Network& joined) { return copyOf(asBytes(joined.ssid.substr(0, longestSSID))); });
-  answerAboutNetwork(Request::bssid, [](const Network& joined) { return copyOf(joined.bssid); });
-  answerAboutNetwork(Request::channel, [](const Network& joined) {
-    return copyOf(bytesOf(morvane80211_channel_data{1, channelOf(joined)}));
-  });
-
   auto& requests = chip.requests;
   requests.onGet(Request::phyMode, {}, [this] { return PHYModes{1, PHYModes::ax, network_ ? PHYModes::ax : 0}; });
   for (const auto number : {Request::reassociate, Request::reassociateWithLogs}) {
@@ -85,12 +78,6 @@ Station::Station(Chip& chip) : chip_{chip} {
   requests.onSet<morvane80211_country_code_data>(Request::countryCode, {}, [this](const auto& record) {
     if (std::exchange(countryCode_, record.cc) != record.cc) chip_.postOnAllInterfaces(Event::countryCodeChanged);
     return 0;
-  });
-}
-
-void Station::answerAboutNetwork(Request number, ByteString (*read)(const Network&)) {
-  chip_.requests.on(number, Direction::get, Role::infrastructure, [this, read](Call& call) {
-    return network_ ? call.answer(read(*network_)) : errors::notConnected;
   });
 }
 

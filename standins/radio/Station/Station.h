@@ -76,7 +76,6 @@ class Station final : public Subject {
  private:
   enum class Departure { voluntary, involuntary };
 
-  void answerAboutNetwork(drvbus::Request number, ByteString (*read)(const Network&));
   std::int32_t reassociate();
   std::int32_t rejoin(const Network& former);
   void rejoinIfDue();
