@@ -42,8 +42,6 @@ class Associator {
   void leave(Done done);
   void startIBSS(SSID ssid, std::uint8_t channel, Done done);
 
-  bool isSwamped() const { return worker_.isSwamped(); }
-
  private:
   // These run on the worker.
   std::int32_t perform(Attempt& attempt);

@@ -16,20 +16,19 @@ constexpr std::size_t largestMetric = 4096;
 ClientSession::ClientSession(DaemonMembers daemon, std::uint64_t number, const msgport::Peer& peer)
     : daemon_{daemon}, client_{number, peer.userID}, seesBSSIDs_{!locationServicesBlockBSSIDAccess(peer)} {}
 
-Outcome ClientSession::refusal(bool needsAdministrator) const {
-  if (needsAdministrator && !authorization::isAdministrator(client_.userID)) return statusError(authorization::denied);
-  return outcomeOf(daemon_.joiner.isSwamped() || daemon_.known.isSwamped() ? errors::busy : 0);
+Outcome ClientSession::refusalToEdit() const {
+  if (authorization::isAdministrator(client_.userID)) return std::nullopt;
+  return statusError(authorization::denied);
 }
 
 Outcome ClientSession::refusalToAssociate(const SSID& ssid) const {
-  return refusal(daemon_.settings.configuration.requireAdministratorForAssociation && !isInvitedTo(ssid));
+  const bool isFree = !daemon_.settings.configuration.requireAdministratorForAssociation || isInvitedTo(ssid);
+  return isFree ? std::nullopt : refusalToEdit();
 }
 
 bool ClientSession::isInvitedTo(const SSID& ssid) const {
   return daemon_.autoJoin.hasInvited(client_.userID, ssid) && activeUser() == client_.userID;
 }
-
-Outcome ClientSession::refusalToEdit() const { return refusal(true); }
 
 void ClientSession::end() const {
   daemon_.joiner.cancelIf([&](const Join& join) { return join.ticket.client == client_; });
@@ -85,7 +84,6 @@ void ClientSession::disassociate(std::optional<SSID> onlyFrom) {
 }
 
 void ClientSession::startEAPOL(AssociationID association, Credentials account, Reply<> reply) {
-  if (const auto failure = refusal(false)) return reply(failure);
   daemon_.joiner.authenticate(client_.userID, association, std::move(account), std::move(reply));
 }
 

@@ -56,7 +56,6 @@ class ClientSession final : public DaemonRequests, public AgentReports {
   // Each returns why the client may not do that now.
   Outcome refusalToAssociate(const SSID& ssid = {}) const;
   Outcome refusalToEdit() const;
-  Outcome refusal(bool needsAdministrator) const;
   /// Tells whether the daemon has asked this user for the network, and they are certainly the one at the machine.
   /// Anybody could otherwise set up a false access point and then answer.
   bool isInvitedTo(const SSID& ssid) const;

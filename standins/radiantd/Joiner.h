@@ -50,7 +50,6 @@ class Joiner {
   bool isBusy() const { return isJoining() || departures_ > 0; }
   /// Tells whether the machine is on this network and joins no other.
   bool isSettledOn(const SSID& ssid) const { return !isBusy() && daemon_.monitor.link().isJoinedTo(ssid); }
-  bool isSwamped() const { return associator_.isSwamped(); }
 
  private:
   struct Run : Join {

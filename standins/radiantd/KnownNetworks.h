@@ -44,8 +44,6 @@ class KnownNetworks {
   const Hotspot* findHotspot(const SSID& ssid) const;
   void addHotspot(const Hotspot& hotspot);
 
-  bool isSwamped() const { return worker_.isSwamped(); }
-
  private:
   void makeRoom();
   void save(Completion done);
