@@ -102,9 +102,9 @@ struct KeyProof {
 };
 BOOST_DESCRIBE_STRUCT(KeyProof, (), (cipherSuite, digest))
 
-/// What a radio tells its peers about itself. The BSSID and the channel are zero while it has joined no network.
+/// What a radio tells its peers about itself.
 struct DeviceProfile {
-  std::uint8_t infrastructureChannel = 0;
+  std::uint8_t infrastructureChannel = 0;  ///< It is 0 while the radio has joined no network.
   bool isSimultaneousDualBand = false;
 };
 BOOST_DESCRIBE_STRUCT(DeviceProfile, (), (infrastructureChannel, isSimultaneousDualBand))
