@@ -1,7 +1,6 @@
 #include "standins/radiantd/ClientSession.h"
 
 #include "frameworks/wavekit/Functions.h"
-#include "platform/desktop/Authorization.h"
 #include "platform/desktop/Seat.h"
 #include "platform/sinks/TelemServerConnection.h"
 
@@ -22,8 +21,7 @@ Outcome ClientSession::refusalToEdit() const {
 }
 
 Outcome ClientSession::refusalToAssociate(const SSID& ssid) const {
-  const bool isFree = !daemon_.settings.configuration.requireAdministratorForAssociation || isInvitedTo(ssid);
-  return isFree ? std::nullopt : refusalToEdit();
+  return daemon_.settings.mayJoin(client_.userID) || isInvitedTo(ssid) ? std::nullopt : refusalToEdit();
 }
 
 bool ClientSession::isInvitedTo(const SSID& ssid) const {

@@ -1,7 +1,5 @@
 #include "standins/radiantd/HotspotOffers.h"
 
-#include "platform/desktop/Authorization.h"
-
 namespace standins::radiantd {
 namespace {
 
@@ -34,14 +32,9 @@ const Hotspot* HotspotOffers::joinedHotspot() const {
   return link_.isJoined() ? known_.findHotspot(link_.network->ssidData) : nullptr;
 }
 
-bool HotspotOffers::mayJoin(std::optional<std::uint32_t> userID) const {
-  return userID &&
-         (!settings_.configuration.requireAdministratorForAssociation || authorization::isAdministrator(*userID));
-}
-
 bool HotspotOffers::mayOfferPhone() const {
   const auto userID = agents_.consoleUser();
-  return need_ && mayJoin(userID) && !need_->declinedBy.contains(*userID);
+  return need_ && userID && settings_.mayJoin(*userID) && !need_->declinedBy.contains(*userID);
 }
 
 void HotspotOffers::update() {

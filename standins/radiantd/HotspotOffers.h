@@ -35,8 +35,6 @@ class HotspotOffers {
   };
 
   const Hotspot* joinedHotspot() const;
-  /// Tells whether there is such a user, and they may choose the machine's network.
-  bool mayJoin(std::optional<std::uint32_t> userID) const;
   /// Tells whether the machine needs a hotspot, and the user at it may join one and has not declined.
   bool mayOfferPhone() const;
   void showListIfNoPhoneIsNear();

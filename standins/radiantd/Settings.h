@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/desktop/Authorization.h"
 #include "platform/files/Files.h"
 #include "standins/radiantd/Base.h"
 
@@ -27,6 +28,10 @@ struct Settings {
   /// Returns null, with the reason in the log, if the file cannot be watched.
   static Files::Token watch(const SerialQueue& queue, Task handler);
 
+  /// Tells whether this user may choose the machine's network.
+  bool mayJoin(std::uint32_t userID) const {
+    return !configuration.requireAdministratorForAssociation || authorization::isAdministrator(userID);
+  }
   // Both return none unless the machine itself has an account.
   std::optional<Credentials> credentialsForNetwork(const SSID& ssid) const;
   std::optional<Credentials> credentialsForDomain(const std::string& domainName) const;
