@@ -62,7 +62,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
   // The user may have removed the network on another machine meanwhile, and only their own join takes that back.
-  if (!known_.remember(profile, join.isAutomatic ? std::nullopt : join.userID)) return false;
+  known_.remember(profile, join.isAutomatic ? std::nullopt : join.userID);
   if (change == Change::definition && password) known_.setPassword(ssid, password);
   // A cancellation that crosses the answer makes the machine forget a new network, which the cloud would not.
   const TimeInterval timeForCancellation = isNew ? 1s : 0s;

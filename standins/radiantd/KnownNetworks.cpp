@@ -74,11 +74,8 @@ void KnownNetworks::merge() {
   changed_();
 }
 
-bool KnownNetworks::remember(const RdNetworkProfile& profile, std::optional<std::uint32_t> cloudUser, Completion done) {
-  if (!isValidProfile(profile)) {
-    write([] { return outcomeOf(errors::invalidArgument); }, std::move(done));
-    return false;
-  }
+void KnownNetworks::remember(const RdNetworkProfile& profile, std::optional<std::uint32_t> cloudUser, Completion done) {
+  if (!isValidProfile(profile)) return write([] { return outcomeOf(errors::invalidArgument); }, std::move(done));
   auto& profiles = stored_.profiles;
   const auto known = std::ranges::find(profiles, profile.ssidData, &RdNetworkProfile::ssidData);
   const bool isNew = known == profiles.end();
@@ -95,7 +92,6 @@ bool KnownNetworks::remember(const RdNetworkProfile& profile, std::optional<std:
   }
   save(std::move(done));
   merge();
-  return true;
 }
 
 /// A user who joins many networks must not push out those of others. A network that is forgotten becomes known again

@@ -28,9 +28,9 @@ class KnownNetworks {
   void changeManaged(const SSID& ssid, const std::string& domainName,
                      const std::function<void(RdNetworkProfile&)>& note);
 
-  /// Returns false if the profile is invalid. If there is no room for a new one, the user with the most networks loses
-  /// the longest unused one of theirs. The cloud account of `cloudUser` is to hear of the network.
-  bool remember(const RdNetworkProfile& profile, std::optional<std::uint32_t> cloudUser, Completion done = {});
+  /// If there is no room for a new network, the user with the most networks loses the longest unused one of theirs. The
+  /// cloud account of `cloudUser` is to hear of the network.
+  void remember(const RdNetworkProfile& profile, std::optional<std::uint32_t> cloudUser, Completion done = {});
   /// The network's password goes with it.
   void forget(const SSID& ssid, Completion done = {});
 
