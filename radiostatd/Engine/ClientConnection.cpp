@@ -154,7 +154,7 @@ class ClientConnection final : public RSMsgportConnectionDelegate {
   void submitRadiostatMessage(RSMessage metric, Reply reply) override {
     if (!begin(requests::submitRadiostatMessage, reply)) return;
     if (metric.metricName == kRSMessageMetricNameLinkChange) {
-      engine_.messages.populator()->signalPotentialNewCTPChannels();  // This needs no values.
+      engine_.messages.populator.signalPotentialNewCTPChannels();  // This needs no values.
     } else if (metric.metricName.empty() || metric.metricInfo.empty()) {
       logger.logError("NULL metricName or NULL metricInfo");
       return reply(response(ErrorCode::lacksRequiredArgument));

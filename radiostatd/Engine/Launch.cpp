@@ -45,11 +45,10 @@ std::optional<SandboxParameters> userDirectories() {
 /// What the program holds for as long as it runs.
 class Program {
  public:
-  explicit Program(const Path& persistenceDirectory) : engine_{std::make_shared<RSEngine>(persistenceDirectory)} {
+  explicit Program(const Path& persistenceDirectory) : engine_{persistenceDirectory} {
     for (const auto event : launchEvents) {
       launchObservers_.emplace_back(event, mainQueue_, [this, event] { holdTransaction(event); });
     }
-    engine_->run();
   }
 
  private:
@@ -66,7 +65,7 @@ class Program {
   }
 
   const SerialQueue mainQueue_{"morvanesys.radiostatd.main"};
-  const std::shared_ptr<RSEngine> engine_;
+  RSEngine engine_;
   std::vector<NoticeObserver> launchObservers_;
   std::optional<ActivityTransaction> keepAlive_;
   Timer holdExpiry_;

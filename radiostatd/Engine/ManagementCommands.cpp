@@ -27,7 +27,7 @@ CommandResult failedCommand(ErrorCode code, std::string_view details) {
   return {.error = code, .more = {{"Details", details}}};
 }
 
-CommandResult restoreFromFile(RSEngine& engine, Populator& populator) {
+CommandResult restorePopulator(RSEngine& engine) {
   const auto content = engine.persistenceFile.read();
   if (const auto* failure = std::get_if<PersistenceFile::Failure>(&content)) {
     switch (*failure) {
@@ -47,52 +47,51 @@ CommandResult restoreFromFile(RSEngine& engine, Populator& populator) {
   const auto size = state.sizeOf(persisted::populator);
   if (!size) return {};
   logger.log("ctpReporterWrapperData size: {}", *size);
-  auto result = populator.restore(state.get(persisted::populator))
+  auto result = engine.messages.populator.restore(state.get(persisted::populator))
                     ? CommandResult{.isSuccess = true}
                     : failedCommand(ErrorCode::internalError, "Failed to unarchive RSCountertaperMessagePopulator");
   result.more.set("ctpReporterWrapperData size", *size);
   return result;
 }
 
-/// The engine gets a new populator also when the file has none.
+/// The populator begins anew also when the file has nothing for it.
 CommandResult reloadPopulator(RSEngine& engine) {
-  const auto populator = std::make_shared<Populator>();
-  auto result = restoreFromFile(engine, *populator);
+  engine.messages.populator.restore({});
+  auto result = restorePopulator(engine);
   if (result.isSuccess) {
     logger.log("Unpersisting Success");
   } else {
     logger.logError("Failed to unpersist, alloc new RSCountertaperMessagePopulator");
   }
-  engine.messages.replacePopulator(populator);
   return result;
 }
 
 CommandResult carryOut(RSEngine& engine, ManagementCommand command) {
-  const auto populator = engine.messages.populator();
+  auto& populator = engine.messages.populator;
   switch (command) {
     case ManagementCommand::reloadViaUnpersist:
       return reloadPopulator(engine);
     case ManagementCommand::buildSubscription:
-      populator->determineChannels(Populator::Asker::studyOrCommand);
+      populator.determineChannels(Populator::Asker::studyOrCommand);
       break;
     case ManagementCommand::errorNextCreateOrUpdateSample:
-      populator->injectErrorOnNextCreateOrUpdateSample();
+      populator.injectErrorOnNextCreateOrUpdateSample();
       break;
     case ManagementCommand::persist:
       engine.saving.saveNow();
-      populator->persistCTPObjects(/*isTerminating=*/false);
+      populator.persistCTPObjects(/*isTerminating=*/false);
       break;
     case ManagementCommand::clearCaches:
-      populator->freeCTPCaches();
+      populator.freeCTPCaches();
       break;
     case ManagementCommand::removePersistFiles:
       engine.removePersistenceFiles();
       break;
     case ManagementCommand::runIOLegendTest:
-      if (!populator->runIOLegendTest()) return {.error = ErrorCode::internalError};
+      if (!populator.runIOLegendTest()) return {.error = ErrorCode::internalError};
       break;
     case ManagementCommand::scanPredicatesNotYetFound:
-      populator->scanPredicatesNotYetFoundAndMutable();
+      populator.scanPredicatesNotYetFoundAndMutable();
       break;
     case ManagementCommand::forceStudyErrorFromMsg:
       engine.messages.forceStudyError();

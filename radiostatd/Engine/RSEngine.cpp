@@ -34,11 +34,10 @@ RSEngine::RSEngine(const Path& persistenceDirectory)
       listener_{std::make_unique<msgport::Listener>(msgport::Listener::named(
           serviceName, queue, [this](const auto& connection) { return acceptClient(*this, connection); }))} {
   logger.logDebug("RSEngine init with pid {}", Process::current().identity().processID);
+  queue.async([this] { start(); });
 }
 
 RSEngine::~RSEngine() = default;
-
-void RSEngine::run() { queue.async(weakly(weak_from_this(), &RSEngine::start)); }
 
 void RSEngine::start() {
   logger.log("Starting...");
@@ -63,7 +62,7 @@ void RSEngine::terminateWithinLimit() {
 void RSEngine::terminate() {
   usage.noteGracefulTermination();
   saving.saveNow();
-  messages.populator()->persistCTPObjects(/*isTerminating=*/true);
+  messages.populator.persistCTPObjects(/*isTerminating=*/true);
   logger.log("Now exit({})", terminatedStatus);
   Process::current().exit(terminatedStatus);
 }
@@ -84,7 +83,7 @@ bool RSEngine::persist() {
   state.put(persisted::messageStore, store.archived());
   registrations.save(state);
   studies.save(state);
-  state.put(persisted::populator, messages.populator()->archived());
+  state.put(persisted::populator, messages.populator.archived());
   radio.save(state);
   const bool isWritten = persistenceFile.write(state);
   logger.log("Ending transaction {}", persistTransaction);
@@ -102,7 +101,7 @@ void RSEngine::unpersist() {
   if (const auto stored = state.get(persisted::messageStore); !stored.isNull() && !store.restore(stored)) {
     logger.logError("Failed to unarchive RSMessageTelemStore");
   }
-  if (const auto stored = state.get(persisted::populator); !stored.isNull() && !messages.populator()->restore(stored)) {
+  if (const auto stored = state.get(persisted::populator); !stored.isNull() && !messages.populator.restore(stored)) {
     logger.logError("Failed to unarchive RSCountertaperMessagePopulator");
   }
   registrations.restore(state);
@@ -140,7 +139,7 @@ void RSEngine::handleMemoryWarning(bool isCritical) {
   usage.count(isCritical ? "Dispatch: Received Memory Critical" : "Dispatch: Received Memory Warning");
   isMemoryPressureDeferred_ = studies.isRunning();
   if (isMemoryPressureDeferred_) return logger.log("handleMemoryWarning: deferred, a study is in progress");
-  messages.populator()->freeCTPCaches();
+  messages.populator.freeCTPCaches();
   logger.log("handleMemoryWarning: caches freed.");
 }
 
@@ -150,7 +149,7 @@ void RSEngine::studyDidFinish() {
 
 Dictionary RSEngine::usageSnapshot() {
   usage.refresh();
-  if (auto current = messages.populator()->getCachedUsage(); !current.empty()) populatorUsage_ = std::move(current);
+  if (auto current = messages.populator.getCachedUsage(); !current.empty()) populatorUsage_ = std::move(current);
   return {{engineModule, usage.entries()}, {populatorModule, populatorUsage_}};
 }
 
@@ -167,14 +166,13 @@ Outcome<Message> RSEngine::queryNetworkActivity() {
 
 void RSEngine::startMetricStream() {
   auto& configuration = ManagedConfiguration::sharedInstance();
-  configuration.observe([&configuration, queue = queue, engine = weak_from_this()] {
+  configuration.observe([this, &configuration] {
     const bool isInstalled = configuration.deepwatch_diagnostic_metrics_enabled();
-    queue.async(weakly(engine, [isInstalled](RSEngine& self) { self.usage.profile.setInstalled(isInstalled); }));
+    queue.async([this, isInstalled] { usage.profile.setInstalled(isInstalled); });
   });
 
-  const auto getter = [queue = queue, engine = weak_from_this()](DatapathMetricStream::SampleHandler handler) {
-    queue.async(
-        weakly(engine, [handler = std::move(handler)](RSEngine& self) { self.sampleForMetricStream(handler); }));
+  const auto getter = [this](DatapathMetricStream::SampleHandler handler) {
+    queue.async([this, handler = std::move(handler)] { sampleForMetricStream(handler); });
   };
   // Samples that the stream forwards are not kept.
   metricStream_ = DatapathMetricStream::start(getter, [](const ByteString&, const Message&) {});

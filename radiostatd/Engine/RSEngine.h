@@ -20,18 +20,16 @@ class Listener;
 namespace radiostatd {
 
 /// Owns the parts of the daemon, and does what concerns them all: restoring and saving their state, memory pressure and
-/// termination. It lives as long as the process, is held by `shared_ptr`, and after `run()` belongs to `queue`.
+/// termination. It lives as long as the process, and belongs to `queue`.
 ///
 /// Clients' requests are served on that queue as they are read. A client that sends faster than it is served thus fills
 /// its own socket and not the daemon's memory.
-class RSEngine : public std::enable_shared_from_this<RSEngine> {
+class RSEngine {
  public:
   /// Claims the service's name. Throws `std::runtime_error`, as when another daemon is running.
   explicit RSEngine(const Path& persistenceDirectory);
   ~RSEngine();
 
-  /// Restores the state on `queue`, and only then lets clients in.
-  void run();
   /// Saves the state and ends the process with status 143, as SIGTERM does.
   [[noreturn]] void terminate();
 
@@ -59,6 +57,7 @@ class RSEngine : public std::enable_shared_from_this<RSEngine> {
       queue, messages, radio, {.persist = [this] { saving.saveNow(); }, .didFinish = [this] { studyDidFinish(); }}};
 
  private:
+  /// Restores the state, and only then lets clients in.
   void start();
   void terminateWithinLimit();
   /// Writes the persistence file. False when that has failed.

@@ -109,7 +109,6 @@ struct Populator::State {
   RescanBudget budget{usage};
   Timer rescanTimer;
   Timer persistTimer;
-  bool allowsTimers = true;
 };
 
 Populator::Populator() : Populator{StatisticsDriver::infrastructure()} {}
@@ -117,10 +116,10 @@ Populator::Populator(std::shared_ptr<StatisticsDriver> driver) : driver_{std::mo
 Populator::~Populator() = default;
 
 void Populator::begin(std::function<void(State&)> work) {
-  queue_.async(weakly(weak_from_this(), [work = std::move(work)](Populator& self) {
-    work(self.loadedState());
-    self.afterWork();
-  }));
+  queue_.async([this, work = std::move(work)] {
+    work(loadedState());
+    afterWork();
+  });
 }
 
 bool Populator::perform(std::function<void(State&)> work, TimeInterval patience) {
@@ -133,7 +132,7 @@ bool Populator::perform(std::function<void(State&)> work, TimeInterval patience)
 
   logger.logError("The driver answers late, so a request to the populator is given up");
   if (lateSince == TimePoint{}) lateSince_ = start;
-  queue_.async(weakly(weak_from_this(), [](Populator& self) { self.lateSince_ = TimePoint{}; }));
+  queue_.async([this] { lateSince_ = TimePoint{}; });
   return false;
 }
 
@@ -146,24 +145,20 @@ void Populator::afterWork() {
   isAvailable_ = state_->discovery.isAvailable();
   mostChannels_ = state_->discovery.mostChannels();
   if (!state_->discovery.takeHasSearched()) return;
-  schedule(&State::persistTimer, RecommendationPreferences::sharedObject().ctp_persist_delay_seconds(),
-           [](State& state) {
-             logger.log("Performing scheduled persist");
-             state.persist();
-           });
+  if (state_->persistTimer) return logger.log("Persist is already scheduled, ignoring additional request");
+  const auto delay = RecommendationPreferences::sharedObject().ctp_persist_delay_seconds();
+  state_->persistTimer = later(delay, [](State& state) {
+    logger.log("Performing scheduled persist");
+    state.persist();
+  });
 }
 
-void Populator::schedule(Timer State::*timer, std::uint64_t seconds, void (*work)(State&)) {
-  if (!state_->allowsTimers) return;
-  // Only a persist can be asked for twice, because a signal is ignored while a rescan is scheduled.
-  if ((*state_).*timer) return logger.log("Persist is already scheduled, ignoring additional request");
+Timer Populator::later(std::uint64_t seconds, void (*work)(State&)) {
   logger.log("Starting timer_set_deadline fire in {} s", seconds);
-  (*state_).*timer = Timer{std::chrono::duration<std::uint64_t>{seconds}, queue_,
-                           weakly(weak_from_this(), [timer, work](Populator& self) {
-                             const auto fired = std::exchange((*self.state_).*timer, {});
-                             work(*self.state_);
-                             self.afterWork();
-                           })};
+  return {std::chrono::duration<std::uint64_t>{seconds}, queue_, [this, work] {
+            work(*state_);
+            afterWork();
+          }};
 }
 
 Value Populator::archived() const {
@@ -173,10 +168,11 @@ Value Populator::archived() const {
 bool Populator::restore(const Value& archived) {
   const auto isAvailable = archived[availabilityKey].as<bool>();
   const auto mostChannels = archived[mostChannelsKey].integer<std::uint32_t>();
+  isAvailable_ = isAvailable.value_or(false);
+  mostChannels_ = mostChannels.value_or(0);
+  queue_.async([this] { state_.reset(); });
   if (!isAvailable || !mostChannels) return false;
   logger.logDebug("initFromArchive cachedAvailabilityStatusPerCTPPopulatable {:d}", *isAvailable);
-  isAvailable_ = *isAvailable;
-  mostChannels_ = *mostChannels;
   return true;
 }
 
@@ -234,8 +230,11 @@ void Populator::signalPotentialNewCTPChannels() {
     if (reason == RescanBudget::Reason::newPHY) {
       // The driver publishes the counters of a PHY mode only once they have been used.
       logger.log("CTPRescan: New Phy Type in use - scheduling rescanning");
-      schedule(&State::rescanTimer, RecommendationPreferences::sharedObject().ctp_rescan_new_phy_delay_seconds(),
-               [](State& later) { later.rescan(RescanBudget::Reason::newPHY); });
+      const auto delay = RecommendationPreferences::sharedObject().ctp_rescan_new_phy_delay_seconds();
+      state.rescanTimer = later(delay, [](State& current) {
+        current.rescanTimer = {};
+        current.rescan(RescanBudget::Reason::newPHY);
+      });
     } else if (reason) {
       state.rescan(*reason);
     }
@@ -274,14 +273,6 @@ void Populator::persistCTPObjects(bool isTerminating) {
 void Populator::removeCacheFiles() {
   ChannelDiscovery::removeCacheFiles();
   usageFile.remove();
-}
-
-void Populator::cancelTimers() {
-  begin([](State& state) {
-    state.allowsTimers = false;
-    state.rescanTimer = {};
-    state.persistTimer = {};
-  });
 }
 
 }  // namespace radiostatd

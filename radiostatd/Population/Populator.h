@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <memory>
 
 #include "frameworks/radiostat/Message.h"
 #include "platform/queue/Timer.h"
@@ -17,8 +16,8 @@ class StatisticsDriver;
 ///
 /// Any thread may call. The work is done on the populator's own queue while the caller waits, at most for its patience:
 /// a driver that answers late can make the search for channels take minutes. The search then goes on, and calls fail at
-/// once while the driver has been late for longer than their patience. Hold a populator by `shared_ptr`.
-class Populator : public std::enable_shared_from_this<Populator> {
+/// once while the driver has been late for longer than their patience. A populator lives as long as the process.
+class Populator {
  public:
   /// Who has asked to search for channels. The usage counters keep the two apart.
   enum class Asker { studyOrCommand, networkActivityQuery };
@@ -31,7 +30,8 @@ class Populator : public std::enable_shared_from_this<Populator> {
 
   /// What the engine's persistence file keeps of a populator. This never waits.
   Value archived() const;
-  /// Takes over what `archived()` gave, before the first use. False when `archived` is something else.
+  /// Begins anew, after the work under way, from the cache files and what `archived()` gave. False when `archived` is
+  /// something else.
   bool restore(const Value& archived);
 
   static bool doesMessageNeedPrepopulation(const Message& message);
@@ -56,8 +56,6 @@ class Populator : public std::enable_shared_from_this<Populator> {
   void persistCTPObjects(bool isTerminating);
   /// Removes all three cache files.
   static void removeCacheFiles();
-  /// Ends the delayed work of a populator that has been replaced, though a study may still use it. This never waits.
-  void cancelTimers();
 
  private:
   struct State;
@@ -70,8 +68,7 @@ class Populator : public std::enable_shared_from_this<Populator> {
   std::optional<RSError> fill(Message& message, State& state) const;
   State& loadedState();
   void afterWork();
-  /// Starts `timer`, which runs `work` once, unless it is running already.
-  void schedule(Timer State::*timer, std::uint64_t seconds, void (*work)(State&));
+  Timer later(std::uint64_t seconds, void (*work)(State&));
 
   const std::shared_ptr<StatisticsDriver> driver_;
   const SerialQueue queue_{"morvanesys.wifi.analytics.CountertaperQ"};

@@ -51,33 +51,31 @@ class PopulatorTest : public ::testing::Test {
 
   /// Gives the antenna grants of a new message, or the negated code of its error.
   std::int64_t readGrants() {
-    const auto [message, error] = populator->populate(Message{"MMBTCS"});
+    const auto [message, error] = populator.populate(Message{"MMBTCS"});
     EXPECT_EQ(message->empty(), error.has_value());
     return error ? -static_cast<std::int64_t>(error->code) : message->i64("MMBTCS_antennaGrants");
   }
 
   std::uint64_t count(std::string_view key) {
-    return populator->getCachedUsage()[key].number<std::uint64_t>().value_or(0);
+    return populator.getCachedUsage()[key].number<std::uint64_t>().value_or(0);
   }
 
   void relaunch() {
-    const auto archived = populator->archived();
-    populator = std::make_shared<Populator>(driver);
-    EXPECT_TRUE(populator->restore(archived));
+    EXPECT_TRUE(populator.restore(populator.archived()));
     driver->queries = 0;
   }
 
   void addLateChannel() {
     driver->radio.add({.group = "Interface en0", .subgroup = "LQM RSSI", .name = "LQM RSSI value"}, {7});
   }
-  bool findsLateChannel() { return populator->populate(Message{"S"}).result->has("S_avgRssi"); }
+  bool findsLateChannel() { return populator.populate(Message{"S"}).result->has("S_avgRssi"); }
 
   Simulation simulation;
   std::shared_ptr<ScriptedLegend> driver = std::make_shared<ScriptedLegend>();
   countertap::ScriptedStatistics pipe{"LSPipe", "LSPipe"};
   std::uint64_t& grants =
       driver->radio.add({.group = "BT Coex", .subgroup = "Counters", .name = "Antenna Grants"}, {5}).words[0];
-  std::shared_ptr<Populator> populator = std::make_shared<Populator>(driver);
+  Populator populator{driver};
   const Path directory = userTemporaryDirectory(daemonIdentifier);
 };
 
@@ -92,13 +90,13 @@ TEST_F(PopulatorTest, SearchesOnceAndSamplesAfreshForEachMessage) {
   EXPECT_EQ(count("Zero Results Pred:  G: ,,,Commander g: ,,,"), 1U);
 
   // The log pipe's channel has the same identifier as the radio's.
-  const auto [sample, error] = populator->populate(Message{"DPSCS"});
+  const auto [sample, error] = populator.populate(Message{"DPSCS"});
   EXPECT_EQ(sample->sub("DPSCS_controllerStats").u32("NWACS_lsCaptureDriverLogs"), 2U);
   EXPECT_EQ(sample->sub("DPSCS_controllerStats").sub("NWACS_btCoex").u32("NWABC_grant"), 6U);
   EXPECT_EQ(error, ErrorCode::txRxFrameCountersMissing);
 
   EXPECT_FALSE(Populator::doesMessageNeedPrepopulation(Message{"DPSR"}));
-  EXPECT_EQ(populator->populate(Message{"DPSR"}).error, ErrorCode::internalError);
+  EXPECT_EQ(populator.populate(Message{"DPSR"}).error, ErrorCode::internalError);
 }
 
 TEST_F(PopulatorTest, AMissingOrRestartedDriverGivesAnErrorOrItsNewValues) {
@@ -114,18 +112,18 @@ TEST_F(PopulatorTest, AMissingOrRestartedDriverGivesAnErrorOrItsNewValues) {
   EXPECT_EQ(readGrants(), 1);
 
   pipe.start(201);
-  populator->determineChannels(Populator::Asker::studyOrCommand);
+  populator.determineChannels(Populator::Asker::studyOrCommand);
   EXPECT_EQ(count("Fault Detection: Stale DriverID Count"), 1U);
   pipe.stop();
   EXPECT_EQ(readGrants(), 1);
 }
 
 TEST_F(PopulatorTest, AFailedSampleIsTriedAgainOnce) {
-  populator->injectErrorOnNextCreateOrUpdateSample();
+  populator.injectErrorOnNextCreateOrUpdateSample();
   EXPECT_EQ(readGrants(), 5);
   EXPECT_EQ(count("CTP Full Teardown Recovered Count"), 1U);
 
-  populator->injectErrorOnNextCreateOrUpdateSample();
+  populator.injectErrorOnNextCreateOrUpdateSample();
   EXPECT_EQ(readGrants(), 5);
   EXPECT_EQ(count("UpdateSamples Failed Calls"), 1U);
   EXPECT_EQ(count("Fault Injection: Create or Update Sample Error"), 2U);
@@ -142,7 +140,7 @@ TEST_F(PopulatorTest, ABusyDriverEndsTheSearchEarlyAndNothingStaysLost) {
     if (query >= 2) platform::sleepFor(3s);
     return query >= 2;
   };
-  EXPECT_EQ(populator->populate(Message{"MMBTCS"}, 20s).error, ErrorCode::internalError)
+  EXPECT_EQ(populator.populate(Message{"MMBTCS"}, 20s).error, ErrorCode::internalError)
       << "half a search must not pass for a whole one";
   EXPECT_EQ(driver->queries, 2U + 3 + 3);
 
@@ -160,7 +158,7 @@ TEST_F(PopulatorTest, ASearchThatABusyDriverHasCutShortDoesNotDelayTheNextMessag
     platform::sleepFor(3s);
     return true;
   };
-  populator->scanPredicatesNotYetFoundAndMutable();
+  populator.scanPredicatesNotYetFoundAndMutable();
   simulation.runFor(10s);
   const auto start = now();
   EXPECT_EQ(readGrants(), 5);
@@ -193,17 +191,17 @@ TEST_F(PopulatorTest, TheNextProcessTakesChannelsAndCountersFromTheFiles) {
   relaunch();
   EXPECT_EQ(readGrants(), 5);
   EXPECT_EQ(driver->queries, 0U);
-  EXPECT_EQ(populator->getCachedUsage()["Work Bin: Last PID Work"]["Terminations - Unknown"], 1);
+  EXPECT_EQ(populator.getCachedUsage()["Work Bin: Last PID Work"]["Terminations - Unknown"], 1);
   addLateChannel();
-  populator->scanPredicatesNotYetFoundAndMutable();
+  populator.scanPredicatesNotYetFoundAndMutable();
   EXPECT_TRUE(findsLateChannel());
-  populator->persistCTPObjects(true);
+  populator.persistCTPObjects(true);
 
   // A process that only ends must not lose the counters of its predecessors.
   relaunch();
-  populator->persistCTPObjects(true);
+  populator.persistCTPObjects(true);
   relaunch();
-  EXPECT_EQ(populator->getCachedUsage()["Work Bin: Previous PIDs Work"]["CTP Population via Iterate"], 3);
+  EXPECT_EQ(populator.getCachedUsage()["Work Bin: Previous PIDs Work"]["CTP Population via Iterate"], 3);
 
   driver->radio.start(101);
   EXPECT_EQ(readGrants(), 5);
@@ -219,18 +217,17 @@ TEST_F(PopulatorTest, DamagedFilesAreSetAside) {
   EXPECT_THAT(Files::current().list(directory),
               ::testing::ElementsAre("ch.out.damaged", "unavail.out.damaged", "usage.out.damaged"));
 
-  populator->cancelTimers();
-  populator->determineChannels(Populator::Asker::studyOrCommand);
+  relaunch();
   simulation.runFor(1h);
-  EXPECT_EQ(count("Persist Calls"), 0U);
+  EXPECT_FALSE(Files::current().status(directory / "ch.out")) << "the delayed write was that of the former process";
 }
 
 TEST_F(PopulatorTest, ANewPHYModeIsRescannedLaterAndAKnownOneRarely) {
   EXPECT_EQ(readGrants(), 5);
   addLateChannel();
-  populator->signalPotentialNewCTPChannels();
+  populator.signalPotentialNewCTPChannels();
   simulation.runFor(29s);
-  populator->signalPotentialNewCTPChannels();
+  populator.signalPotentialNewCTPChannels();
   EXPECT_FALSE(findsLateChannel());
   simulation.runFor(2s);
   EXPECT_TRUE(findsLateChannel());
@@ -238,14 +235,14 @@ TEST_F(PopulatorTest, ANewPHYModeIsRescannedLaterAndAKnownOneRarely) {
   EXPECT_EQ(count("Rescan Reason: New Phy Count"), 2U);
 
   simulation.runFor(21'600s - 31s);
-  populator->signalPotentialNewCTPChannels();
+  populator.signalPotentialNewCTPChannels();
   EXPECT_EQ(count("Rescan Denied"), 1U);
   simulation.runFor(2s);
-  populator->signalPotentialNewCTPChannels();
+  populator.signalPotentialNewCTPChannels();
   EXPECT_EQ(count("Rescan Reason: Explore Count"), 2U);
 
   driver->mode = 256;
-  populator->signalPotentialNewCTPChannels();
+  populator.signalPotentialNewCTPChannels();
   simulation.runFor(31s);
   EXPECT_EQ(count("Rescan Reason: New Phy Count"), 4U);
 }
@@ -256,7 +253,7 @@ TEST_F(PopulatorTest, ALinkChangeWhileTheDriverIsLateIsNotForgotten) {
     return false;
   };
   EXPECT_EQ(readGrants(), -9003);
-  populator->signalPotentialNewCTPChannels();
+  populator.signalPotentialNewCTPChannels();
   simulation.runFor(10s);
   EXPECT_EQ(count("Rescan Signal Count"), 1U);
 }
@@ -266,20 +263,20 @@ TEST_F(PopulatorTest, MissingChannelsAreSoughtEveryHalfHour) {
   EXPECT_EQ(readGrants(), 5);
   driver->radio.entries.erase(2);
   relaunch();
-  populator->signalPotentialNewCTPChannels();
+  populator.signalPotentialNewCTPChannels();
   simulation.runFor(31s);
 
   for (const auto& [wait, rescans] : {std::pair{0s, 1U}, {1799s, 1U}, {2s, 2U}}) {
     simulation.runFor(wait);
-    populator->signalPotentialNewCTPChannels();
+    populator.signalPotentialNewCTPChannels();
     EXPECT_EQ(count("Rescan Reason: Low Channel Count"), 2 * rescans);
   }
 }
 
 TEST_F(PopulatorTest, TheLegendTestRepeatsOnlyAQueryThatFindsSomething) {
-  EXPECT_FALSE(populator->runIOLegendTest());
+  EXPECT_FALSE(populator.runIOLegendTest());
   driver->radio.add({.group = "Interface en0 Peer 00:00:00:00:00:00", .subgroup = "DataPath BE"}, {0});
-  EXPECT_TRUE(populator->runIOLegendTest());
+  EXPECT_TRUE(populator.runIOLegendTest());
   EXPECT_EQ(driver->queries, 1U + 101);
 }
 

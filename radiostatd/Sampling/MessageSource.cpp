@@ -17,7 +17,7 @@ Outcome<Message> MessageSource::newMessage(GroupType group, std::string_view key
 Outcome<Message> MessageSource::populated(Message message, TimeInterval patience) {
   if (!Populator::doesMessageNeedPrepopulation(message)) return {.result = std::move(message)};
   logger.logDebug("Message with key: {} requires Countertaper population", message.key());
-  return populator()->populate(std::move(message), patience);
+  return populator.populate(std::move(message), patience);
 }
 
 bool MessageSource::rescanChannels(Populator::Asker asker) {
@@ -32,7 +32,7 @@ bool MessageSource::rescanChannels(Populator::Asker asker) {
   lastRescan_ = now();
   lock.unlock();
   logger.log("Attempting determineChannelsPerCTPPopulatable");
-  populator()->determineChannels(asker);
+  populator.determineChannels(asker);
   lock.lock();
   lastRescan_ = now();
   return true;
@@ -42,19 +42,6 @@ bool MessageSource::takeForcedStudyError() {
   if (!isStudyErrorForced_.exchange(false)) return false;
   logger.log("Attempting a rescan due to debug command kRSCTPCommandForceStudyErrorFromMsg");
   return true;
-}
-
-std::shared_ptr<Populator> MessageSource::populator() const {
-  const std::lock_guard lock{mutex_};
-  return populator_;
-}
-
-void MessageSource::replacePopulator(std::shared_ptr<Populator> populator) {
-  {
-    const std::lock_guard lock{mutex_};
-    populator_.swap(populator);
-  }
-  populator->cancelTimers();
 }
 
 }  // namespace radiostatd

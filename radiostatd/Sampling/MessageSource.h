@@ -26,15 +26,12 @@ class MessageSource {
   /// True once after `forceStudyError()`.
   bool takeForcedStudyError();
 
-  std::shared_ptr<Populator> populator() const;
-  /// Work that is under way ends with the old populator.
-  void replacePopulator(std::shared_ptr<Populator> populator);
+  Populator populator;
 
  private:
   Outcome<Message> populated(Message message, TimeInterval patience = Populator::usualPatience);
 
-  mutable std::mutex mutex_;
-  std::shared_ptr<Populator> populator_ = std::make_shared<Populator>();
+  std::mutex mutex_;
   std::optional<TimePoint> lastRescan_;
   std::atomic<bool> isStudyErrorForced_ = false;
 };
