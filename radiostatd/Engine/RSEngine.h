@@ -48,7 +48,7 @@ class RSEngine {
   SaveSchedule saving{queue, [this] { return persist(); }};
   EngineUsage usage;
   InfrastructureRadio radio;
-  MessageSource messages;
+  MessageSource messages{radio};
   RSMessageTelemStore store{[this] { saving.saveSoon(); }};
   ClientDirectory clients;
   Registrations registrations{queue, store, clients, [this] { saving.saveSoon(); }};

@@ -111,8 +111,7 @@ struct Populator::State {
   Timer persistTimer;
 };
 
-Populator::Populator() : Populator{StatisticsDriver::infrastructure()} {}
-Populator::Populator(std::shared_ptr<StatisticsDriver> driver) : driver_{std::move(driver)} {}
+Populator::Populator(StatisticsDriver& driver) : driver_{driver} {}
 Populator::~Populator() = default;
 
 void Populator::begin(std::function<void(State&)> work) {
@@ -137,7 +136,7 @@ bool Populator::perform(std::function<void(State&)> work, TimeInterval patience)
 }
 
 Populator::State& Populator::loadedState() {
-  if (!state_) state_ = std::make_unique<State>(*driver_, isAvailable_, mostChannels_);
+  if (!state_) state_ = std::make_unique<State>(driver_, isAvailable_, mostChannels_);
   return *state_;
 }
 
@@ -195,7 +194,7 @@ std::optional<RSError> Populator::fill(Message& message, State& state) const {
         message.originalClassName(), message.key());
     return ErrorCode::internalError;
   }
-  const auto interfaceName = state.takeSample() ? driver_->interfaceName() : std::nullopt;
+  const auto interfaceName = state.takeSample() ? driver_.interfaceName() : std::nullopt;
   if (!interfaceName) return ErrorCode::internalError;
 
   logger.log("cachedCountertapSample has {} entries in dictionary", state.sampler.samples().channels().size());
@@ -226,7 +225,7 @@ void Populator::signalPotentialNewCTPChannels() {
     isSignalled_ = false;
     if (state.rescanTimer) return logger.log("Ignoring, waiting for _rescanTimerRunning to run");
     const bool areChannelsMissing = state.discovery.mostChannels() > state.discovery.channels().size();
-    const auto reason = state.budget.request(driver_->phyMode(), areChannelsMissing);
+    const auto reason = state.budget.request(driver_.phyMode(), areChannelsMissing);
     if (reason == RescanBudget::Reason::newPHY) {
       // The driver publishes the counters of a PHY mode only once they have been used.
       logger.log("CTPRescan: New Phy Type in use - scheduling rescanning");

@@ -24,8 +24,7 @@ class Populator {
 
   static constexpr TimeInterval usualPatience = 5s;
 
-  Populator();
-  explicit Populator(std::shared_ptr<StatisticsDriver> driver);
+  explicit Populator(StatisticsDriver& driver);
   ~Populator();
 
   /// What the engine's persistence file keeps of a populator. This never waits.
@@ -70,7 +69,7 @@ class Populator {
   void afterWork();
   Timer later(std::uint64_t seconds, void (*work)(State&));
 
-  const std::shared_ptr<StatisticsDriver> driver_;
+  StatisticsDriver& driver_;
   const SerialQueue queue_{"morvanesys.wifi.analytics.CountertaperQ"};
   std::unique_ptr<State> state_;  ///< Made at the first use, from the cache files.
   // These are copies of what the state holds, for `archived()`.

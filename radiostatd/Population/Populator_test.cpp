@@ -43,7 +43,7 @@ struct ScriptedLegend final : StatisticsDriver {
 class PopulatorTest : public ::testing::Test {
  protected:
   PopulatorTest() {
-    driver->radio.start(100);
+    driver.radio.start(100);
     pipe.add({.group = "Logsnare", .subgroup = "Pipe DriverLogs", .name = std::string(23, ' ') + "Capture Requests"},
              {2});
     pipe.start(200);
@@ -62,19 +62,19 @@ class PopulatorTest : public ::testing::Test {
 
   void relaunch() {
     EXPECT_TRUE(populator.restore(populator.archived()));
-    driver->queries = 0;
+    driver.queries = 0;
   }
 
   void addLateChannel() {
-    driver->radio.add({.group = "Interface en0", .subgroup = "LQM RSSI", .name = "LQM RSSI value"}, {7});
+    driver.radio.add({.group = "Interface en0", .subgroup = "LQM RSSI", .name = "LQM RSSI value"}, {7});
   }
   bool findsLateChannel() { return populator.populate(Message{"S"}).result->has("S_avgRssi"); }
 
   Simulation simulation;
-  std::shared_ptr<ScriptedLegend> driver = std::make_shared<ScriptedLegend>();
+  ScriptedLegend driver;
   countertap::ScriptedStatistics pipe{"LSPipe", "LSPipe"};
   std::uint64_t& grants =
-      driver->radio.add({.group = "BT Coex", .subgroup = "Counters", .name = "Antenna Grants"}, {5}).words[0];
+      driver.radio.add({.group = "BT Coex", .subgroup = "Counters", .name = "Antenna Grants"}, {5}).words[0];
   Populator populator{driver};
   const Path directory = userTemporaryDirectory(daemonIdentifier);
 };
@@ -82,10 +82,10 @@ class PopulatorTest : public ::testing::Test {
 TEST_F(PopulatorTest, SearchesOnceAndSamplesAfreshForEachMessage) {
   EXPECT_EQ(readGrants(), 5);
   grants = 6;
-  const auto calls = driver->radio.sampleCalls;
+  const auto calls = driver.radio.sampleCalls;
   EXPECT_EQ(readGrants(), 6);
-  EXPECT_EQ(driver->radio.sampleCalls, calls + 1);
-  EXPECT_EQ(driver->queries, 82U);
+  EXPECT_EQ(driver.radio.sampleCalls, calls + 1);
+  EXPECT_EQ(driver.queries, 82U);
   EXPECT_EQ(count("CreateSubscription Calls"), 1U);
   EXPECT_EQ(count("Zero Results Pred:  G: ,,,Commander g: ,,,"), 1U);
 
@@ -102,13 +102,13 @@ TEST_F(PopulatorTest, SearchesOnceAndSamplesAfreshForEachMessage) {
 TEST_F(PopulatorTest, AMissingOrRestartedDriverGivesAnErrorOrItsNewValues) {
   EXPECT_EQ(readGrants(), 5);
   grants = 1;
-  driver->radio.start(101);
+  driver.radio.start(101);
   EXPECT_EQ(readGrants(), 1);
 
-  driver->radio.stop();
+  driver.radio.stop();
   EXPECT_EQ(readGrants(), -9003);
   EXPECT_EQ(readGrants(), -9003);
-  driver->radio.start(102);
+  driver.radio.start(102);
   EXPECT_EQ(readGrants(), 1);
 
   pipe.start(201);
@@ -128,33 +128,33 @@ TEST_F(PopulatorTest, AFailedSampleIsTriedAgainOnce) {
   EXPECT_EQ(count("UpdateSamples Failed Calls"), 1U);
   EXPECT_EQ(count("Fault Injection: Create or Update Sample Error"), 2U);
 
-  driver->radio.refusals = 100;
+  driver.radio.refusals = 100;
   EXPECT_EQ(readGrants(), -9003);
-  driver->radio.refusals = 0;
+  driver.radio.refusals = 0;
   EXPECT_EQ(readGrants(), 5);
 }
 
 TEST_F(PopulatorTest, ABusyDriverEndsTheSearchEarlyAndNothingStaysLost) {
   addLateChannel();
-  driver->isRefused = [](std::size_t query) {
+  driver.isRefused = [](std::size_t query) {
     if (query >= 2) platform::sleepFor(3s);
     return query >= 2;
   };
   EXPECT_EQ(populator.populate(Message{"MMBTCS"}, 20s).error, ErrorCode::internalError)
       << "half a search must not pass for a whole one";
-  EXPECT_EQ(driver->queries, 2U + 3 + 3);
+  EXPECT_EQ(driver.queries, 2U + 3 + 3);
 
-  driver->queries = 0;
-  driver->isRefused = [](std::size_t query) { return query < 82 && predicates()[query].subgroup.contains == "LQM"; };
+  driver.queries = 0;
+  driver.isRefused = [](std::size_t query) { return query < 82 && predicates()[query].subgroup.contains == "LQM"; };
   EXPECT_TRUE(findsLateChannel()) << "one failed query must not cost the first message its fields";
-  const auto queries = driver->queries;
+  const auto queries = driver.queries;
   EXPECT_EQ(readGrants(), 5);
-  EXPECT_EQ(driver->queries, queries);
+  EXPECT_EQ(driver.queries, queries);
 }
 
 TEST_F(PopulatorTest, ASearchThatABusyDriverHasCutShortDoesNotDelayTheNextMessage) {
   EXPECT_EQ(readGrants(), 5);
-  driver->isRefused = [](std::size_t) {
+  driver.isRefused = [](std::size_t) {
     platform::sleepFor(3s);
     return true;
   };
@@ -166,18 +166,18 @@ TEST_F(PopulatorTest, ASearchThatABusyDriverHasCutShortDoesNotDelayTheNextMessag
 }
 
 TEST_F(PopulatorTest, QueriesThatAreRefusedAtOnceCostOnlyTheirOwnFields) {
-  driver->isRefused = [](std::size_t query) { return query >= 40; };
+  driver.isRefused = [](std::size_t query) { return query >= 40; };
   EXPECT_EQ(readGrants(), 5);
 }
 
 TEST_F(PopulatorTest, AQueryThatFailsTwiceIsRepeatedAfterAPause) {
   addLateChannel();
-  driver->refusedSubgroup = "LQM";
+  driver.refusedSubgroup = "LQM";
   EXPECT_FALSE(findsLateChannel());
-  driver->refusedSubgroup.reset();
-  driver->queries = 0;
+  driver.refusedSubgroup.reset();
+  driver.queries = 0;
   EXPECT_FALSE(findsLateChannel());
-  EXPECT_EQ(driver->queries, 0U);
+  EXPECT_EQ(driver.queries, 0U);
   simulation.runFor(5min);
   EXPECT_TRUE(findsLateChannel());
 }
@@ -190,7 +190,7 @@ TEST_F(PopulatorTest, TheNextProcessTakesChannelsAndCountersFromTheFiles) {
 
   relaunch();
   EXPECT_EQ(readGrants(), 5);
-  EXPECT_EQ(driver->queries, 0U);
+  EXPECT_EQ(driver.queries, 0U);
   EXPECT_EQ(populator.getCachedUsage()["Work Bin: Last PID Work"]["Terminations - Unknown"], 1);
   addLateChannel();
   populator.scanPredicatesNotYetFoundAndMutable();
@@ -203,7 +203,7 @@ TEST_F(PopulatorTest, TheNextProcessTakesChannelsAndCountersFromTheFiles) {
   relaunch();
   EXPECT_EQ(populator.getCachedUsage()["Work Bin: Previous PIDs Work"]["CTP Population via Iterate"], 3);
 
-  driver->radio.start(101);
+  driver.radio.start(101);
   EXPECT_EQ(readGrants(), 5);
   EXPECT_EQ(count("CTP Full Teardown Recovered Count"), 1U);
 }
@@ -241,14 +241,14 @@ TEST_F(PopulatorTest, ANewPHYModeIsRescannedLaterAndAKnownOneRarely) {
   populator.signalPotentialNewCTPChannels();
   EXPECT_EQ(count("Rescan Reason: Explore Count"), 2U);
 
-  driver->mode = 256;
+  driver.mode = 256;
   populator.signalPotentialNewCTPChannels();
   simulation.runFor(31s);
   EXPECT_EQ(count("Rescan Reason: New Phy Count"), 4U);
 }
 
 TEST_F(PopulatorTest, ALinkChangeWhileTheDriverIsLateIsNotForgotten) {
-  driver->isRefused = [](std::size_t query) {
+  driver.isRefused = [](std::size_t query) {
     if (query == 0) platform::sleepFor(10s);
     return false;
   };
@@ -261,7 +261,7 @@ TEST_F(PopulatorTest, ALinkChangeWhileTheDriverIsLateIsNotForgotten) {
 TEST_F(PopulatorTest, MissingChannelsAreSoughtEveryHalfHour) {
   addLateChannel();
   EXPECT_EQ(readGrants(), 5);
-  driver->radio.entries.erase(2);
+  driver.radio.entries.erase(2);
   relaunch();
   populator.signalPotentialNewCTPChannels();
   simulation.runFor(31s);
@@ -275,9 +275,9 @@ TEST_F(PopulatorTest, MissingChannelsAreSoughtEveryHalfHour) {
 
 TEST_F(PopulatorTest, TheLegendTestRepeatsOnlyAQueryThatFindsSomething) {
   EXPECT_FALSE(populator.runIOLegendTest());
-  driver->radio.add({.group = "Interface en0 Peer 00:00:00:00:00:00", .subgroup = "DataPath BE"}, {0});
+  driver.radio.add({.group = "Interface en0 Peer 00:00:00:00:00:00", .subgroup = "DataPath BE"}, {0});
   EXPECT_TRUE(populator.runIOLegendTest());
-  EXPECT_EQ(driver->queries, 1U + 101);
+  EXPECT_EQ(driver.queries, 1U + 101);
 }
 
 }  // namespace

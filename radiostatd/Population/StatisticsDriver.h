@@ -7,11 +7,6 @@ namespace radiostatd {
 /// What the populator asks of the infrastructure interface's driver, apart from the samples. Every call may block.
 class StatisticsDriver {
  public:
-  /// Gives the driver that the daemon's shared wrapper reaches.
-  static std::shared_ptr<StatisticsDriver> infrastructure();
-
-  virtual ~StatisticsDriver() = default;
-
   /// These two give none while there is no infrastructure interface.
   virtual std::optional<std::string> interfaceName() = 0;
   virtual std::optional<std::uint32_t> phyMode() = 0;
@@ -19,6 +14,9 @@ class StatisticsDriver {
   virtual std::uint32_t statisticsService() = 0;
   /// None when the query fails.
   virtual std::optional<Array> queryLegend(const LegendQuery& query) = 0;
+
+ protected:
+  ~StatisticsDriver() = default;
 };
 
 }  // namespace radiostatd

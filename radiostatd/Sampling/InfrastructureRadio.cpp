@@ -3,7 +3,6 @@
 #include "platform/countertap/Legend.h"
 #include "platform/drvbus/ChannelFlags.h"
 #include "platform/drvbus/Registry.h"
-#include "radiostatd/Driver/RSMorvane80211.h"
 #include "radiostatd/Driver/RSMorvane80211Manager.h"
 #include "radiostatd/Persistence/PersistenceFile.h"
 
@@ -27,6 +26,21 @@ std::shared_ptr<RSMorvane80211> InfrastructureRadio::wrapper() {
   const std::lock_guard lock{mutex_};
   if (infrastructure) interfaceName_ = infrastructure->ifName();
   return infrastructure;
+}
+
+std::optional<std::string> InfrastructureRadio::interfaceName() {
+  const auto infrastructure = wrapper();
+  return infrastructure ? std::optional{infrastructure->ifName()} : std::nullopt;
+}
+
+std::optional<std::uint32_t> InfrastructureRadio::phyMode() {
+  const auto infrastructure = wrapper();
+  return infrastructure ? std::optional{infrastructure->currentPHYMode()} : std::nullopt;
+}
+
+std::optional<Array> InfrastructureRadio::queryLegend(const LegendQuery& query) {
+  const auto infrastructure = wrapper();
+  return infrastructure ? infrastructure->getCountertapLegendItemsMatching(query) : std::nullopt;
 }
 
 std::string InfrastructureRadio::chipSet() {

@@ -1,23 +1,25 @@
 #pragma once
 
-#include <memory>
 #include <mutex>
-#include <string>
 
 #include "frameworks/radiostat/Message.h"
-#include "radiostatd/Base/Base.h"
+#include "radiostatd/Population/StatisticsDriver.h"
 
 namespace radiostatd {
 
 class PersistedState;
-class RSMorvane80211;
 
-/// The radio interface that joins networks, as the engine and the studies see it. Any thread may call. Where there is
-/// no such interface the answers are null, empty, 0 or false, and the next call looks for it again.
-class InfrastructureRadio {
+/// The radio interface that joins networks, as all parts of the daemon see it. Any thread may call. Where there is no
+/// such interface the answers are null, empty, 0 or false, and the next call looks for it again.
+class InfrastructureRadio final : public StatisticsDriver {
  public:
   /// Gives the interface's wrapper, and learns its name on the way.
   std::shared_ptr<RSMorvane80211> wrapper();
+  std::optional<std::string> interfaceName() override;
+  std::optional<std::uint32_t> phyMode() override;
+  std::uint32_t statisticsService() override { return RSMorvane80211::getCountertapingService(); }
+  std::optional<Array> queryLegend(const LegendQuery& query) override;
+
   /// Asks the driver only while the chip set is unknown.
   std::string chipSet();
 

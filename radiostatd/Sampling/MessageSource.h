@@ -10,6 +10,8 @@ namespace radiostatd {
 /// with a lock held: the calls wait for the populator.
 class MessageSource {
  public:
+  explicit MessageSource(StatisticsDriver& driver) : populator{driver} {}
+
   /// A message of a kind that the populator does not fill comes back empty and without an error.
   Outcome<Message> newMessage(RecordKey key);
   /// The same for a study, which may wait longer for the driver because it holds up nobody.

@@ -1,6 +1,5 @@
 #include "radiostatd/Studies/Studies.h"
 
-#include "radiostatd/Driver/RSMorvane80211.h"
 #include "radiostatd/Persistence/PersistenceFile.h"
 #include "radiostatd/Studies/DNSStudy.h"
 #include "radiostatd/Studies/SlowWiFiStudy.h"
@@ -83,14 +82,14 @@ void Studies::trigger11AXPerfStudy(PerformanceStudy::Submit submit, Completion c
     logger.logError("{} 11ax perf studies are running already", performanceStudyCount_);
     return completion(ErrorCode::internalError);
   }
-  const auto interface = context_.radio.wrapper();
-  if (!interface) {
+  const auto phyMode = context_.radio.phyMode();
+  if (!phyMode) {
     logger.logError("No Morvane80211 wrapper to determine current phy mode with");
     return completion(ErrorCode::internalError);
   }
 
   ++performanceStudyCount_;
-  PerformanceStudy study{context_.messages, interface->currentPHYMode()};
+  PerformanceStudy study{context_.messages, *phyMode};
   Timer::scheduleOneShot(
       PerformanceStudy::duration, context_.engineQueue,
       [this, study = std::move(study), submit = std::move(submit), completion = std::move(completion)]() mutable {
