@@ -1,7 +1,7 @@
-#include "radiostatd/Events/DNSEvent.h"
-
 #include <cmath>
 
+#include "radiostatd/Events/EventValues.h"
+#include "radiostatd/Events/StudyEvents.h"
 #include "radiostatd/Recovery/Tunables.h"
 
 namespace radiostatd {
@@ -139,8 +139,6 @@ void addDNSSnapshot(Dictionary& payload, const Message& snapshot, const StudyTim
   payload.set("FennelSnapshotValidity", isSnapshotValid(fennel.u64("DPSFENNELS_ts"), timeStamps));
 }
 
-}  // namespace
-
 void addDNSEvent(Dictionary& payload, const Message& report, const StudyTimeStamps& timeStamps) {
   const auto sampling = RecommendationPreferences::sharedObject().dnsSampling();
   const auto samples = report.list("DPSR_dpsCounterSamples");
@@ -160,6 +158,16 @@ void addDNSEvent(Dictionary& payload, const Message& report, const StudyTimeStam
   addDNSEpilogue(payload, report.sub("DPSR_dpsEpiloge"));
   addDNSSnapshot(payload, report.sub("DPSR_snapshot"), timeStamps);
   copyUSBEvent(payload, report.list("DPSR_usbEvents"));
+}
+
+}  // namespace
+
+bool transformAndSubmitDNSMessageToEM(const Message& report, const Dictionary& additionalInfo,
+                                      const StudyTimeStamps& timeStamps) {
+  return sendStudyEvent(dnsEventName, "DNS", additionalInfo, [&](Dictionary& payload) {
+    addDNSEvent(payload, report, timeStamps);
+    return true;
+  });
 }
 
 }  // namespace radiostatd

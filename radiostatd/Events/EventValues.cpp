@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "platform/sinks/EventSink.h"
+
 namespace radiostatd {
 namespace {
 
@@ -46,6 +48,25 @@ std::string_view higherSide(auto before, auto after) {
 }
 
 }  // namespace
+
+bool sendStudyEvent(std::string_view name, std::string_view logName, const Dictionary& additionalInfo,
+                    const std::function<bool(Dictionary&)>& addEntries) {
+  const bool isSent = eventSink::sendLazy(name, [&]() -> std::optional<Dictionary> {
+    auto payload = additionalInfo;
+    if (!addEntries(payload)) {
+      logger.logError("Submitting {} metric (EM) aborted due to validation Error", logName);
+      return std::nullopt;
+    }
+    logger.logInfo("{} metricDict fieldCount: {}", logName, payload.size());
+    return payload;
+  });
+  if (isSent) {
+    logger.logInfo("Submitted {} metric (EM)", logName);
+  } else {
+    logger.logError("Failed sending {} metric (EM)", logName);
+  }
+  return isSent;
+}
 
 void copyFields(Dictionary& payload, const Message& record, std::span<const EventField> fields) {
   for (const auto& [key, field] : fields) {

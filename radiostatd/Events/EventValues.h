@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "frameworks/radiostat/Message.h"
 #include "platform/value/Value.h"
 #include "radiostatd/Base/Base.h"
@@ -8,6 +10,11 @@
 
 /// What the payloads of the studies' events have in common.
 namespace radiostatd {
+
+/// Sends `additionalInfo` with what `addEntries` adds to it, unless that gives false. `logName` names the event in the
+/// log.
+bool sendStudyEvent(std::string_view name, std::string_view logName, const Dictionary& additionalInfo,
+                    const std::function<bool(Dictionary& payload)>& addEntries);
 
 /// An entry of a payload that is a field of the report as it stands.
 struct EventField {

@@ -1,4 +1,5 @@
-#include "radiostatd/Events/SlowWiFiEvent.h"
+#include "radiostatd/Events/EventValues.h"
+#include "radiostatd/Events/StudyEvents.h"
 
 namespace radiostatd {
 namespace {
@@ -134,8 +135,6 @@ void addStateBeforeRecovery(Dictionary& payload, const Message& sample) {
   payload.set("TimeSinceLastSWRecovery", sample.u64("RSTTELEMLQM_timeSinceLastRecovery"));
 }
 
-}  // namespace
-
 void addSlowWiFiEvent(Dictionary& payload, const Message& report) {
   const auto samples = report.list("SWFR_linkQualSamples");
   if (samples.empty()) return logger.logError("Error creating SW data to send to EM");
@@ -146,6 +145,15 @@ void addSlowWiFiEvent(Dictionary& payload, const Message& report) {
   addMeasures(payload, samples.back(), "AfterRecovery");
   addComparisons(payload, samples.front(), samples.back());
   addStateBeforeRecovery(payload, samples.front());
+}
+
+}  // namespace
+
+bool transformAndSubmitSWMessageToEM(const Message& report, const Dictionary& additionalInfo) {
+  return sendStudyEvent(slowWiFiEventName, "SW", additionalInfo, [&](Dictionary& payload) {
+    addSlowWiFiEvent(payload, report);
+    return true;
+  });
 }
 
 }  // namespace radiostatd

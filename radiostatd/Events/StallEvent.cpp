@@ -1,5 +1,5 @@
-#include "radiostatd/Events/StallEvent.h"
-
+#include "radiostatd/Events/EventValues.h"
+#include "radiostatd/Events/StudyEvents.h"
 #include "radiostatd/Recovery/Tunables.h"
 #include "radiostatd/Submission/TxFailures.h"
 
@@ -115,8 +115,6 @@ void addStallSnapshot(Dictionary& payload, const Message& report, const StudyTim
   payload.set("aggregateTxFailureTypeAmongAllACs", failures.pattern);
 }
 
-}  // namespace
-
 bool addStallEvent(Dictionary& payload, const Message& report, const StudyTimeStamps& timeStamps) {
   const auto samples = report.list("DPSR_dpsCounterSamples");
   const auto regularSamples = RecommendationPreferences::sharedObject().dps_interrogation_sample_count();
@@ -138,6 +136,14 @@ bool addStallEvent(Dictionary& payload, const Message& report, const StudyTimeSt
   addStallSnapshot(payload, report, timeStamps);
   copyUSBEvent(payload, report.list("DPSR_usbEvents"));
   return true;
+}
+
+}  // namespace
+
+bool transformAndSubmitDPSMessageToEM(const Message& report, const Dictionary& additionalInfo,
+                                      const StudyTimeStamps& timeStamps) {
+  return sendStudyEvent(stallEventName, "DPS", additionalInfo,
+                        [&](Dictionary& payload) { return addStallEvent(payload, report, timeStamps); });
 }
 
 }  // namespace radiostatd
