@@ -175,7 +175,7 @@ void RSEngine::startMetricStream() {
     queue.async([this, handler = std::move(handler)] { sampleForMetricStream(handler); });
   };
   // Samples that the stream forwards are not kept.
-  metricStream_ = DatapathMetricStream::start(getter, [](const ByteString&, const Message&) {});
+  metricStream_.emplace(getter, [](const ByteString&, const Message&) {});
 }
 
 void RSEngine::sampleForMetricStream(const DatapathMetricStream::SampleHandler& handler) {

@@ -72,7 +72,7 @@ class RSEngine {
   const SerialQueue signalQueue_{"morvanesys.wifi.analytics.signalQ"};  ///< Never waits for the driver.
   SignalSource terminateSignal_;
   std::optional<WorkReport> workReport_;
-  std::shared_ptr<DatapathMetricStream> metricStream_;
+  std::optional<DatapathMetricStream> metricStream_;
   Dictionary populatorUsage_;  ///< The latest counters that the populator has given.
   bool hasQueriedNetworkActivity_ = false;
   bool isMemoryPressureDeferred_ = false;

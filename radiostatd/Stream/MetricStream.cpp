@@ -9,12 +9,6 @@
 
 namespace radiostatd {
 
-std::shared_ptr<DatapathMetricStream> DatapathMetricStream::start(Getter getter, Forwarder forwarder) {
-  std::shared_ptr<DatapathMetricStream> stream{new DatapathMetricStream{std::move(getter), std::move(forwarder)}};
-  stream->configuration_.observe(weakly(stream->weak_from_this(), &DatapathMetricStream::updateTimerConfiguration));
-  return stream;
-}
-
 std::optional<ByteString> DatapathMetricStream::getCodableDataFromKeyedArchive(ByteView archive) {
   if (const auto message = messageFromArchive(archive)) return metricData(*message);
   logger.logError("Failed to unarchive RSMessageTelem: {} bytes", archive.size());
@@ -24,7 +18,9 @@ std::optional<ByteString> DatapathMetricStream::getCodableDataFromKeyedArchive(B
 DatapathMetricStream::DatapathMetricStream(Getter getter, Forwarder forwarder)
     : configuration_{ManagedConfiguration::sharedInstance()},
       getter_{std::move(getter)},
-      forwarder_{std::move(forwarder)} {}
+      forwarder_{std::move(forwarder)} {
+  configuration_.observe([this] { updateTimerConfiguration(); });
+}
 
 void DatapathMetricStream::updateTimerConfiguration() {
   const std::chrono::milliseconds period{configuration_.deepwatch_diagnostic_metrics_period_ms()};
@@ -38,7 +34,7 @@ void DatapathMetricStream::updateTimerConfiguration() {
     timer_ = {};
   } else if (isEnabled && !timer_) {  // A running stream keeps its period until it is started again.
     logger.log("Starting timer_set_deadline fire in {} ns", period / 1ns);
-    timer_ = Timer{0s, configuration_.queue(), period, weakly(weak_from_this(), &DatapathMetricStream::fetchMetrics)};
+    timer_ = Timer{0s, configuration_.queue(), period, [this] { fetchMetrics(); }};
   }
   logger.log("Timer State : Enabled {:d} Period(ms) {}", isEnabled, period.count());
 }
@@ -48,8 +44,8 @@ void DatapathMetricStream::fetchMetrics() {
   if (!fetchUnderWay_.expired()) return;
   const auto fetch = std::make_shared<std::monostate>();
   fetchUnderWay_ = fetch;
-  getter_([fetch, queue = configuration_.queue(), stream = weak_from_this()](Outcome<Message> sample) {
-    queue.async(weakly(stream, [sample = std::move(sample)](auto& self) { self.takeSample(sample); }));
+  getter_([this, fetch](Outcome<Message> sample) {
+    configuration_.queue().async([this, sample = std::move(sample)] { takeSample(sample); });
   });
 }
 

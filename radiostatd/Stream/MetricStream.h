@@ -12,8 +12,8 @@ class ManagedConfiguration;
 
 /// While the managed configuration asks for it, this writes a sample of the network activity to the diagnostic-profile
 /// log in each period: a line of JSON, the first of each driver with the counters as they are, each later one with
-/// their growth. It works on the queue of the managed configuration.
-class DatapathMetricStream : public std::enable_shared_from_this<DatapathMetricStream> {
+/// their growth. It works on the queue of the managed configuration, and lives as long as the process.
+class DatapathMetricStream {
  public:
   /// May be called on any thread, or be dropped when there is to be no sample.
   using SampleHandler = std::function<void(Outcome<Message>)>;
@@ -26,14 +26,12 @@ class DatapathMetricStream : public std::enable_shared_from_this<DatapathMetricS
   /// A larger sample is written, but does not become the base of the next difference.
   static constexpr std::size_t largestKeptSample = 10'240;
 
-  static std::shared_ptr<DatapathMetricStream> start(Getter getter, Forwarder forwarder);
+  DatapathMetricStream(Getter getter, Forwarder forwarder);
 
   /// The metric bytes of the message in an archive; none, with a line in the log, when it holds no message.
   static std::optional<ByteString> getCodableDataFromKeyedArchive(ByteView archive);
 
  private:
-  DatapathMetricStream(Getter getter, Forwarder forwarder);
-
   void updateTimerConfiguration();
   void fetchMetrics();
   void takeSample(const Outcome<Message>& sample);

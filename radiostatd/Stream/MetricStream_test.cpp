@@ -41,12 +41,11 @@ struct MetricStreamTest : testing::Test, TestMachine {
   bool holdsFetches = false;
   int fetches = 0;
   int forwarded = 0;
-  const std::shared_ptr<DatapathMetricStream> stream = DatapathMetricStream::start(
-      [this](auto handler) {
-        ++fetches;
-        if (holdsFetches) fetch = std::move(handler);
-      },
-      [this](auto&, auto&) { ++forwarded; });
+  DatapathMetricStream stream{[this](auto handler) {
+                                ++fetches;
+                                if (holdsFetches) fetch = std::move(handler);
+                              },
+                              [this](auto&, auto&) { ++forwarded; }};
 };
 
 TEST_F(MetricStreamTest, FollowsTheProfileAndKeepsItsPeriodWhileItRuns) {
