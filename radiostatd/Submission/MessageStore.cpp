@@ -30,8 +30,8 @@ void RSMessageTelemStore::updateMessage(const Message& message) {
 }
 
 std::optional<Message> RSMessageTelemStore::messageForUUID(std::string_view uuid) const {
-  const auto found = entryByUUID_.find(uuid);
-  return found != entryByUUID_.end() ? messageFromArchive(found->second->payload) : std::nullopt;
+  const auto entry = std::ranges::find(entries_, uuid, &Entry::uuid);
+  return entry != entries_.end() ? messageFromArchive(entry->payload) : std::nullopt;
 }
 
 void RSMessageTelemStore::messageWasSubmittedWithUUID(std::string_view uuid) {
@@ -70,10 +70,8 @@ bool RSMessageTelemStore::restore(const Value& stored) {
 void RSMessageTelemStore::insert(const Message& message, Date lastModified) {
   remove(message.uuid());
   auto kind = fmt::format("key: {} and original class name: {}", message.key(), message.originalClassName());
-  const auto entry =
-      entries_.insert(entries_.end(), {message.uuid(), std::move(kind), archiveOf(message), lastModified});
-  entryByUUID_.emplace(entry->uuid, entry);
-  storeSize_ += entry->payload.size();
+  entries_.push_back({message.uuid(), std::move(kind), archiveOf(message), lastModified});
+  storeSize_ += entries_.back().payload.size();
 
   if (storeSize_ <= capacity) {
     logger.logDebug("Won't purge message store, store total size ({}) <= limit: {}", storeSize_, capacity);
@@ -89,17 +87,14 @@ void RSMessageTelemStore::insert(const Message& message, Date lastModified) {
 }
 
 bool RSMessageTelemStore::remove(std::string_view uuid) {
-  const auto found = entryByUUID_.find(uuid);
-  if (found == entryByUUID_.end()) return false;
-  const auto entry = found->second;
+  const auto entry = std::ranges::find(entries_, uuid, &Entry::uuid);
+  if (entry == entries_.end()) return false;
   storeSize_ -= entry->payload.size();
-  entryByUUID_.erase(found);
   entries_.erase(entry);
   return true;
 }
 
 void RSMessageTelemStore::removeAll() {
-  entryByUUID_.clear();
   entries_.clear();
   storeSize_ = 0;
 }

@@ -47,7 +47,6 @@ class RSMessageTelemStore {
 
   const std::function<void()> didChange_;
   std::list<Entry> entries_;  ///< In the order of writing, which a clock that is set back does not disturb.
-  std::map<std::string_view, std::list<Entry>::iterator> entryByUUID_;
   std::size_t storeSize_ = 0;
 };
 
