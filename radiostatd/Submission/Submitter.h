@@ -1,11 +1,8 @@
 #pragma once
 
-#include "frameworks/radiostat/Message.h"
-#include "radiostatd/Base/Base.h"
+#include "radiostatd/Submission/MessageStore.h"
 
 namespace radiostatd {
-
-class RSMessageTelemStore;
 
 /// Hands the messages of one group type to their sink. A submitter belongs to the engine's queue; `Submitters.h` makes
 /// the one of each group.
@@ -14,7 +11,11 @@ class RSMessageTelemSubmitter {
   RSMessageTelemSubmitter(const RSMessageTelemSubmitter&) = delete;
   virtual ~RSMessageTelemSubmitter() = default;
 
-  std::optional<RSError> submitMessage(const Message& message);
+  std::optional<RSError> submitMessage(const Message& message) {
+    const auto error = deliver(message);
+    if (store_) store_->messageWasSubmittedWithUUID(message.uuid());
+    return error;
+  }
 
  protected:
   /// A message leaves `store`, if there is one, once its submission has been tried, whatever the outcome.

@@ -3,7 +3,6 @@
 #include "frameworks/radiostat/MessageForms.h"
 #include "platform/sinks/Reporters.h"
 #include "radiostatd/Submission/DiagnosticsSubmitter.h"
-#include "radiostatd/Submission/MessageStore.h"
 
 namespace radiostatd {
 namespace {
