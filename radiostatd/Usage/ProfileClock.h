@@ -10,16 +10,15 @@ class ProfileClock {
  public:
   void setInstalled(bool isInstalled);
 
-  std::uint64_t secondsInstalled() const { return secondsIn(true); }
-  std::uint64_t secondsUninstalled() const { return secondsIn(false); }
+  std::uint64_t secondsInstalled() const { return timeInstalled().seconds(); }
+  std::uint64_t secondsUninstalled() const { return (now() - start_ - timeInstalled()).seconds(); }
 
  private:
-  std::uint64_t secondsIn(bool isInstalled) const;
+  TimeInterval timeInstalled() const { return earlier_ + (installation_ ? now() - *installation_ : TimeInterval{}); }
 
-  bool isInstalled_ = false;
-  TimePoint lastChange_ = now();
-  /// The times up to the last change.
-  TimeInterval installed_, uninstalled_;
+  TimePoint start_ = now();
+  std::optional<TimePoint> installation_;  ///< None while the profile is not installed.
+  TimeInterval earlier_;                   ///< The time with former installations.
 };
 
 }  // namespace radiostatd
