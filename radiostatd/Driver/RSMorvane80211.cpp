@@ -3,10 +3,11 @@
 #include "WlanCtl/Morvane80211RequestTypes.h"
 #include "platform/drvbus/DiagnosticRecords.h"
 #include "platform/errors/ErrorNumber.h"
+#include "platform/sinks/Reporters.h"
 #include "platform/text/Unicode.h"
 #include "radiostatd/Driver/DriverAnswers.h"
+#include "radiostatd/Driver/FirmwareTrapLog.h"
 #include "radiostatd/Driver/InterfaceHandle.h"
-#include "radiostatd/Driver/LogWriters.h"
 
 namespace radiostatd {
 
@@ -17,6 +18,7 @@ namespace {
 
 constexpr auto cacheLifetime = 2s;
 constexpr std::uint32_t phyMode11AX = 256;
+constexpr std::string_view binaryBugType = "221";
 
 // The keys under which the library files the parts of a dump.
 constexpr int trapTextKey = 0;
@@ -195,7 +197,7 @@ bool RSMorvane80211::grabAndSubmitFWTrapInfo() {
     logger.log("No binary tag represented in dictionary, skipping.");
     return false;
   }
-  const bool isRecordWritten = writeFirmwareTrapBinaryLog(*record);
+  const bool isRecordWritten = writeLogForSubmission(binaryBugType, "WiFiFWTrapBinary", *record);
   logger.logInfo("Did pass binary readable to LSSubmitBinaryToRuinlog() of length({})", record->size());
   return isRecordWritten && !isTextLost;
 }
@@ -213,7 +215,7 @@ bool RSMorvane80211::grabAndSubmitLqmMetrics() {
 
 bool RSMorvane80211::submitLqmMetrics(ByteView block) {
   logger.log("LSSubmitLqmMetricsTLVBlockToRuinlog() length({})", block.size());
-  return writeLinkQualityMetricsLog(block);
+  return writeLogForSubmission(binaryBugType, "WiFiLQMMetrics", block);
 }
 
 bool RSMorvane80211::triggerDpsReset(std::string_view reason) {

@@ -1,4 +1,4 @@
-#include "radiostatd/Driver/LogWriters.h"
+#include "radiostatd/Driver/FirmwareTrapLog.h"
 
 #include <fmt/chrono.h>
 
@@ -11,7 +11,6 @@ namespace radiostatd {
 namespace {
 
 constexpr std::string_view textBugType = "209";
-constexpr std::string_view binaryBugType = "221";
 
 /// The crash reporter's readers know these lines, with their odd spelling and padding.
 constexpr std::string_view crashReportHeader = R"(
@@ -61,14 +60,6 @@ bool writeFirmwareTrapTextLog(ByteView text) {
   log += '\n';
   log.append(text.begin(), std::ranges::find(text, 0));
   return writeLogForSubmission(textBugType, "WiFiFWTrap", asBytes(log));
-}
-
-bool writeFirmwareTrapBinaryLog(ByteView record) {
-  return writeLogForSubmission(binaryBugType, "WiFiFWTrapBinary", record);
-}
-
-bool writeLinkQualityMetricsLog(ByteView block) {
-  return writeLogForSubmission(binaryBugType, "WiFiLQMMetrics", block);
 }
 
 }  // namespace radiostatd
