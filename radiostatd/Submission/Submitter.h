@@ -8,6 +8,8 @@ namespace radiostatd {
 /// the one of each group.
 class RSMessageTelemSubmitter {
  public:
+  /// A message leaves `store`, if there is one, once its submission has been tried, whatever the outcome.
+  explicit RSMessageTelemSubmitter(RSMessageTelemStore* store = nullptr) : store_{store} {}
   RSMessageTelemSubmitter(const RSMessageTelemSubmitter&) = delete;
   virtual ~RSMessageTelemSubmitter() = default;
 
@@ -16,10 +18,6 @@ class RSMessageTelemSubmitter {
     if (store_) store_->messageWasSubmittedWithUUID(message.uuid());
     return error;
   }
-
- protected:
-  /// A message leaves `store`, if there is one, once its submission has been tried, whatever the outcome.
-  explicit RSMessageTelemSubmitter(RSMessageTelemStore* store = nullptr) : store_{store} {}
 
  private:
   virtual std::optional<RSError> deliver(const Message& message) = 0;

@@ -8,10 +8,8 @@ namespace radiostatd {
 namespace {
 
 class RSPlacefinderMessageSubmitter final : public RSMessageTelemSubmitter {
- public:
-  explicit RSPlacefinderMessageSubmitter(RSMessageTelemStore& store) : RSMessageTelemSubmitter{&store} {}
+  using RSMessageTelemSubmitter::RSMessageTelemSubmitter;
 
- private:
   std::optional<RSError> deliver(const Message& message) override {
     if (!reportWiFiConnectionQuality(dictionaryRepresentation(message))) {
       logger.logError("No PLFWiFiConnectionQualityReporter to report WiFiConnectionQuality with");
@@ -23,10 +21,8 @@ class RSPlacefinderMessageSubmitter final : public RSMessageTelemSubmitter {
 };
 
 class RSNWActivityMessageSubmitter final : public RSMessageTelemSubmitter {
- public:
-  explicit RSNWActivityMessageSubmitter(RSMessageTelemStore& store) : RSMessageTelemSubmitter{&store} {}
+  using RSMessageTelemSubmitter::RSMessageTelemSubmitter;
 
- private:
   static constexpr std::uint32_t reporterID = 108;
   static constexpr std::uint32_t networkActivitySymptom = 421'896;
   static constexpr std::uint32_t wifiFragmentQualifier = 5;
@@ -65,9 +61,9 @@ std::unique_ptr<RSMessageTelemSubmitter> makeSubmitter(GroupType group, RSMessag
     case GroupType::metricsService:
       return std::make_unique<RSTelemMessageSubmitter>(store, queue, std::move(configDidChange));
     case GroupType::locationReporter:
-      return std::make_unique<RSPlacefinderMessageSubmitter>(store);
+      return std::make_unique<RSPlacefinderMessageSubmitter>(&store);
     case GroupType::networkActivity:
-      return std::make_unique<RSNWActivityMessageSubmitter>(store);
+      return std::make_unique<RSNWActivityMessageSubmitter>(&store);
     case GroupType::datapathDiagnostics:
       return std::make_unique<RSDatapathDiagnosticsMessageSubmitter>();
     case GroupType::radiostat:
