@@ -22,31 +22,21 @@ constexpr Fill powerActivity[] = {
 };
 
 constexpr const char* tvpm = "Temperature Voltage Power Management";
-constexpr Fill thermalManagement[sliceCount][10] = {
-    {
-        {"NWAIF_txduty0", {tvpm, "Tx Duty Cycle (%)"}},
-        {"NWAIF_txpowerbackoff0", {tvpm, "Tx Power Backoff (1/4dBm)"}},
-        {"NWAIF_activechains0", {tvpm, "Active Chains"}},
-        {"NWAIF_temp0", {tvpm, "Temperature (C)"}},
-        {"NWAIF_voltage0", {tvpm, "Battery Voltage (10xV)"}},
-        {"NWAIF_ppm0", {tvpm, "PPM"}},
-        {"NWAIF_ctlmid0", {tvpm, "CTLM Index"}},
-        {"NWAIF_cTLMIndexs", {"CTLM Index", "CTLM Index"}},
-        {"NWAIF_txPowerBackoffDBs", {"Tx Power Backoff", "Tx Power Backoff"}},
-        {"NWAIF_txDutyCyclePcts", {"Tx Duty Cycle", "Tx Duty Cycle"}},
-    },
-    {
-        {"NWAIF_txduty1", {tvpm, "Tx Duty Cycle (%)"}},
-        {"NWAIF_txpowerbackoff1", {tvpm, "Tx Power Backoff (1/4dBm)"}},
-        {"NWAIF_activechains1", {tvpm, "Active Chains"}},
-        {"NWAIF_temp1", {tvpm, "Temperature (C)"}},
-        {"NWAIF_voltage1", {tvpm, "Battery Voltage (10xV)"}},
-        {"NWAIF_ppm1", {tvpm, "PPM"}},
-        {"NWAIF_ctlmid1", {tvpm, "CTLM Index"}},
-        {"NWAIF_cTLMIndex1s", {"CTLM Index", "CTLM Index"}},
-        {"NWAIF_txPowerBackoffDB1s", {"Tx Power Backoff", "Tx Power Backoff"}},
-        {"NWAIF_txDutyCyclePct1s", {"Tx Duty Cycle", "Tx Duty Cycle"}},
-    },
+struct ThermalCounter {
+  AnyKey fields[sliceCount];
+  Fill::Source source;
+};
+constexpr ThermalCounter thermalManagement[] = {
+    {{"NWAIF_txduty0", "NWAIF_txduty1"}, {tvpm, "Tx Duty Cycle (%)"}},
+    {{"NWAIF_txpowerbackoff0", "NWAIF_txpowerbackoff1"}, {tvpm, "Tx Power Backoff (1/4dBm)"}},
+    {{"NWAIF_activechains0", "NWAIF_activechains1"}, {tvpm, "Active Chains"}},
+    {{"NWAIF_temp0", "NWAIF_temp1"}, {tvpm, "Temperature (C)"}},
+    {{"NWAIF_voltage0", "NWAIF_voltage1"}, {tvpm, "Battery Voltage (10xV)"}},
+    {{"NWAIF_ppm0", "NWAIF_ppm1"}, {tvpm, "PPM"}},
+    {{"NWAIF_ctlmid0", "NWAIF_ctlmid1"}, {tvpm, "CTLM Index"}},
+    {{"NWAIF_cTLMIndexs", "NWAIF_cTLMIndex1s"}, {"CTLM Index", "CTLM Index"}},
+    {{"NWAIF_txPowerBackoffDBs", "NWAIF_txPowerBackoffDB1s"}, {"Tx Power Backoff", "Tx Power Backoff"}},
+    {{"NWAIF_txDutyCyclePcts", "NWAIF_txDutyCyclePct1s"}, {"Tx Duty Cycle", "Tx Duty Cycle"}},
 };
 
 /// The slices share the transmit path by time division (TDM).
@@ -181,8 +171,12 @@ constexpr Fill logCaptures[] = {{"NWACS_lsCaptureDriverLogs", "                 
 
 void populateImpedingFunctions(Message& functions, const ChannelIndex& index) {
   for (std::size_t slice = 0; slice < sliceCount; ++slice) {
-    if (const auto group = index.group(sliceName("TVPM Slice ", slice)))
-      fill(functions, group, thermalManagement[slice]);
+    const auto group = index.group(sliceName("TVPM Slice ", slice));
+    if (!group) continue;
+    for (const auto& [fields, source] : thermalManagement) {
+      const Fill row{fields[slice], source};
+      fill(functions, group, {&row, 1});
+    }
   }
   for (std::size_t slice = 0; slice < sliceCount; ++slice) {
     const auto group = index.group(sliceName("TDM Slice ", slice));
