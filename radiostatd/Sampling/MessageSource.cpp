@@ -23,6 +23,7 @@ Outcome<Message> MessageSource::populated(Message message, TimeInterval patience
 bool MessageSource::rescanChannels(Populator::Asker asker) {
   constexpr TimeInterval shortestPause = 30s;
 
+  logger.log("Attempting Rescan");
   std::unique_lock lock{mutex_};
   if (lastRescan_ && now() - *lastRescan_ <= shortestPause) {
     logger.logError("Rescanned too recently, waiting for 30s to elapse since last check {}", *lastRescan_);

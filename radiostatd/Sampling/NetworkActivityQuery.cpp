@@ -36,7 +36,6 @@ bool isMissingData(const std::optional<RSError>& error) {
 
 /// Leaves `activity` as it is when the last rescan was too recent.
 void rescanAndRefill(MessageSource& source, Outcome<Message>& activity) {
-  logger.log("Attempting Rescan");
   if (!source.rescanChannels(Populator::Asker::networkActivityQuery)) return;
   activity = source.newMessage("NWA");
   if (isMissingData(activity.error)) {

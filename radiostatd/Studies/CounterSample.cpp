@@ -43,7 +43,6 @@ std::optional<Message> takeCounterSample(MessageSource& messages) {
   auto sample = messages.newSample("DPSCS");
   const bool isFailureForced = messages.takeForcedStudyError();
   if (!isUsable(sample) || isFailureForced) {
-    logger.log("Attempting Rescan");
     if (!messages.rescanChannels(Populator::Asker::studyOrCommand)) return std::nullopt;
     sample = messages.newSample("DPSCS");
     if (sample.error) {

@@ -45,7 +45,6 @@ void SlowWiFiStudy::takeSample(std::uint64_t /*sample*/) {
       return pendingError_.reset();
     }
   }
-  logger.log("Attempting Rescan");
   if (context_.messages.rescanChannels(Populator::Asker::studyOrCommand)) retrySample();
   logger.log("Rescan Attempt Complete");
 }
