@@ -2,6 +2,7 @@
 
 #include <unicode/utf8.h>
 
+#include "platform/log/FunctionName.h"
 #include "platform/log/Log.h"
 #include "platform/queue/Process.h"
 
@@ -79,7 +80,13 @@ void LogHandle::writeFormatted(LogLevel level, const std::source_location& where
                                fmt::format_args arguments) const {
   auto entry = beginEntry(subsystem_, category_, level, where);
   if (!entry) return;
-  entry->message = located(escaped(shortened(level, fmt::vformat(format, arguments))), where);
+  auto message = fmt::vformat(format, arguments);
+  if (programScope_.empty()) {
+    entry->message = located(escaped(shortened(level, std::move(message))), where);
+  } else {
+    const auto function = shortFunctionName(where.function_name(), programScope_);
+    entry->message = escaped(shortened(level, fmt::format("{}::{}:{}", function, where.line(), message)));
+  }
   Log::current().write(*std::move(entry));
 }
 

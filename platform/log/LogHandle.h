@@ -48,8 +48,9 @@ Deferred(F) -> Deferred<F>;
 /// so callers may log what a neighbour or a client causes without further care.
 class LogHandle {
  public:
-  constexpr LogHandle(std::string_view subsystem, std::string_view category)
-      : subsystem_{subsystem}, category_{category} {}
+  /// With a program's namespace, as in "radiostatd::", formatted entries are "function::line:message" instead.
+  constexpr LogHandle(std::string_view subsystem, std::string_view category, std::string_view programScope = {})
+      : subsystem_{subsystem}, category_{category}, programScope_{programScope} {}
 
   static bool isEnabled(LogLevel level);
 
@@ -84,6 +85,7 @@ class LogHandle {
 
   std::string_view subsystem_;
   std::string_view category_;
+  std::string_view programScope_;
 };
 
 }  // namespace platform

@@ -34,6 +34,15 @@ TEST(LogHandle, BuildsAMessageOnceAndOnlyWhenItsLevelIsOn) {
   EXPECT_EQ(log.entries()[0].message, fmt::format("built 1 [platform/LogHandle_test.cpp:{}]", line));
 }
 
+void report() { LogHandle{"subsystem", "category", "platform::"}.log("{}", 1); }
+
+TEST(LogHandle, NamesTheFunctionWhereAProgramWantsIt) {
+  const Simulation simulation;
+  const LogCapture log;
+  report();
+  EXPECT_THAT(log.entries().at(0).message, testing::MatchesRegex("report::[0-9]+:1"));
+}
+
 TEST(LogHandle, ShowsNeitherControlCharactersNorKeys) {
   const LogCapture log;
   logger.logDebug("{} {}", "é\n\x1b[0m\xff", Link{{0xAB}, Key{{0xCD}}});

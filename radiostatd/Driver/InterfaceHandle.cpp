@@ -20,7 +20,7 @@ bool isWorthRetrying(std::int32_t status) {
 
 std::nullptr_t initFailed(std::int32_t status, std::string_view name) {
   logger.logError("Failed to init RSMorvane80211 err is: {}", status);
-  logger.unprefixed().logFault("Failed to init RSMorvane80211 err is: {}, interface {}", status, name);
+  plainLogger.logFault("Failed to init RSMorvane80211 err is: {}, interface {}", status, name);
   return nullptr;
 }
 

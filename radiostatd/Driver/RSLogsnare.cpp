@@ -8,7 +8,7 @@ namespace radiostatd {
 void RSLogsnare::dumpLogsnareLogsWithReason(std::string reason) const {
   logger.log("Called into __dumpLogsnareLogsWithReason");
   ccQueue_.async([reason = std::move(reason)] {
-    if (!captureDriverLogs("WiFi", reason)) logger.unprefixed().logFault("Failed to RSLogsnareControlCreate");
+    if (!captureDriverLogs("WiFi", reason)) plainLogger.logFault("Failed to RSLogsnareControlCreate");
   });
 }
 

@@ -59,8 +59,7 @@ std::uint32_t RSMorvane80211::currentPHYMode() {
   }
   const auto active = modes["PHYMODE_ACTIVE"].number<std::uint32_t>();
   if (!active)
-    logger.unprefixed().logFault("Failed to find MORVANE80211KEY_PHYMODE_ACTIVE in MORVANE80211_IOC_PHY_MODE dict {}",
-                                 modes);
+    plainLogger.logFault("Failed to find MORVANE80211KEY_PHYMODE_ACTIVE in MORVANE80211_IOC_PHY_MODE dict {}", modes);
   return active.value_or(0);
 }
 
@@ -83,7 +82,7 @@ bool RSMorvane80211::everAssociated() {
     return false;
   }
   if (noteAssociation(bssid)) return true;
-  logger.unprefixed().logFault("Failed to find MORVANE80211KEY_BSSID in currentBSSID curBSSID {}", bssid);
+  plainLogger.logFault("Failed to find MORVANE80211KEY_BSSID in currentBSSID curBSSID {}", bssid);
   return false;
 }
 
@@ -127,7 +126,7 @@ std::optional<morvane80211_channel> RSMorvane80211::queryChannel() {
   if (status == errors::poweredOff) {
     logger.log("Failed to call MORVANE80211_IOC_CHANNEL due to EDEVOFF");
   } else {
-    logger.unprefixed().logFault("Failed to currentChannelInfo error {}", status);
+    plainLogger.logFault("Failed to currentChannelInfo error {}", status);
   }
   return std::nullopt;
 }
@@ -149,7 +148,7 @@ std::optional<RSMorvane80211::Network> RSMorvane80211::queryNetwork() {
 std::string RSMorvane80211::getChipSet() {
   Value version = "";
   if (const auto status = handle_->get(MORVANE80211_IOC_HARDWARE_VERSION, version)) {
-    logger.unprefixed().logFault("Failed to get MORVANE80211_IOC_HARDWARE_VERSION error {}", status);
+    plainLogger.logFault("Failed to get MORVANE80211_IOC_HARDWARE_VERSION error {}", status);
     return "";
   }
   return chipNumberIn(*version.get<std::string>());
@@ -169,8 +168,8 @@ std::optional<Array> RSMorvane80211::getCountertapLegendItemsMatching(const Lege
   writePattern(record.subgroup, query.subgroup);
   const auto status = handle_->get(MORVANE80211_CTP_LEGEND, mutableBytesOf(record));
   if (status == kernel::messageTooLarge) {
-    logger.unprefixed().logFault("Morvane80211Get MORVANE80211_CTP_LEGEND too large, query {} {}",
-                                 query.group.description(), query.subgroup.description());
+    plainLogger.logFault("Morvane80211Get MORVANE80211_CTP_LEGEND too large, query {} {}", query.group.description(),
+                         query.subgroup.description());
   }
   auto items = status == 0 ? legendItemsIn(record) : std::nullopt;
   if (!items) logger.logError("Failed to getCountertapLegendItemsMatching error {}", status);
@@ -222,7 +221,7 @@ bool RSMorvane80211::triggerDpsReset(std::string_view reason) {
   const auto status = handle_->set(MORVANE80211_IOC_RESET_CHIP, Dictionary{{"CHIP_RESET_TRIGGER", reason}});
   if (status == 0) return true;
   logger.logError("Morvane80211Set(MORVANE80211_IOC_RESET_CHIP) failed: {}", status);
-  logger.unprefixed().logFault("Failed to triggerDpsReset: {}, err {}", reason, status);
+  plainLogger.logFault("Failed to triggerDpsReset: {}, err {}", reason, status);
   return false;
 }
 
@@ -231,7 +230,7 @@ bool RSMorvane80211::triggerReassociation(std::string_view reason) {
       handle_->set(MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE, Dictionary{{"REASSOC_LS_TRIGGER", reason}});
   if (status == 0) return true;
   logger.logError("Morvane80211Set(MORVANE80211_IOC_REASSOCIATE_WITH_LOGSNARE) failed: {}", status);
-  logger.unprefixed().logFault("Failed to triggerReassociation: {}, err {}", reason, status);
+  plainLogger.logFault("Failed to triggerReassociation: {}, err {}", reason, status);
   return false;
 }
 

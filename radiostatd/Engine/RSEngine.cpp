@@ -96,7 +96,7 @@ void RSEngine::unpersist() {
   const auto state = readPersistedState();
 
   usage = EngineUsage{state.get(persisted::usage).as<Dictionary>().value_or(Dictionary{})};
-  logger.logNestedDictionary(LogLevel::debug, "Handle Unpersist Engine _cachedUsage", usage.entries());
+  logNestedDictionary("Handle Unpersist Engine _cachedUsage", usage.entries());
   radio.restore(state);
   if (const auto stored = state.get(persisted::messageStore); !stored.isNull() && !store.restore(stored)) {
     logger.logError("Failed to unarchive RSMessageTelemStore");

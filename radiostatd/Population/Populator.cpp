@@ -27,7 +27,7 @@ const Populatable* findPopulatable(const Message& message) {
 struct Populator::State {
   State(StatisticsDriver& driver, bool wasAvailable, std::uint32_t mostChannels)
       : discovery{driver, sampler, usage, wasAvailable, mostChannels} {
-    logger.logNestedDictionary(LogLevel::debug, "Unpersist ctp _cachedUsage", usage.entries());
+    logNestedDictionary("Unpersist ctp _cachedUsage", usage.entries());
   }
 
   bool prepare() {

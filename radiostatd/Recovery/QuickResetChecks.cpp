@@ -93,12 +93,11 @@ std::optional<QuickDpsSuppression> checkDpsStatus(SamplePair samples) {
   const auto peer = samples.sub("DPSCS_peerStats");
   const auto categories = peer.list("NWAPS_acCompletions");
   const bool areSamplesFresh = peer.firstChangedBin("NWAPS_ccas").has_value();
-  const auto& log = logger.unprefixed();
-  if (categories.empty()) log.logFault("acCompletions not populated, so this DPS trigger cannot be validated");
+  if (categories.empty()) plainLogger.logFault("acCompletions not populated, so this DPS trigger cannot be validated");
   if (categories.size() > accessCategoryCount) {
-    log.logFault("Out of range acCount found in NWAPS_acCompletions: {}", categories.size());
+    plainLogger.logFault("Out of range acCount found in NWAPS_acCompletions: {}", categories.size());
   }
-  if (!areSamplesFresh) log.logFault("Instances populated with the same values, CCA not found (QuickDPS)");
+  if (!areSamplesFresh) plainLogger.logFault("Instances populated with the same values, CCA not found (QuickDPS)");
   if (categories.empty() || !areSamplesFresh) return kValidationFailureOtherErr;
   if (hasRecentSuccess(categories)) return kValidationFailureTxSuccessInAtleastOneAC;
   return std::nullopt;

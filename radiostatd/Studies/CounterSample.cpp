@@ -24,7 +24,7 @@ void examinePeerMessageForIntegrity(const Message& peer) {
   logger.logDebug("NWAPS_txLatencyBEs bincount {}", bins.size());
   if (bins.size() >= tooManyBins) {
     logger.logError("bin count for NWAPS_txLatencyBEs exceeds expected count {}", bins.size());
-    logger.unprefixed().logFault("Too many txLatencyBE bins in PeerMessage");
+    plainLogger.logFault("Too many txLatencyBE bins in PeerMessage");
   }
   const auto labelOf = [](const Message& bin) { return bin.text("NWAHB_bin"); };
   for (auto bin = bins.begin(); bin != bins.end(); ++bin) {
@@ -35,7 +35,7 @@ void examinePeerMessageForIntegrity(const Message& peer) {
       logger.logError("Duplicate bin name: i {0} {2} j {1} {2}", bin - bins.begin(), other - bins.begin(),
                       labelOf(*bin));
     }
-    if (hasTwin) return logger.unprefixed().logFault("Malformed PeerMessage");
+    if (hasTwin) return plainLogger.logFault("Malformed PeerMessage");
   }
 }
 

@@ -80,7 +80,7 @@ void DatapathStudy::cure(StudyAction action, std::string_view reason) {
                                                              : &RSMorvane80211::triggerDpsReset;
   if (interface && ((*interface).*order)(reason)) return record_.note(action);
 
-  logger.unprefixed().logFault("Failed to initiate {}", reason);
+  plainLogger.logFault("Failed to initiate {}", reason);
   if (action == StudyAction::slowReset) {
     context_.slowRecovery.refund();
   } else {

@@ -70,7 +70,7 @@ std::optional<RSError> RSDatapathDiagnosticsMessageSubmitter::deliver(const Mess
   const auto signature = signatureOf(message);
   if (!signature) return std::nullopt;
   if (!sinks::faultgrab.isPresent()) {
-    logger.unprefixed().logFault("No Faultgrab reporter to submit {} to", message.key());
+    plainLogger.logFault("No Faultgrab reporter to submit {} to", message.key());
     return ErrorCode::submissionModelFailure;
   }
 

@@ -7,6 +7,7 @@
 namespace radiostatd {
 namespace {
 
+constexpr LogHandle workReportLogger{"morvanesys.radiostat", "workreport"};
 constexpr auto workReportEvent = "morvanesys.radiostatd.workreport";
 constexpr auto reportNumber = "Telemetry: Work Report Window";
 constexpr std::uint64_t hoursInDay = 24, hoursInWeek = 7 * hoursInDay;
@@ -114,9 +115,7 @@ void addIncreases(Dictionary& payload, std::span<const ReportedCounter> counters
 void logWorkReport(const Dictionary& entries, std::size_t indent, const std::string& prefix,
                    std::source_location where = std::source_location::current()) {
   constexpr std::size_t indentStep = 4;
-  const auto write = [&](const std::string& line) {
-    workReportLogger.unprefixed().write(LogLevel::normal, line, where);
-  };
+  const auto write = [&](const std::string& line) { workReportLogger.write(LogLevel::normal, line, where); };
 
   if (entries.empty()) write("Zero keys found in dictionary entry " + prefix);
   for (const auto& [key, value] : entries) {
