@@ -11,7 +11,7 @@
 #include "radiostatd/Population/ChannelDiscovery.h"
 #include "radiostatd/Population/Populator.h"
 #include "radiostatd/Population/Sampler.h"
-#include "radiostatd/Population/StatisticsDriver.h"
+#include "radiostatd/Sampling/InfrastructureRadio.h"
 #include "testing/LiveProgram.h"
 
 namespace radiostatd {
@@ -47,10 +47,10 @@ class JoinedMachine {
 
 void fetchSamplesAlone(benchmark::State& state) {
   const JoinedMachine machine;
-  const auto driver = StatisticsDriver::infrastructure();
+  InfrastructureRadio radio;
   UsageLedger usage;
   Sampler sampler{usage};
-  ChannelDiscovery discovery{*driver, sampler, usage, false, 0};
+  ChannelDiscovery discovery{radio, sampler, usage, false, 0};
   discovery.build();
   if (!sampler.prepare(discovery.channels())) return state.SkipWithError("no subscription");
   state.counters["channels"] = static_cast<double>(discovery.channels().size());
@@ -61,10 +61,11 @@ void fetchSamplesAlone(benchmark::State& state) {
 
 void fillNetworkActivity(benchmark::State& state) {
   const JoinedMachine machine;
-  const auto populator = std::make_shared<Populator>();
-  populator->populate(Message{"NWA"});
+  InfrastructureRadio radio;
+  Populator populator{radio};
+  populator.populate(Message{"NWA"});
   for (auto _ : state) {
-    if (populator->populate(Message{"NWA"}).error) return state.SkipWithError("the message is incomplete");
+    if (populator.populate(Message{"NWA"}).error) return state.SkipWithError("the message is incomplete");
   }
 }
 
