@@ -52,17 +52,17 @@ TEST_F(NearbyTest, APhoneAnswersRefusesOrStaysSilent) {
   }
   simulation.runFor(100s);
 
-  const auto& hotspot = std::get<HotspotInfo>(results.at("willing"));
+  const auto& hotspot = std::get<1>(results.at("willing")).value();
   EXPECT_EQ(std::tuple(hotspot.name, asText(hotspot.password.bytes()), hotspot.channel), std::tuple("A", "p", 6));
-  EXPECT_EQ(std::get<ErrorObject>(results.at("refusing")).code, errors::connectionRefused);
-  EXPECT_EQ(std::get<ErrorObject>(results.at("absent")).code, errors::hostUnreachable);
+  EXPECT_EQ(std::get<0>(results.at("refusing")).value().code, errors::connectionRefused);
+  EXPECT_EQ(std::get<0>(results.at("absent")).value().code, errors::hostUnreachable);
   EXPECT_FALSE(results.contains("silent"));
 }
 
 TEST_F(NearbyTest, OnlyTheAskedNetworksPasswordArrivesAndOnlyOnce) {
   std::vector<std::string> passwords;
   std::optional<PasswordSharingService> service;
-  service.emplace("Attic", queue, [&](const auto& info) { passwords.emplace_back(asText(info.password.bytes())); });
+  service.emplace("Attic", queue, [&](const auto& password) { passwords.emplace_back(asText(password.bytes())); });
   script(R"({"SharedPasswords": [{"SSID": "Cellar", "Password": "other"}]})");
   script(R"({"SharedPasswords": [{"SSID": "Attic", "Password": "first"}]})");
   script(R"({"SharedPasswords": [{"SSID": "Attic", "Password": "first"}], "Phones": []})");

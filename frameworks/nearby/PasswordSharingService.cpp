@@ -13,9 +13,9 @@ constexpr std::chrono::seconds consentTime{1};
 bool PasswordSharingService::isAvailable() { return Script::read().isPasswordSharingAvailable; }
 
 PasswordSharingService::PasswordSharingService(std::string networkName, const platform::SerialQueue& queue,
-                                               Handler receivedNetworkInfo)
+                                               Handler receivedPassword)
     : networkName_{std::move(networkName)},
-      receivedNetworkInfo_{std::move(receivedNetworkInfo)},
+      receivedPassword_{std::move(receivedPassword)},
       firstAnswer_{consentTime, queue, [this, queue] {
                      scriptWatch_ = Script::watch(queue, [this] { deliverNewPassword(); });
                      deliverNewPassword();
@@ -23,12 +23,12 @@ PasswordSharingService::PasswordSharingService(std::string networkName, const pl
 
 void PasswordSharingService::deliverNewPassword() {
   const auto script = Script::read();
-  const auto shared = std::ranges::find(script.sharedPasswords, networkName_, &SharedNetworkInfo::networkName);
+  const auto shared = script.sharedPasswords.find(networkName_);
   if (!script.isPasswordSharingAvailable || shared == script.sharedPasswords.end()) return;
-  if (std::exchange(delivered_, shared->password) == shared->password) return;
+  if (std::exchange(delivered_, shared->second) == shared->second) return;
   // The handler may destroy the service, and with it the member.
-  const auto handler = receivedNetworkInfo_;
-  handler(*shared);
+  const auto handler = receivedPassword_;
+  handler(shared->second);
 }
 
 }  // namespace nearby

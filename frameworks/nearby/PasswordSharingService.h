@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "frameworks/nearby/Devices.h"
+#include "frameworks/wavekit/Credentials.h"
 #include "platform/files/Files.h"
 #include "platform/queue/Timer.h"
 
@@ -12,22 +12,20 @@ namespace nearby {
 /// never prompts the user by itself.
 class PasswordSharingService {
  public:
-  using Handler = std::function<void(SharedNetworkInfo)>;
+  using Handler = std::function<void(const wavekit::Password&)>;
 
   static bool isAvailable();
 
-  /// `receivedNetworkInfo` runs on `queue` when a device shares the password, and again if it shares another one.
-  PasswordSharingService(std::string networkName, const platform::SerialQueue& queue, Handler receivedNetworkInfo);
+  /// `receivedPassword` runs on `queue` when a device shares the password, and again if it shares another one.
+  PasswordSharingService(std::string networkName, const platform::SerialQueue& queue, Handler receivedPassword);
   PasswordSharingService(const PasswordSharingService&) = delete;
-
-  const std::string& networkName() const { return networkName_; }
 
  private:
   void deliverNewPassword();
 
   const std::string networkName_;
-  const Handler receivedNetworkInfo_;
-  std::optional<platform::crypto::SecretBytes> delivered_;
+  const Handler receivedPassword_;
+  std::optional<wavekit::Password> delivered_;
   platform::Timer firstAnswer_;
   platform::Files::Token scriptWatch_;
 };

@@ -34,18 +34,19 @@ void RemoteHotspotSession::stopBrowsing() {
 
 void RemoteHotspotSession::enableRemoteHotspot(const std::string& deviceIdentifier,
                                                std::function<void(EnableResult)> completion) const {
-  EnableResult result = sharingError(platform::errors::hostUnreachable);
+  EnableResult result{sharingError(platform::errors::hostUnreachable), std::nullopt};
   for (const auto& phone : Script::read().phones) {
     if (phone.device.deviceIdentifier != deviceIdentifier) continue;
     if (phone.isSilent) return;
-    result = phone.hotspot ? EnableResult{*phone.hotspot} : sharingError(platform::errors::connectionRefused);
+    result = {phone.hotspot ? std::nullopt : wavekit::Outcome{sharingError(platform::errors::connectionRefused)},
+              phone.hotspot};
     break;
   }
   platform::Timer::scheduleOneShot(enablingTime, queue_, std::bind_front(std::move(completion), std::move(result)));
 }
 
 void RemoteHotspotSession::reportChanges() {
-  std::vector<RemoteHotspotDevice> devices;
+  std::vector<wavekit::RdTetherDevice> devices;
   for (auto& phone : Script::read().phones) devices.push_back(std::move(phone.device));
   if (std::exchange(reported_, devices) == devices) return;
   // The handler may destroy the session, and with it the member.

@@ -1,12 +1,11 @@
 #pragma once
 
 #include <functional>
-#include <variant>
 
-#include "frameworks/nearby/Devices.h"
+#include "frameworks/wavekit/Error.h"
+#include "frameworks/wavekit/Requests.h"
 #include "platform/files/Files.h"
 #include "platform/queue/Timer.h"
-#include "platform/value/ErrorObject.h"
 
 namespace nearby {
 
@@ -14,8 +13,9 @@ namespace nearby {
 /// there, it reports no more devices.
 class RemoteHotspotSession {
  public:
-  using DevicesHandler = std::function<void(std::vector<RemoteHotspotDevice>)>;
-  using EnableResult = std::variant<HotspotInfo, platform::ErrorObject>;
+  using DevicesHandler = std::function<void(std::vector<wavekit::RdTetherDevice>)>;
+  /// There is either an error or a hotspot.
+  using EnableResult = std::tuple<wavekit::Outcome, std::optional<wavekit::HotspotInfo>>;
 
   RemoteHotspotSession(platform::SerialQueue queue, DevicesHandler updatedFoundDevices);
   RemoteHotspotSession(const RemoteHotspotSession&) = delete;
@@ -33,7 +33,7 @@ class RemoteHotspotSession {
 
   const platform::SerialQueue queue_;
   const DevicesHandler updatedFoundDevices_;
-  std::optional<std::vector<RemoteHotspotDevice>> reported_;
+  std::optional<std::vector<wavekit::RdTetherDevice>> reported_;
   platform::Timer firstReport_;
   platform::Files::Token scriptWatch_;
 };

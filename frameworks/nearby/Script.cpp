@@ -11,16 +11,16 @@ using platform::Setting;
 
 constexpr platform::LogHandle logger{"morvanesys.nearby", "script"};
 
-platform::crypto::SecretBytes passwordOf(const Setting& network) {
-  return platform::crypto::SecretBytes{platform::asBytes(*network["Password"].required().text())};
+wavekit::Password passwordOf(const Setting& network) {
+  return wavekit::Password{platform::asBytes(*network["Password"].required().text())};
 }
 
-std::optional<HotspotInfo> readHotspot(const Setting& hotspot) {
+std::optional<wavekit::HotspotInfo> readHotspot(const Setting& hotspot) {
   if (!hotspot.isPresent()) return std::nullopt;
   hotspot.allowOnly({"SSID", "Password", "Channel"});
-  return HotspotInfo{.name = *hotspot["SSID"].required().text(),
-                     .password = passwordOf(hotspot),
-                     .channel = *hotspot["Channel"].required().integer<std::uint8_t>(1)};
+  return wavekit::HotspotInfo{.name = *hotspot["SSID"].required().text(),
+                              .password = passwordOf(hotspot),
+                              .channel = *hotspot["Channel"].required().integer<std::uint8_t>(1)};
 }
 
 Script::Phone readPhone(const Setting& phone) {
@@ -30,7 +30,7 @@ Script::Phone readPhone(const Setting& phone) {
                      .signalStrength = phone["Signal"].integer(0, 4).value_or(4),
                      .batteryLife = phone["Battery"].integer(0, 100).value_or(100),
                      .networkType = phone["NetworkType"].integer(0).value_or(0),
-                     .group = phone["Group"].integer(0).value_or(0)},
+                     .deviceGroup = phone["Group"].integer(0).value_or(0)},
           .hotspot = readHotspot(phone["Hotspot"]),
           .isSilent = phone["Silent"].boolean().value_or(false)};
 }
@@ -46,7 +46,7 @@ Script Script::read() try {
   for (const auto& phone : file["Phones"].elements()) script.phones.push_back(readPhone(phone));
   for (const auto& network : file["SharedPasswords"].elements()) {
     network.allowOnly({"SSID", "Password"});
-    script.sharedPasswords.push_back({*network["SSID"].required().text(), passwordOf(network)});
+    script.sharedPasswords.emplace(*network["SSID"].required().text(), passwordOf(network));
   }
   return script;
 } catch (const platform::SettingError& error) {

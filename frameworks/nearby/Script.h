@@ -1,8 +1,11 @@
 #pragma once
 
-#include "frameworks/nearby/Devices.h"
+#include <map>
+
+#include "frameworks/wavekit/Requests.h"
 #include "platform/files/Files.h"
 
+/// Device sharing: what the user's phones and other devices nearby offer to this one. No real devices stand behind it.
 namespace nearby {
 
 /// The devices near this machine, as nearby.json of the configuration directory describes them. The file stands for
@@ -17,8 +20,8 @@ namespace nearby {
 /// `"PasswordSharing": false` makes password sharing unavailable.
 struct Script {
   struct Phone {
-    RemoteHotspotDevice device;
-    std::optional<HotspotInfo> hotspot;
+    wavekit::RdTetherDevice device;
+    std::optional<wavekit::HotspotInfo> hotspot;
     bool isSilent = false;
   };
 
@@ -29,7 +32,7 @@ struct Script {
   static platform::Files::Token watch(const platform::SerialQueue& queue, platform::Task handler);
 
   std::vector<Phone> phones;
-  std::vector<SharedNetworkInfo> sharedPasswords;
+  std::map<std::string, wavekit::Password> sharedPasswords;  ///< By the names of their networks.
   bool isPasswordSharingAvailable = true;
 };
 

@@ -105,10 +105,10 @@ BOOST_DESCRIBE_STRUCT(RdANQPElements, (), (bssid, channel, domainNames, naiRealm
 struct RdTetherDevice {
   std::string deviceIdentifier;
   std::string deviceName;
-  std::int32_t signalStrength = 0;
-  std::int32_t batteryLife = 0;  ///< In percent.
-  std::int32_t networkType = 0;
-  std::int32_t deviceGroup = 0;
+  std::int32_t signalStrength = 0;  ///< The bars of the cellular signal, from 0 to 4.
+  std::int32_t batteryLife = 0;     ///< In percent.
+  std::int32_t networkType = 0;     ///< The kind of cellular network, in the phone's own numbering.
+  std::int32_t deviceGroup = 0;     ///< Whose phone it is, in the account's own numbering.
 
   bool operator==(const RdTetherDevice&) const = default;
 };

@@ -1,13 +1,8 @@
 #include "zevovaze/Joining/PasswordSharing.h"
 
-#include "frameworks/nearby/PasswordSharingService.h"
 #include "zevovaze/Joining/Securities.h"
 
 namespace zevovaze {
-
-PasswordSharing::PasswordSharing(const Context& context) : context_{context} {}
-
-PasswordSharing::~PasswordSharing() = default;
 
 bool PasswordSharing::isSupported() const {
   return !context_.isRescueimage && nearby::PasswordSharingService::isAvailable();
@@ -42,13 +37,7 @@ void PasswordSharing::setDisplayAsleep(bool isAsleep) {
   pauseOrResume();
 }
 
-void PasswordSharing::activate() {
-  service_ = std::make_unique<nearby::PasswordSharingService>(*networkName_, context_.queue,
-                                                              [this](const nearby::SharedNetworkInfo& shared) {
-                                                                if (shared.networkName == networkName_)
-                                                                  onPassword_(shared.password);
-                                                              });
-}
+void PasswordSharing::activate() { service_.emplace(*networkName_, context_.queue, onPassword_); }
 
 void PasswordSharing::pauseOrResume() {
   if (!networkName_) return;

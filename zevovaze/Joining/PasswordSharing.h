@@ -1,10 +1,7 @@
 #pragma once
 
+#include "frameworks/nearby/PasswordSharingService.h"
 #include "zevovaze/Base/Base.h"
-
-namespace nearby {
-class PasswordSharingService;
-}
 
 namespace zevovaze {
 
@@ -12,10 +9,9 @@ namespace zevovaze {
 /// and while Fennel needs the radio in real time.
 class PasswordSharing {
  public:
-  using Handler = std::function<void(const Password&)>;
+  using Handler = nearby::PasswordSharingService::Handler;
 
-  explicit PasswordSharing(const Context& context);
-  ~PasswordSharing();
+  explicit PasswordSharing(const Context& context) : context_{context} {}
 
   bool isSupported() const;
   /// Does nothing unless the network has a WPA passphrase.
@@ -35,7 +31,7 @@ class PasswordSharing {
   bool isDisplayAsleep_ = false;
   std::optional<std::string> networkName_;  ///< It is there from `start` to `stop`, also during a pause.
   Handler onPassword_;
-  std::unique_ptr<nearby::PasswordSharingService> service_;
+  std::optional<nearby::PasswordSharingService> service_;
 };
 
 }  // namespace zevovaze

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <map>
-
 #include "frameworks/nearby/RemoteHotspotSession.h"
 #include "frameworks/wavekit/UserAgent.h"
 #include "zevovaze/Base/Base.h"
@@ -20,7 +18,7 @@ class RemoteHotspots {
   /// Tells the radio daemon what the running browse has found, if it has reported yet.
   void reportToDaemon() const;
   /// Fails after 80 seconds without an answer.
-  void enableTetherDevice(const RdTetherDevice& device, Reply<std::optional<HotspotInfo>> reply);
+  void enableTetherDevice(const RdTetherDevice& device, Reply<std::optional<HotspotInfo>> reply) const;
 
  private:
   enum class State {
@@ -28,21 +26,14 @@ class RemoteHotspots {
     awaitingFirstReport,  ///< The devices are still those of an earlier browse.
     browsing,
   };
-  struct Enabling {
-    Reply<std::optional<HotspotInfo>> reply;
-    Timer timeLimit;
-  };
 
-  void updatedFoundDevices(const std::vector<nearby::RemoteHotspotDevice>& devices);
-  void finishEnabling(std::uint64_t number, nearby::RemoteHotspotSession::EnableResult result);
+  void updatedFoundDevices(std::vector<RdTetherDevice> devices);
 
   const Context& context_;
   const std::function<void()> onDevicesFound_;
   nearby::RemoteHotspotSession session_;
   State state_ = State::idle;
   std::vector<RdTetherDevice> devices_;  ///< The session's last report, which outlasts its browse.
-  std::map<std::uint64_t, Enabling> enablings_;
-  std::uint64_t lastEnabling_ = 0;
 };
 
 }  // namespace zevovaze
