@@ -80,10 +80,7 @@ bool Engine::receive() {
     isComplete = deliver(name, entry, seen);
     if (!isComplete) break;
   }
-  if (seen != seenBefore) {
-    writeEntries(seenFile_, std::move(seen));
-    callbacks_.didReceiveChanges();
-  }
+  if (seen != seenBefore) writeEntries(seenFile_, std::move(seen));
   return isComplete;
 }
 

@@ -23,7 +23,6 @@ class Callbacks {
                                wavekit::Security former) = 0;
   virtual bool removeLocalNetwork(const wavekit::SSID& ssid) = 0;
   virtual bool hasCredential(const RdNetworkProfile& profile) = 0;
-  virtual void didReceiveChanges() {}
   /// Returns none for a record that cannot be used.
   virtual std::optional<RdNetworkProfile> cloudRecordToProfile(const platform::Dictionary& record) = 0;
   /// Returns none for a network that cannot be synced.

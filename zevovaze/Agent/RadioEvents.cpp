@@ -9,7 +9,6 @@ void RadioEvents::handle(const Event& event) {
     systemLog.logError("No Wi-Fi hardware detected");
   }
   updateNetworkPath();
-  if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->radioDidChange();
   switch (event.type) {
     case EventType::supplicantState:
       subjects_.uiState.update();
@@ -21,6 +20,8 @@ void RadioEvents::handle(const Event& event) {
     case EventType::joinDidStart:
       return subjects_.uiState.update();
     case EventType::interfaceAdded:
+      if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->schedule();
+      return updateUIStateAndScanning();
     case EventType::interfaceRemoved:
       return updateUIStateAndScanning();
     case EventType::networkService:

@@ -11,8 +11,6 @@ constexpr TimeInterval longestLocalChange = 30s;
 
 }  // namespace
 
-bool LocalNetworks::resumeIfRadioIsBack() { return isRadioPresent() && std::exchange(isChangePutOff_, false); }
-
 bool LocalNetworks::addLocalNetwork(const SSID& ssid, const Dictionary& record, Security former) {
   const auto start = [&](const Settled& settled) {
     context_.runBlocking([ssid] { return wifiCredstore::findPassword(ssid).secret; },
@@ -43,10 +41,8 @@ std::optional<Dictionary> LocalNetworks::profileToCloudRecord(const RdNetworkPro
 
 std::optional<std::vector<RdNetworkProfile>> LocalNetworks::copyLocalNetworks() {
   return waitForResult<std::optional<std::vector<RdNetworkProfile>>>([this](auto done) {
-    context_.queue.async([this, done] {
-      if (isRadioPresent()) return done(context_.wifi.allNetworkProfiles());
-      putOff([&](bool) { done(std::nullopt); });
-    });
+    context_.queue.async(
+        [this, done] { done(isRadioPresent() ? std::optional{context_.wifi.allNetworkProfiles()} : std::nullopt); });
   });
 }
 
@@ -54,7 +50,7 @@ void LocalNetworks::log(std::string_view message) { logger.log("{}", message); }
 
 void LocalNetworks::remember(const Dictionary& record, Security former, const std::optional<Password>& password,
                              const Settled& settled) {
-  if (!isRadioPresent()) return putOff(settled);
+  if (!isRadioPresent()) return settled(false);
   auto& wifi = context_.wifi;
   // The record meets the known profile only now, so that it cannot undo what the user has changed meanwhile.
   const auto profile = profileOf(record, wifi.allNetworkProfiles(), former);
@@ -70,7 +66,7 @@ void LocalNetworks::remember(const Dictionary& record, Security former, const st
 }
 
 void LocalNetworks::forget(const SSID& ssid, const Settled& settled) {
-  if (!isRadioPresent()) return putOff(settled);
+  if (!isRadioPresent()) return settled(false);
   // One user's account does not decide about a network that another user of this machine has joined.
   const auto* known = RdFindNetworkProfile(context_.wifi.allNetworkProfiles(), ssid);
   if (known != nullptr && known->userID.value_or(currentUserID()) != currentUserID()) return settled(true);
@@ -80,16 +76,10 @@ void LocalNetworks::forget(const SSID& ssid, const Settled& settled) {
 
 bool LocalNetworks::isRadioPresent() const { return context_.wifi.interface().isDeviceAttached; }
 
-void LocalNetworks::putOff(const Settled& settled) {
-  isChangePutOff_ = true;
-  settled(false);
-}
-
 Completion LocalNetworks::settling(Settled settled) {
-  return [this, settled = std::move(settled)](const Outcome& error) {
+  return [settled = std::move(settled)](const Outcome& error) {
     const bool isDaemonGone = error && error->domain == posixErrorDomain && error->code == errors::notConnected;
-    if (isDaemonGone) return putOff(settled);
-    settled(true);
+    settled(!isDaemonGone);
   };
 }
 

@@ -11,11 +11,8 @@ class LocalNetworks final : public skyshelf::Callbacks {
  public:
   explicit LocalNetworks(const Context& context) : context_{context} {}
 
-  /// Returns true, once, if a change was put off and can be made now. Call it on the agent's queue.
-  bool resumeIfRadioIsBack();
-
  private:
-  /// Tells the engine whether its change is settled.
+  /// Tells the engine whether its change is settled. One that is put off is made when the radio is back.
   using Settled = std::function<void(bool)>;
 
   bool addLocalNetwork(const SSID& ssid, const Dictionary& record, Security former) override;
@@ -32,12 +29,10 @@ class LocalNetworks final : public skyshelf::Callbacks {
   void forget(const SSID& ssid, const Settled& settled);
   /// Tells whether the client's copy of the known networks is the daemon's. It is empty while the daemon is away.
   bool isRadioPresent() const;
-  void putOff(const Settled& settled);
   /// A request that the daemon refuses is settled. One that fails because the daemon has gone is put off.
-  Completion settling(Settled settled);
+  static Completion settling(Settled settled);
 
   const Context& context_;
-  bool isChangePutOff_ = false;
 };
 
 }  // namespace zevovaze

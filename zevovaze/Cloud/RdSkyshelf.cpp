@@ -7,6 +7,10 @@ namespace zevovaze {
 
 RdSkyshelf::RdSkyshelf(const Context& context) : context_{context} { schedule(); }
 
+void RdSkyshelf::schedule() {
+  engineQueue_.async([this] { engine_.schedule(); });
+}
+
 void RdSkyshelf::synchronize() {
   engineQueue_.async([this] { engine_.mergeKnownNetworksToCloud(); });
 }
@@ -27,19 +31,11 @@ void RdSkyshelf::dumpCloudKVS(Task done) {
   });
 }
 
-void RdSkyshelf::radioDidChange() {
-  if (localNetworks_.resumeIfRadioIsBack()) schedule();
-}
-
 void RdSkyshelf::invalidate(Task done) {
   engineQueue_.async([this, done = std::move(done)]() mutable {
     engine_.unschedule();
     done();
   });
-}
-
-void RdSkyshelf::schedule() {
-  engineQueue_.async([this] { engine_.schedule(); });
 }
 
 void RdSkyshelf::dump(skyshelf::StoreKind kind, std::string_view fileName) {

@@ -20,13 +20,12 @@ class RdSkyshelf {
   /// Writes both stores to files below the user's home. `done` runs on the agent's queue.
   void dumpCloudKVS(Task done);
 
-  /// Call this after each event of the radio client: changes that came while the radio daemon was away wait for it.
-  void radioDidChange();
+  /// Begins to sync. Call this again when the radio is back: changes that came while it was away wait for it.
+  void schedule();
   /// No change from the cloud is begun after this. `done` runs on another queue once the store has the user's own.
   void invalidate(Task done);
 
  private:
-  void schedule();
   void dump(skyshelf::StoreKind kind, std::string_view fileName);
 
   const Context& context_;
