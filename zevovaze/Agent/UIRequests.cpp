@@ -14,10 +14,10 @@ UIRequests::UIRequests(Subjects& subjects, std::shared_ptr<UIClient> client)
       credstore_{std::make_shared<CredstoreRequests>(subjects.context, subjects.window, client_->connection->peer())} {}
 
 template <class Result>
-bool UIRequests::admit(const request::Row& row, msgport::Reply<Result>& reply) {
-  logger.log("{} request received from pid {} ({})", row.logName, client_->connection->peer().processID,
+bool UIRequests::admit(const Request& request, msgport::Reply<Result>& reply) {
+  logger.log("{} request received from pid {} ({})", request.logName, client_->connection->peer().processID,
              client_->processName);
-  if (const auto refusal = refusalOf(row)) {
+  if (const auto refusal = refusalOf(request)) {
     Result result{};
     if constexpr (std::same_as<Result, Outcome>) {
       result = refusal;
@@ -30,28 +30,27 @@ bool UIRequests::admit(const request::Row& row, msgport::Reply<Result>& reply) {
   return true;
 }
 
-Outcome UIRequests::refusalOf(const request::Row& row) const {
-  using request::Right;
+Outcome UIRequests::refusalOf(const Request& request) const {
   const auto& peer = client_->connection->peer();
-  if (row.right != Right::anyone && peer.userID != currentUserID() && peer.userID != rootUserID) {
+  if (request.right != Right::anyone && peer.userID != currentUserID() && peer.userID != rootUserID) {
     return posixError(errors::notPermitted);
   }
   const bool needsAdministrator =
-      row.right == Right::administrator ||
-      (row.right == Right::association && subjects_.wifi.interface().requiresAdministrator());
+      request.right == Right::administrator ||
+      (request.right == Right::association && subjects_.wifi.interface().requiresAdministrator());
   if (needsAdministrator && !authorization::isAdministrator(peer.userID)) {
-    logger.log("Failed authorization {}", row.purpose);
+    logger.log("Failed authorization {}", request.purpose);
     return statusError(authorization::denied);
   }
   return std::nullopt;
 }
 
 void UIRequests::startScanning(Reply<> reply) {
-  if (admit(request::startScanning, reply)) setScanning(true, std::move(reply));
+  if (admit({"START SCANNING"}, reply)) setScanning(true, std::move(reply));
 }
 
 void UIRequests::stopScanning(Reply<> reply) {
-  if (admit(request::stopScanning, reply)) setScanning(false, std::move(reply));
+  if (admit({"STOP SCANNING"}, reply)) setScanning(false, std::move(reply));
 }
 
 void UIRequests::setScanning(bool isScanning, Reply<> reply) {
@@ -61,29 +60,30 @@ void UIRequests::setScanning(bool isScanning, Reply<> reply) {
 }
 
 void UIRequests::queryCachedScanResults(Reply<DisplayedScanResults> reply) {
-  if (!admit(request::queryCachedScanResults, reply)) return;
+  if (!admit({"QUERY CACHED SCAN RESULTS"}, reply)) return;
   reply({std::nullopt, subjects_.scanning.cachedScanResults(client_->isBlockedFromBSSIDs())});
 }
 
 void UIRequests::startMonitoringEvents(Reply<> reply) {
-  if (!admit(request::startMonitoring, reply)) return;
+  if (!admit({"START MONITORING"}, reply)) return;
   client_->isMonitoring = true;
   reply(std::nullopt);
 }
 
 void UIRequests::stopMonitoringEvents(Reply<> reply) {
-  if (!admit(request::stopMonitoring, reply)) return;
+  if (!admit({"STOP MONITORING"}, reply)) return;
   if (std::exchange(client_->isMonitoring, false)) subjects_.joining.clientDidLeave(*client_);
   reply(std::nullopt);
 }
 
 void UIRequests::queryWiFiUIState(Reply<UIStateBits> reply) {
-  if (admit(request::queryUIState, reply)) reply({std::nullopt, subjects_.uiState.published()});
+  if (admit({"QUERY UI STATE"}, reply)) reply({std::nullopt, subjects_.uiState.published()});
 }
 
+/// A join uses and stores the user's secrets. Its answers need no right, because only its owner's count.
 void UIRequests::joinScanResult(std::optional<RdDisplayedScanResult> scanResult, JoinConfiguration configuration,
                                 Reply<> reply) {
-  if (!admit(request::join, reply)) return;
+  if (!admit({"JOIN", Right::association, "for association"}, reply)) return;
   if (configuration.isDelegated && !mayDelegateJoins()) {
     logger.log("{} delegates a join without the entitlement {}", client_->processName, joinDelegateEntitlement);
     return reply(posixError(errors::notPermitted));
@@ -100,47 +100,49 @@ bool UIRequests::mayDelegateJoins() const {
 }
 
 void UIRequests::userDidJoin(JoinConfiguration configuration, UUID uuid, Reply<> reply) {
-  if (!admit(request::userDidJoin, reply)) return;
+  if (!admit({"USER DID JOIN UI"}, reply)) return;
   reply(subjects_.joining.userDidJoin(*client_, uuid, std::move(configuration)));
 }
 
 void UIRequests::userDidConfirmJoin(bool isConfirmed, UUID uuid, Reply<> reply) {
-  if (admit(request::userDidConfirmJoin, reply))
-    reply(subjects_.joining.userDidConfirmJoin(*client_, uuid, isConfirmed));
+  if (!admit({"USER DID CONFIRM JOIN UI"}, reply)) return;
+  reply(subjects_.joining.userDidConfirmJoin(*client_, uuid, isConfirmed));
 }
 
 void UIRequests::userDidDismissJoinUI(UUID uuid, Reply<> reply) {
-  if (admit(request::userDidDismissJoin, reply)) reply(subjects_.joining.userDidDismissJoinUI(*client_, uuid));
+  if (admit({"USER DID DISMISS JOIN UI"}, reply)) reply(subjects_.joining.userDidDismissJoinUI(*client_, uuid));
 }
 
 void UIRequests::createIBSSNetwork(SSID networkName, std::uint8_t channel, Reply<> reply) {
-  if (!admit(request::createIBSS, reply)) return;
+  if (!admit({"CREATE IBSS", Right::association, "for association"}, reply)) return;
   subjects_.joining.createIBSSNetwork(std::move(networkName), channel, std::move(reply));
 }
 
 void UIRequests::queryDiagnostics(Reply<RecommendationItems> reply) {
-  if (admit(request::queryDiagnostics, reply)) reply(subjects_.health.queryDiagnostics());
+  if (admit({"QUERY DIAGNOSTICS"}, reply)) reply(subjects_.health.queryDiagnostics());
 }
 
 void UIRequests::createDiagnosticsReport(Reply<std::optional<std::string>> reply) {
-  if (admit(request::createReport, reply)) subjects_.diagnostics.createReport(std::move(reply));
+  if (!admit({"CREATE DIAGNOSTICS REPORT", Right::administrator, "to create diagnostics report"}, reply)) return;
+  subjects_.diagnostics.createReport(std::move(reply));
 }
 
 void UIRequests::queryWiFiDebugLoggingEnabled(Reply<bool> reply) {
-  if (admit(request::queryDebugLogging, reply)) subjects_.diagnostics.queryDebugLogging(std::move(reply));
+  if (admit({"QUERY WIFI DEBUG LOGGING"}, reply)) subjects_.diagnostics.queryDebugLogging(std::move(reply));
 }
 
 void UIRequests::setWiFiDebugLoggingEnabled(bool isEnabled, Reply<> reply) {
-  if (admit(request::setDebugLogging, reply)) subjects_.diagnostics.setDebugLogging(isEnabled, std::move(reply));
+  if (!admit({"SET WIFI DEBUG LOGGING", Right::administrator, "to set WiFi debug logging"}, reply)) return;
+  subjects_.diagnostics.setDebugLogging(isEnabled, std::move(reply));
 }
 
 void UIRequests::displayWiFiRecommendationUI(Reply<> reply) {
-  if (!admit(request::displayRecommendations, reply)) return;
+  if (!admit({"DISPLAY WIFI RECOMMENDATION UI", Right::ownUser}, reply)) return;
   displayRecommendations(subjects_.health.recommendationItems(), std::move(reply));
 }
 
 void UIRequests::displayWiFiRecommendationItem(std::optional<RdRecommendationItem> item, Reply<> reply) {
-  if (!admit(request::displayRecommendation, reply)) return;
+  if (!admit({"DISPLAY WIFI RECOMMENDATION ITEM", Right::ownUser}, reply)) return;
   displayRecommendations(item ? RecommendationItems{*item} : RecommendationItems{}, std::move(reply));
 }
 
@@ -151,29 +153,34 @@ void UIRequests::displayRecommendations(RecommendationItems items, Reply<> reply
 }
 
 void UIRequests::queryUserWiFiCredstorePassword(SSID ssid, Reply<std::optional<Password>> reply) {
-  if (admit(request::queryPassword, reply)) credstore_->queryPassword(ssid, std::move(reply));
+  if (!admit({"QUERY USER CREDSTORE PASSWORD", Right::ownUser}, reply)) return;
+  credstore_->queryPassword(ssid, std::move(reply));
 }
 
 void UIRequests::setUserWiFiCredstorePassword(SSID ssid, Password password, Reply<> reply) {
-  if (admit(request::setPassword, reply)) credstore_->setPassword(ssid, std::move(password), std::move(reply));
+  if (!admit({"SET USER CREDSTORE PASSWORD", Right::ownUser}, reply)) return;
+  credstore_->setPassword(ssid, std::move(password), std::move(reply));
 }
 
 void UIRequests::deleteUserWiFiCredstorePassword(SSID ssid, Reply<> reply) {
-  if (admit(request::deletePassword, reply)) credstore_->setPassword(ssid, std::nullopt, std::move(reply));
+  if (!admit({"DELETE USER CREDSTORE PASSWORD", Right::ownUser}, reply)) return;
+  credstore_->setPassword(ssid, std::nullopt, std::move(reply));
 }
 
 void UIRequests::synchronizeCloudWiFiProfiles(Reply<> reply) {
-  if (!admit(request::synchronizeCloud, reply)) return;
+  if (!admit({"SYNCHRONIZE CLOUD", Right::ownUser}, reply)) return;
   if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->synchronize();
   reply(std::nullopt);
 }
 
 void UIRequests::addCloudWiFiProfile(RdNetworkProfile profile, Reply<> reply) {
-  if (admit(request::addCloudProfile, reply)) putCloudProfile(std::move(profile), std::move(reply));
+  if (!admit({"ADD CLOUD WIFI PROFILE", Right::administrator, "to update cloud KVS entry"}, reply)) return;
+  putCloudProfile(std::move(profile), std::move(reply));
 }
 
 void UIRequests::updateCloudWiFiProfile(RdNetworkProfile profile, Reply<> reply) {
-  if (admit(request::updateCloudProfile, reply)) putCloudProfile(std::move(profile), std::move(reply));
+  if (!admit({"UPDATE CLOUD WIFI PROFILE", Right::administrator, "to update cloud KVS entry"}, reply)) return;
+  putCloudProfile(std::move(profile), std::move(reply));
 }
 
 void UIRequests::putCloudProfile(RdNetworkProfile profile, Reply<> reply) {
@@ -182,14 +189,14 @@ void UIRequests::putCloudProfile(RdNetworkProfile profile, Reply<> reply) {
 }
 
 void UIRequests::removeCloudWiFiProfile(SSID ssid, Reply<> reply) {
-  if (!admit(request::removeCloudProfile, reply)) return;
+  if (!admit({"REMOVE CLOUD WIFI PROFILE", Right::administrator, "to remove cloud KVS entry"}, reply)) return;
   if (subjects_.cloudSyncEngine) subjects_.cloudSyncEngine->removeProfile(ssid);
   subjects_.joining.removeNetworkNameFromLimitedNetworkFirstJoins(ssid);
   reply(std::nullopt);
 }
 
 void UIRequests::queryIsSkyshelfRunning(Reply<bool> reply) {
-  if (!admit(request::queryCloudSyncRunning, reply)) return;
+  if (!admit({"QUERY WIFI CLOUD SYNC RUNNING"}, reply)) return;
   reply({std::nullopt, subjects_.cloudSyncEngine && subjects_.cloudSyncEngine->isRunning()});
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "frameworks/wavekit/UIProxyMsgport.h"
-#include "zevovaze/Agent/RequestTable.h"
 #include "zevovaze/Base/Base.h"
 
 namespace zevovaze {
@@ -10,8 +9,8 @@ class CredstoreRequests;
 struct Subjects;
 struct UIClient;
 
-/// Checks each request of one UI client against its row in `RequestTable.h`, and hands it to the subject that serves
-/// it. The client's connection owns this object.
+/// Checks the rights of one UI client for each of its requests, and hands the request to the subject that serves it.
+/// The client's connection owns this object.
 class UIRequests final : public UIProxyRequests {
  public:
   UIRequests(Subjects& subjects, std::shared_ptr<UIClient> client);
@@ -48,10 +47,23 @@ class UIRequests final : public UIProxyRequests {
   void queryIsSkyshelfRunning(Reply<bool> reply) override;
 
  private:
+  /// Each of the last three also needs the client to run as the agent's own user or as root.
+  enum class Right {
+    anyone,
+    ownUser,
+    association,  ///< It needs an administrator if the interface's configuration says so.
+    administrator,
+  };
+  struct Request {
+    std::string_view logName;
+    Right right = Right::anyone;
+    std::string_view purpose;  ///< This ends the log line "Failed authorization ...".
+  };
+
   /// Logs the request. If it is refused, this answers it and returns false.
   template <class Result>
-  bool admit(const request::Row& row, msgport::Reply<Result>& reply);
-  Outcome refusalOf(const request::Row& row) const;
+  bool admit(const Request& request, msgport::Reply<Result>& reply);
+  Outcome refusalOf(const Request& request) const;
   bool mayDelegateJoins() const;
 
   void setScanning(bool isScanning, Reply<> reply);
