@@ -5,7 +5,6 @@
 #include "platform/crypto/Digest.h"
 #include "platform/msgport/Entitlements.h"
 #include "platform/queue/Random.h"
-#include "platform/sinks/EventSink.h"
 #include "platform/system/System.h"
 #include "platform/system/Users.h"
 
@@ -37,13 +36,6 @@ bool locationServicesBlockBSSIDAccess(const platform::msgport::Peer& client) {
 void removeBSSIDs(RdNetwork& network) {
   network.bssid.reset();
   network.colocatedBSSIDs.clear();
-}
-
-void traceUsage(const platform::Dictionary& attributes) {
-  const auto* domain = attributes.find("morvanesys.message.domain");
-  if (const auto name = domain != nullptr ? domain->as<std::string>() : std::nullopt) {
-    platform::eventSink::send(*name, attributes);
-  }
 }
 
 }  // namespace wavekit

@@ -2,7 +2,6 @@
 
 #include "frameworks/wavekit/RdNetwork.h"
 #include "platform/msgport/Peer.h"
-#include "platform/value/Value.h"
 
 namespace wavekit {
 
@@ -21,8 +20,5 @@ std::string generateWPSPin();
 inline constexpr std::string_view locationEntitlement = "morvanesys.wifi.bypass-location-services";
 bool locationServicesBlockBSSIDAccess(const platform::msgport::Peer& client);
 void removeBSSIDs(RdNetwork& network);
-
-/// Records a usage event in the event sink, under the name that its attribute "morvanesys.message.domain" gives.
-void traceUsage(const platform::Dictionary& attributes);
 
 }  // namespace wavekit

@@ -1,6 +1,6 @@
 #include "zevovaze/Joining/PendingJoin.h"
 
-#include "frameworks/wavekit/Functions.h"
+#include "platform/sinks/EventSink.h"
 #include "zevovaze/Joining/Dialogs.h"
 #include "zevovaze/State/UIState.h"
 
@@ -42,7 +42,8 @@ void PendingJoin::cancel() {
 }
 
 void logJoinPath(const std::string& processName) {
-  traceUsage({{"morvanesys.message.path", processName}, {"morvanesys.message.domain", "morvanesys.wifi.usage.join"}});
+  constexpr auto domain = "morvanesys.wifi.usage.join";
+  eventSink::send(domain, {{"morvanesys.message.path", processName}, {"morvanesys.message.domain", domain}});
 }
 
 }  // namespace zevovaze
