@@ -1,12 +1,6 @@
 #include "zevovaze/Joining/Joining.h"
 
 #include "zevovaze/Clients/UIClients.h"
-#include "zevovaze/Joining/Dialogs.h"
-#include "zevovaze/Joining/JoinPaths.h"
-#include "zevovaze/Joining/LimitedNetwork.h"
-#include "zevovaze/Joining/NetworkList.h"
-#include "zevovaze/Joining/PasswordSharing.h"
-#include "zevovaze/Joining/PendingJoin.h"
 #include "zevovaze/Joining/Securities.h"
 #include "zevovaze/State/Health.h"
 
@@ -22,28 +16,16 @@ void applyConfiguration(JoinDetails& details, JoinConfiguration configuration, c
 
 }  // namespace
 
-struct Joining::Members {
-  Members(const Context& context, UIState& uiState, Scanning& scanning, wavepanes::DialogWindow& window)
-      : sharing{context},
-        dialogs{scanning, window, sharing},
-        pendingJoin{context, uiState, dialogs},
-        paths{context, dialogs, window, sharing},
-        list{context, scanning, dialogs, pendingJoin, paths},
-        limitedNetwork{context, dialogs, pendingJoin, paths} {}
-
-  PasswordSharing sharing;
-  Dialogs dialogs;
-  PendingJoin pendingJoin;
-  JoinPaths paths;
-  NetworkList list;
-  LimitedNetwork limitedNetwork;
-};
-
 Joining::Joining(const Context& context, UIState& uiState, Scanning& scanning, Health& health,
                  wavepanes::DialogWindow& window)
-    : context_{context}, health_{health}, members_{std::make_unique<Members>(context, uiState, scanning, window)} {}
-
-Joining::~Joining() = default;
+    : context_{context},
+      health_{health},
+      sharing_{context},
+      dialogs_{scanning, window, sharing_},
+      pendingJoin_{context, uiState, dialogs_},
+      paths_{context, dialogs_, window, sharing_},
+      list_{context, scanning, dialogs_, pendingJoin_, paths_},
+      limitedNetwork_{context, dialogs_, pendingJoin_, paths_} {}
 
 void Joining::join(Request request, Reply<> reply) {
   JoinDetails details{.scanResult = request.scanResult.value_or(RdDisplayedScanResult{}),
@@ -53,16 +35,16 @@ void Joining::join(Request request, Reply<> reply) {
                       .uuid = UUID::random(),
                       .timestamp = referenceTime()};
   applyConfiguration(details, std::move(request.configuration), context_.wifi.interface());
-  const auto join = members_->pendingJoin.begin(std::move(details), std::move(reply));
+  const auto join = pendingJoin_.begin(std::move(details), std::move(reply));
   logJoinPath(request.client->processName);
-  if (!request.scanResult) return members_->list.showJoinOtherDialog(*join);
-  members_->paths.joinChosenNetwork(*join, SecurityMatch::openOrNot);
+  if (!request.scanResult) return list_.showJoinOtherDialog(*join);
+  paths_.joinChosenNetwork(*join, SecurityMatch::openOrNot);
 }
 
 std::shared_ptr<Join> Joining::answeredJoin(const UIClient& client, const UUID& uuid) {
-  auto join = members_->pendingJoin.get();
+  auto join = pendingJoin_.get();
   if (!join || join->details.owner.get() != &client || join->details.uuid != uuid) return nullptr;
-  members_->dialogs.didAnswer();
+  dialogs_.didAnswer();
   return join;
 }
 
@@ -70,14 +52,14 @@ Outcome Joining::userDidJoin(const UIClient& client, const UUID& uuid, JoinConfi
   const auto join = answeredJoin(client, uuid);
   if (!join) return posixError(errors::invalidArgument);
   applyConfiguration(join->details, std::move(configuration), context_.wifi.interface());
-  members_->paths.joinAgain(*join);
+  paths_.joinAgain(*join);
   return std::nullopt;
 }
 
 Outcome Joining::userDidConfirmJoin(const UIClient& client, const UUID& uuid, bool isConfirmed) {
   const auto join = answeredJoin(client, uuid);
   if (!join) return posixError(errors::invalidArgument);
-  isConfirmed ? members_->paths.joinAgain(*join) : join->cancel();
+  isConfirmed ? paths_.joinAgain(*join) : join->cancel();
   return std::nullopt;
 }
 
@@ -89,7 +71,7 @@ Outcome Joining::userDidDismissJoinUI(const UIClient& client, const UUID& uuid) 
 }
 
 void Joining::clientDidLeave(const UIClient& client) {
-  const auto join = members_->pendingJoin.get();
+  const auto join = pendingJoin_.get();
   if (join && join->details.owner.get() == &client) join->cancel();
 }
 
@@ -102,18 +84,18 @@ void Joining::createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply) 
 }
 
 void Joining::joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply) {
-  if (members_->pendingJoin.get()) return reply(posixError(errors::busy));
-  const auto join = members_->pendingJoin.begin({.scanResult = RdDisplayedScanResult::of(network),
-                                                 .remember = context_.wifi.interface().rememberJoinedNetworks(),
-                                                 .isPossiblyHidden = true,
-                                                 .isAskedByDaemon = true,
-                                                 .timestamp = timestamp},
-                                                std::move(reply));
-  members_->paths.joinFoundNetwork(*join);
+  if (pendingJoin_.get()) return reply(posixError(errors::busy));
+  const auto join = pendingJoin_.begin({.scanResult = RdDisplayedScanResult::of(network),
+                                        .remember = context_.wifi.interface().rememberJoinedNetworks(),
+                                        .isPossiblyHidden = true,
+                                        .isAskedByDaemon = true,
+                                        .timestamp = timestamp},
+                                       std::move(reply));
+  paths_.joinFoundNetwork(*join);
 }
 
 std::shared_ptr<Join> Joining::questionOfDaemon() {
-  auto join = members_->pendingJoin.get();
+  auto join = pendingJoin_.get();
   return join && join->details.isAskedByDaemon ? join : nullptr;
 }
 
@@ -121,44 +103,38 @@ void Joining::withdrawQuestionOfDaemon() {
   if (const auto question = questionOfDaemon()) question->interrupt();
 }
 
-void Joining::showAvailableWiFiNetworks() { members_->list.showAvailableWiFiNetworks(); }
-
 void Joining::showInfoUnlessJoining(std::string title, std::string description) {
-  if (members_->pendingJoin.get()) return;
-  members_->dialogs.show(wavepanes::RdInfoDialog{std::move(title), std::move(description)});
+  if (pendingJoin_.get()) return;
+  dialogs_.show(wavepanes::RdInfoDialog{std::move(title), std::move(description)});
 }
 
 void Joining::joinColocatedNetwork(const RdNetwork& network) {
-  const auto join =
-      members_->pendingJoin.beginOwn({.scanResult = RdDisplayedScanResult::of(network), .remember = true});
+  const auto join = pendingJoin_.beginOwn({.scanResult = RdDisplayedScanResult::of(network), .remember = true});
   if (!join) return;
-  auto& paths = members_->paths;
   // The banner may have outlasted the network that it was shown on, and another access point's password must not be
   // sent.
   const auto& current = context_.wifi.interface().network;
   if (!current || !hasPassphrase(*current) || std::ranges::count(current->colocatedBSSIDs, network.bssid) == 0) {
-    return paths.joinFoundNetwork(*join);
+    return paths_.joinFoundNetwork(*join);
   }
-  paths.borrowPassword(*join, current->ssidData, &JoinPaths::joinFoundNetwork);
+  paths_.borrowPassword(*join, current->ssidData, &JoinPaths::joinFoundNetwork);
 }
 
 void Joining::showWiFiRecommendationsUI(RecommendationItems items) {
-  members_->dialogs.show(wavepanes::RdAssistantDialog{std::move(items)}, [this](const wavepanes::Action& action) {
+  dialogs_.show(wavepanes::RdAssistantDialog{std::move(items)}, [this](const wavepanes::Action& action) {
     using enum wavepanes::Action::Kind;
     if (action.kind == displayItem) health_.submitAssistantMetric(HealthUIEvent::itemDisplayed, action.issueType);
     if (action.kind == selectLink) health_.submitAssistantMetric(HealthUIEvent::linkSelected, action.issueType);
   });
 }
 
-void Joining::cancel() { members_->pendingJoin.cancel(); }
-
 void Joining::cancelAndCloseDialog() {
   cancel();
-  members_->dialogs.close();
+  dialogs_.close();
 }
 
 void Joining::closeAskToJoinDialog() {
-  if (members_->dialogs.isShowingAskToJoinUI()) members_->dialogs.close();
+  if (dialogs_.isShowingAskToJoinUI()) dialogs_.close();
 }
 
 void Joining::joinDidComplete(bool isAutoJoin) {
@@ -168,15 +144,7 @@ void Joining::joinDidComplete(bool isAutoJoin) {
   if (joined && question && !question->isAssociating() && question->network().ssidData == joined->ssidData) {
     question->interrupt();
   }
-  members_->limitedNetwork.joinDidComplete(isAutoJoin);
+  limitedNetwork_.joinDidComplete(isAutoJoin);
 }
-
-void Joining::removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid) {
-  members_->limitedNetwork.forgetFirstJoin(ssid);
-}
-
-void Joining::setDisplayAsleep(bool isAsleep) { members_->sharing.setDisplayAsleep(isAsleep); }
-
-void Joining::fennelRealTimeModeDidChange() { members_->sharing.pauseOrResume(); }
 
 }  // namespace zevovaze

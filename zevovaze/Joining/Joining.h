@@ -1,20 +1,16 @@
 #pragma once
 
 #include "frameworks/wavekit/UserAgent.h"
-#include "platform/value/UUID.h"
-#include "zevovaze/Base/Base.h"
-
-namespace wavepanes {
-class DialogWindow;
-}
+#include "zevovaze/Joining/Dialogs.h"
+#include "zevovaze/Joining/JoinPaths.h"
+#include "zevovaze/Joining/LimitedNetwork.h"
+#include "zevovaze/Joining/NetworkList.h"
+#include "zevovaze/Joining/PasswordSharing.h"
+#include "zevovaze/Joining/PendingJoin.h"
 
 namespace zevovaze {
 
 class Health;
-class Join;
-class Scanning;
-struct UIClient;
-class UIState;
 
 /// The front of all that has to do with joining: the one pending join, its dialogs, and the password sharing that runs
 /// beside them. Every join is answered exactly once, and one that was cancelled never joins.
@@ -29,7 +25,6 @@ class Joining {
 
   Joining(const Context& context, UIState& uiState, Scanning& scanning, Health& health,
           wavepanes::DialogWindow& window);
-  ~Joining();
 
   // For UI clients. An answer counts only if it comes from the join's owner and names the join.
   void join(Request request, Reply<> reply);
@@ -45,7 +40,7 @@ class Joining {
   void joinWiFiNetworkWithUserAgent(RdNetwork network, double timestamp, Reply<> reply);
   /// The daemon has gone, and the next one asks by itself.
   void withdrawQuestionOfDaemon();
-  void showAvailableWiFiNetworks();
+  void showAvailableWiFiNetworks() { list_.showAvailableWiFiNetworks(); }
   /// Does nothing while a join is pending.
   void showInfoUnlessJoining(std::string title, std::string description);
 
@@ -56,20 +51,18 @@ class Joining {
 
   // For events
   /// Answers the pending join with `errors::cancelled`.
-  void cancel();
+  void cancel() { pendingJoin_.cancel(); }
   /// Also closes the agent's own dialog. This is for sleep and for a radio that is switched off.
   void cancelAndCloseDialog();
   void closeAskToJoinDialog();
   /// Offers the limited-network option, or reports the setup metric.
   void joinDidComplete(bool isAutoJoin);
-  void removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid);
+  void removeNetworkNameFromLimitedNetworkFirstJoins(const SSID& ssid) { limitedNetwork_.forgetFirstJoin(ssid); }
   // Password sharing pauses while the display sleeps and during Fennel's real-time mode.
-  void setDisplayAsleep(bool isAsleep);
-  void fennelRealTimeModeDidChange();
+  void setDisplayAsleep(bool isAsleep) { sharing_.setDisplayAsleep(isAsleep); }
+  void fennelRealTimeModeDidChange() { sharing_.pauseOrResume(); }
 
  private:
-  struct Members;  ///< The classes of this folder, which those who include this header need not see.
-
   /// Returns the pending join if it is this client's, and takes its dialog as answered. Otherwise the result is null.
   std::shared_ptr<Join> answeredJoin(const UIClient& client, const UUID& uuid);
   /// Returns the pending join if the radio daemon has asked for it, or null.
@@ -77,7 +70,12 @@ class Joining {
 
   const Context& context_;
   Health& health_;
-  const std::unique_ptr<Members> members_;
+  PasswordSharing sharing_;
+  Dialogs dialogs_;
+  PendingJoin pendingJoin_;
+  JoinPaths paths_;
+  NetworkList list_;
+  LimitedNetwork limitedNetwork_;
 };
 
 }  // namespace zevovaze
