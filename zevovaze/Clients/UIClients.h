@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frameworks/wavekit/Functions.h"
 #include "frameworks/wavekit/UIProxyMsgport.h"
 #include "platform/msgport/Connection.h"
 #include "zevovaze/Base/Base.h"
@@ -14,14 +15,16 @@ struct UIClient {
   bool isScanning = false;
 
   /// Tells whether location services keep BSSIDs from this client.
-  bool isBlockedFromBSSIDs() const;
+  bool isBlockedFromBSSIDs() const { return locationServicesBlockBSSIDAccess(connection->peer()); }
 };
 
 /// The connected UI clients, oldest first.
 class UIClients {
  public:
-  void add(std::shared_ptr<UIClient> client);
-  void remove(const UIClient& client);
+  void add(std::shared_ptr<UIClient> client) { clients_.push_back(std::move(client)); }
+  void remove(const UIClient& client) {
+    std::erase_if(clients_, [&](const auto& each) { return each.get() == &client; });
+  }
   const std::vector<std::shared_ptr<UIClient>>& all() const { return clients_; }
 
   /// Sends an event of `UIProxyEvents` to every monitoring client.
