@@ -23,6 +23,9 @@ BOOST_DESCRIBE_STRUCT(CachedNetwork, (), (network, heardAt, missCount, isSinceLa
 
 std::vector<RdNetwork> networksMatching(std::span<const CachedNetwork> cache, const CacheQuery& query);
 
+/// Returns the events that tell a client how the interface has changed.
+std::vector<Event> eventsBetween(const RdInterface& before, const RdInterface& after);
+
 /// The parts of the daemon's state that have changed. The first update of a connection has all of them.
 struct StateUpdate {
   std::optional<RdInterface> interface;

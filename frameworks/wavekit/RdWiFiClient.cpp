@@ -1,7 +1,6 @@
 #include "frameworks/wavekit/RdWiFiClient.h"
 
 #include "frameworks/wavekit/DaemonMsgport.h"
-#include "frameworks/wavekit/StateEvents.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/msgport/ServiceLink.h"
 
@@ -9,17 +8,11 @@ namespace wavekit {
 
 using platform::weakly, platform::msgport::Answer, platform::msgport::ExportedObject, platform::msgport::ServiceLink;
 
-struct RdWiFiClient::State : std::enable_shared_from_this<State> {
-  /// A connection keeps its delegate alive, so the delegate must not own the state.
-  struct Observer final : DaemonObserver {
-    explicit Observer(std::weak_ptr<State> state) : state{std::move(state)} {}
-    void update(StateUpdate update) override { weakly(state, &State::apply)(std::move(update)); }
-    const std::weak_ptr<State> state;
-  };
-
+/// Its own link keeps the state alive until the client ends that link.
+struct RdWiFiClient::State final : DaemonObserver, std::enable_shared_from_this<State> {
   explicit State(EventHandler onEvent) : onEvent{std::move(onEvent)} {}
 
-  void apply(StateUpdate update) {
+  void update(StateUpdate update) override {
     isConnected = true;
     std::vector<Event> events;
     if (update.interface) events = eventsBetween(std::exchange(interface, *update.interface), *update.interface);
@@ -32,7 +25,7 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
     if (update.scanCache || update.anqpElements) events.push_back({EventType::scanCacheUpdated});
     if (update.event) events.push_back(*update.event);
     for (const auto& event : events) {
-      if (isValid && onEvent) onEvent(event);
+      if (isValid() && onEvent) onEvent(event);
     }
   }
 
@@ -44,35 +37,36 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
     nothing.profiles.emplace();
     nothing.scanCache.emplace();
     nothing.anqpElements.emplace();
-    apply(std::move(nothing));
+    update(std::move(nothing));
     isConnected = false;
   }
 
   Reply<> replyTo(Completion done) {
     return weakly(weak_from_this(), [done = std::move(done)](State& self, const Answer<Outcome>& answer) {
       const auto* outcome = std::get_if<Outcome>(&answer);
-      if (self.isValid && done) done(outcome != nullptr ? *outcome : noAnswer());
+      if (self.isValid() && done) done(outcome != nullptr ? *outcome : noAnswer());
     });
   }
 
   template <auto method, class... Argument>
   void request(Argument&&... argument) {
-    if (isValid) requests->connection().call<method>(std::forward<Argument>(argument)...);
+    if (isValid()) requests->connection().call<method>(std::forward<Argument>(argument)...);
   }
 
   /// A client that is no user agent has no link for reports. The daemon leaves them unanswered on the other one.
   template <auto method, class... Argument>
   void report(Argument&&... argument) {
-    if (isValid) (reports ? reports : requests)->connection().call<method>(std::forward<Argument>(argument)...);
+    if (isValid()) (reports ? reports : requests)->connection().call<method>(std::forward<Argument>(argument)...);
   }
 
   AssociationID newAssociation() { return AssociationID{++associationCount}; }
   static Outcome noAnswer() { return posixError(platform::errors::notConnected); }
 
+  bool isValid() const { return requests != nullptr; }
+
   const EventHandler onEvent;
-  std::shared_ptr<ServiceLink> requests;
+  std::shared_ptr<ServiceLink> requests;  ///< It is null once the client has ended the link.
   std::shared_ptr<ServiceLink> reports;
-  bool isValid = true;
   bool isConnected = false;
   std::uint64_t associationCount = 0;
 
@@ -85,19 +79,18 @@ struct RdWiFiClient::State : std::enable_shared_from_this<State> {
 RdWiFiClient::RdWiFiClient(const platform::SerialQueue& queue, EventHandler onEvent,
                            std::shared_ptr<UserAgent> userAgent)
     : state_{std::make_shared<State>(std::move(onEvent))} {
-  state_->requests = ServiceLink::open({daemonServiceName, daemonStartedNotice}, queue,
-                                       ExportedObject::as<DaemonObserver>(std::make_shared<State::Observer>(state_)),
-                                       {.lost = weakly(state_->weak_from_this(), &State::loseDaemon)});
+  state_->requests =
+      ServiceLink::open({daemonServiceName, daemonStartedNotice}, queue, ExportedObject::as<DaemonObserver>(state_),
+                        {.lost = weakly(state_->weak_from_this(), &State::loseDaemon)});
   if (userAgent) {
     state_->reports = ServiceLink::open({daemonAgentServiceName, daemonStartedNotice}, queue,
                                         ExportedObject::as<UserAgent>(std::move(userAgent)));
   }
 }
 
-RdWiFiClient::~RdWiFiClient() { state_->isValid = false; }
+RdWiFiClient::~RdWiFiClient() { invalidate(); }
 
 void RdWiFiClient::invalidate() {
-  state_->isValid = false;
   state_->requests.reset();
   state_->reports.reset();
 }
@@ -113,7 +106,7 @@ std::vector<RdNetwork> RdWiFiClient::cachedNetworks(const CacheQuery& query) con
 void RdWiFiClient::scan(ScanRequest request, ScanCompletion done) {
   using Result = std::tuple<Outcome, std::vector<RdNetwork>>;
   auto answered = [done = std::move(done)](State& self, Answer<Result> answer) {
-    if (!self.isValid || !done) return;
+    if (!self.isValid() || !done) return;
     auto* result = std::get_if<Result>(&answer);
     std::apply(done, result != nullptr ? std::move(*result) : Result{State::noAnswer(), {}});
   };

@@ -1,4 +1,4 @@
-#include "frameworks/wavekit/StateEvents.h"
+#include "frameworks/wavekit/DaemonMsgport.h"
 
 namespace wavekit {
 
