@@ -25,28 +25,11 @@ std::uint64_t cutTo(FieldType type, std::uint64_t bits) {
   }
 }
 
-// The two tables below are never destroyed, because other threads may still use messages while the program ends.
-
-/// One empty message for each record of the schema.
-const Messages& emptyMessages() {
-  static const auto& messages = *new Messages(std::begin(schema::records), std::end(schema::records));
-  return messages;
-}
-
-/// Gives the empty message of a field's sub-record, from a table so that no write searches the schema.
+/// Gives the empty message of a field's sub-record. The table is never destroyed, because other threads may still use
+/// messages while the program ends.
 const Message& emptySubMessage(FieldKey key) {
-  static const auto& table = *new auto{[] {
-    std::vector<std::vector<const Message*>> rows;
-    for (const auto& record : schema::records) {
-      auto& row = rows.emplace_back();
-      for (const auto& field : record.fields) {
-        const auto sub = findRecordIndex(field.record);
-        row.push_back(sub ? &emptyMessages()[*sub] : nullptr);
-      }
-    }
-    return rows;
-  }()};
-  return *table[key.record - schema::records][key.index];
+  static const auto& messages = *new Messages(std::begin(schema::records), std::end(schema::records));
+  return messages[findRecordIndex(key.field().record).value()];
 }
 
 /// Checks the record of a message that is about to become a sub-message, and takes its identity away.
