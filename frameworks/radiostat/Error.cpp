@@ -40,12 +40,9 @@ constexpr platform::Case<ErrorCode> errorReasons[] = {
 
 }  // namespace
 
-std::string_view RSError::reason() const {
-  for (const auto& [known, name] : errorReasons) {
-    if (known == code) return name;
-  }
-  return {};
-}
+constexpr auto& cases(ErrorCode) { return errorReasons; }
+
+std::string_view RSError::reason() const { return platform::caseText(code, ""); }
 
 std::string RSError::description() const { return fmt::format("{} ({})", reason(), static_cast<std::int64_t>(code)); }
 
