@@ -41,18 +41,6 @@ std::optional<Entries> parseEntries(std::string_view text) {
   return entries;
 }
 
-std::string entriesText(Entries entries) {
-  dropStalest(entries);
-  Dictionary content;
-  for (auto& [name, entry] : entries) {
-    Dictionary stored{{modifiedAtKey, entry.modifiedAt}};
-    if (entry.record) stored.set(recordKey, *std::move(entry.record));
-    if (entry.formerSecurity != wavekit::Security::none) stored.set(formerSecurityKey, rawValue(entry.formerSecurity));
-    content.set(name, std::move(stored));
-  }
-  return jsonText(std::move(content), JSONStyle::indented);
-}
-
 Entries readEntries(const Path& file) {
   const auto content = Files::current().read(file);
   auto entries = content ? parseEntries(asText(*content)) : Entries{};
@@ -61,7 +49,15 @@ Entries readEntries(const Path& file) {
 }
 
 void writeEntries(const Path& file, Entries entries) {
-  Files::current().replace(file, asBytes(entriesText(std::move(entries))), Files::privateFile);
+  dropStalest(entries);
+  Dictionary content;
+  for (auto& [name, entry] : entries) {
+    Dictionary stored{{modifiedAtKey, entry.modifiedAt}};
+    if (entry.record) stored.set(recordKey, *std::move(entry.record));
+    if (entry.formerSecurity != wavekit::Security::none) stored.set(formerSecurityKey, rawValue(entry.formerSecurity));
+    content.set(name, std::move(stored));
+  }
+  Files::current().replace(file, asBytes(jsonText(std::move(content), JSONStyle::indented)), Files::privateFile);
 }
 
 Path accountFolder() {

@@ -30,7 +30,6 @@ inline constexpr std::size_t mostEntries = 1024;
 ///
 ///     {"Attic": {"ModifiedAt": {"$date": "2026-01-01T00:00:00Z"}, "Record": {"SSID_STR": "Attic"}}}
 std::optional<Entries> parseEntries(std::string_view text);
-std::string entriesText(Entries entries);
 
 /// A missing file has no entries. Throws `FileError`, also for a file that is not a store, so that it is not replaced.
 Entries readEntries(const platform::Path& file);
