@@ -14,6 +14,7 @@ class ScanManager {
 
   /// The first pass begins at once.
   void start();
+  bool isRunning() const { return state_ == State::running; }
   /// The next pass to end is the last one.
   void stopAfterNextPass();
 

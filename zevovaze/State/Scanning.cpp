@@ -60,12 +60,12 @@ void Scanning::setShouldBrowseForRemoteHotspots(bool shouldBrowse) {
 void Scanning::update() {
   const bool isAllowed = isScanAllowed();
   const bool isWanted = shouldScanForWiFiNetworks_ || std::ranges::any_of(clients_.all(), &UIClient::isScanning);
-  const bool wasScanning = isScanning_;
+  const bool wasScanning = scanManager_.isRunning();
   const bool wasBrowsing = remoteHotspots_.isBrowsing();
   setScanning(isAllowed && isWanted);
   remoteHotspots_.setBrowsing(isAllowed && (isWanted || shouldBrowseForRemoteHotspots_));
   // A browse that is already running will not report the phones again for the list that has just been opened.
-  if (wasBrowsing && !wasScanning && isScanning_) {
+  if (wasBrowsing && !wasScanning && scanManager_.isRunning()) {
     remoteHotspots_.reportToDaemon();
     postDisplayedScanResults();
   }
@@ -79,7 +79,7 @@ bool Scanning::isScanAllowed() const {
 }
 
 void Scanning::setScanning(bool isScanning) {
-  if (std::exchange(isScanning_, isScanning) == isScanning) return;
+  if (isScanning == scanManager_.isRunning()) return;
   logger.log("Updated scanning state to {}", int{isScanning});
   if (isScanning) {
     scanManager_.start();
@@ -104,7 +104,7 @@ void Scanning::showScanUI(bool isShowing) {
 }
 
 void Scanning::scanCacheUpdated() {
-  const TimeInterval delay = isScanning_ ? postingDelayWhileScanning : postingDelayOtherwise;
+  const TimeInterval delay = scanManager_.isRunning() ? postingDelayWhileScanning : postingDelayOtherwise;
   if (std::exchange(pendingPosting_, delay) != delay) schedulePosting(delay);
 }
 
@@ -143,7 +143,7 @@ void Scanning::post(Audience audience) const {
 }
 
 void Scanning::passDidEnd() const {
-  if (!isScanning_) return;
+  if (!scanManager_.isRunning()) return;
   post(Audience::scanningClients);
   if (window_.displayedDialog() != nullptr) window_.updateWithScanResults(cachedScanResults(false));
 }

@@ -53,7 +53,6 @@ class Scanning {
 
   bool shouldScanForWiFiNetworks_ = false;
   bool shouldBrowseForRemoteHotspots_ = false;
-  bool isScanning_ = false;
   Timer scanUITimer_;
   std::optional<TimeInterval> pendingPosting_;  ///< The delay with which an update of the cache waits to be posted.
   Timer postingTimer_;
