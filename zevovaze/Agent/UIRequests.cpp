@@ -110,7 +110,7 @@ void UIRequests::userDidConfirmJoin(bool isConfirmed, UUID uuid, Reply<> reply) 
 }
 
 void UIRequests::userDidDismissJoinUI(UUID uuid, Reply<> reply) {
-  if (admit({"USER DID DISMISS JOIN UI"}, reply)) reply(subjects_.joining.userDidDismissJoinUI(*client_, uuid));
+  if (admit({"USER DID DISMISS JOIN UI"}, reply)) reply(subjects_.joining.userDidConfirmJoin(*client_, uuid, false));
 }
 
 void UIRequests::createIBSSNetwork(SSID networkName, std::uint8_t channel, Reply<> reply) {

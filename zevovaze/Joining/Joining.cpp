@@ -63,13 +63,6 @@ Outcome Joining::userDidConfirmJoin(const UIClient& client, const UUID& uuid, bo
   return std::nullopt;
 }
 
-Outcome Joining::userDidDismissJoinUI(const UIClient& client, const UUID& uuid) {
-  const auto join = answeredJoin(client, uuid);
-  if (!join) return posixError(errors::invalidArgument);
-  join->cancel();
-  return std::nullopt;
-}
-
 void Joining::clientDidLeave(const UIClient& client) {
   const auto join = pendingJoin_.get();
   if (join && join->details.owner.get() == &client) join->cancel();

@@ -29,8 +29,8 @@ class Joining {
   // For UI clients. An answer counts only if it comes from the join's owner and names the join.
   void join(Request request, Reply<> reply);
   Outcome userDidJoin(const UIClient& client, const UUID& uuid, JoinConfiguration configuration);
+  /// An answer that does not confirm it, such as a dismissed dialog, cancels the join.
   Outcome userDidConfirmJoin(const UIClient& client, const UUID& uuid, bool isConfirmed);
-  Outcome userDidDismissJoinUI(const UIClient& client, const UUID& uuid);
   /// The client has gone, or no longer monitors, so it shows no dialogs.
   void clientDidLeave(const UIClient& client);
   void createIBSSNetwork(SSID ssid, std::uint8_t channel, Reply<> reply);
