@@ -23,11 +23,6 @@ Found<Password> findData(std::string_view service, ByteView name) {
   return {matches.status, std::move(matches.items.front().data)};
 }
 
-CredentialStatus store(const CredentialItem& item) {
-  const auto status = platform::credstore::add(item);
-  return status == CredentialStatus::duplicateItem ? platform::credstore::update(item) : status;
-}
-
 }  // namespace
 
 Found<Password> findPassword(const SSID& ssid) { return findData(passwordService, ssid); }
@@ -69,9 +64,10 @@ CredentialStatus Writer::set(const Name& name, const std::optional<Password>& se
 }
 
 CredentialStatus Writer::write(const Name& name, const std::optional<Password>& secret) {
-  const auto& [service, account] = name;
-  if (secret) return store(itemOf(service, account, secret->bytes()));
-  return platform::credstore::remove(CredentialQuery::naming(itemOf(service, account)));
+  const auto item = itemOf(name.first, name.second, secret ? secret->bytes() : ByteView{});
+  if (!secret) return platform::credstore::remove(CredentialQuery::naming(item));
+  const auto status = platform::credstore::add(item);
+  return status == CredentialStatus::duplicateItem ? platform::credstore::update(item) : status;
 }
 
 bool Writer::repeatRefused() {
