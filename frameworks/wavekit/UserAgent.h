@@ -6,17 +6,10 @@
 
 namespace wavekit {
 
-template <class... Result>
-struct WithOutcome {
-  using Type = std::tuple<Outcome, Result...>;
-};
-template <>
-struct WithOutcome<> {
-  using Type = Outcome;
-};
 /// Answers a call with its outcome, and after that with its results if it has any.
 template <class... Result>
-using Reply = platform::msgport::Reply<typename WithOutcome<Result...>::Type>;
+using Reply =
+    platform::msgport::Reply<std::conditional_t<sizeof...(Result) == 0, Outcome, std::tuple<Outcome, Result...>>>;
 
 /// What the radio daemon asks of the user's agent, because it has neither a display nor the user's secrets.
 struct UserAgent {
