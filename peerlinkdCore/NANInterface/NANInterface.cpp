@@ -49,7 +49,7 @@ std::shared_ptr<NANInterface> NANInterface::make(const std::shared_ptr<NANWiFiDr
     return nullptr;
   }
   interface->components->radioResourceManager.setNANRadio({.supportedBands = interface->nanCapabilities.supportedBands,
-                                                            .supportsDataTransfer = interface->supportsDataTransfer()});
+                                                           .supportsDataTransfer = interface->supportsDataTransfer()});
   interface->updateDriverState();
   if (interface->components->preferences.createNetworkAgent.get()) {
     interface->networkAgent_ = NANNetworkAgent::make(interface->discoveryEngine());
