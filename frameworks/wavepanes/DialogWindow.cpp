@@ -13,7 +13,8 @@ namespace {
 using platform::msgport::Connection;
 using ConnectionRef = std::shared_ptr<Connection>;
 
-constexpr std::size_t questionLimit = 8;  // Programs cannot use it up for the question about the account.
+constexpr std::size_t presenterLimit = 64;  // The oldest makes room.
+constexpr std::size_t questionLimit = 8;    // Programs cannot use it up for the question about the account.
 
 bool isAnswer(const Action& action) {
   return action.kind == Action::Kind::cancel || action.kind == Action::Kind::accept;
@@ -150,6 +151,9 @@ class DialogWindow::State : public std::enable_shared_from_this<State> {
     std::erase(presenters_, presenter);
     presenters_.push_back(presenter);
     if (isFirst) presenterArrived_();
+    if (presenters_.size() <= presenterLimit) return;
+    presenters_.front()->invalidate();
+    presenters_.erase(presenters_.begin());
   }
 
   void remove(const ConnectionRef& presenter) {
