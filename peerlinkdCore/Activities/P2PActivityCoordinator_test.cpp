@@ -220,7 +220,7 @@ TEST_F(Coordinator, TheInfrastructureLinkHearsOfEachVidcastStreamOnce) {
   refuse("clear 5");
   together([&] { set(a, stream(3)); });
   together([&] { set(a, stream(5)); });
-  EXPECT_THAT(together([&] { clear(a, stream(0)); }), ElementsAre("clear 5"));
+  EXPECT_THAT(together([&] { clear(a, stream(0)); }), ElementsAre("clear 5", "clear 5"));
   together([&] { set(a, stream(1)); });
   together([&] { coordinator.endActivity(stream(1)); });
   EXPECT_THAT(vidcasting, ElementsAre(true, false, true, false));

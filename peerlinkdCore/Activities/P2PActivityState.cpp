@@ -45,7 +45,10 @@ auto P2PActivityState::linkAnswered(const ActivityOutcome& outcome) -> Effects {
   if (!isInProgress()) return effects;
   auto request = std::exchange(current_, {});
   if (!request.isHold) {
-    phase_ = Phase::deactivated;  // The link itself repeats what a busy driver has refused.
+    phase_ = Phase::deactivated;
+    // A failure that a client has waited for is tried once more, and one that nobody has waited for is given up. A
+    // waiting hold switches the activity on anew in any case, because a link forgets what it has failed to switch off.
+    if (outcome && request.client && !isWantedAgain()) enter(Phase::deactivationInProgress, {}, effects);
   } else if (outcome) {
     phase_ = phase_ == Phase::updateInProgress ? Phase::activated : Phase::deactivated;
   } else {

@@ -62,8 +62,8 @@ TEST(P2PActivityState, Transitions) {
       {"b+ a- a+ ok b-", "ON b+=0 a-=2 a+=0 b-=0"},
       // An activity that another client waits for stays on.
       {"a+ a- b+ ok b-", "ON a+=0 a-=0 b+=0 OFF"},
-      // An activity is off even if the link has failed to switch it off.
-      {"a+ ok a- fail a+", "ON a+=0 OFF a-=7 ON"},
+      // A failed switch-off is repeated once, unless somebody wants the activity again.
+      {"a+ ok a- fail fail a+", "ON a+=0 OFF a-=7 OFF ON"},
       {"a+ ok a- b+ fail ok b-", "ON a+=0 OFF a-=7 ON b+=0 OFF"},
       {"a+ ok a! b+ fail ok", "ON a+=0 OFF ON b+=0"},
       // A client that has gone is not answered and holds nothing.
