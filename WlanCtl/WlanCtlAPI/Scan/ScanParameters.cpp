@@ -33,7 +33,7 @@ constexpr Field flagFields6GHz[] = {
     {0, bit(10), "SCAN_SKIP_FILS_DISC_PERIOD", optionalSwitch},
     {0, bit(11), "SCAN_INCL_ORIG_RNR", optionalSwitch},
 };
-constexpr std::uint32_t flags6GHz = 0xF00;
+constexpr std::uint32_t flags6GHz = 0xF00;  // These are the bits of `flagFields6GHz`.
 
 // Each `read` leaves `into` alone when the key is absent, and gives false for a bad value.
 
