@@ -197,7 +197,8 @@ void InterfaceRegistry::recreateRemovedInterfaces() {
     const auto address = removed.macAddress ? *removed.macAddress : WiFiAddress::randomLocallyAdministered();
     driverLogger.log("Attempting recovery for {} with {}", label(interface), address);
     removed.isBeingRecreated = true;
-    removedInterfaces_.emplace(interface, removed);
+    removed.nextAttempt = {};
+    removedInterfaces_.emplace(interface, std::move(removed));
     mainQueueForRole(role).async(
         std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, 1));
   }
@@ -209,12 +210,13 @@ void InterfaceRegistry::recreate(const NameAndRole& interface, const WiFiAddress
   driverLogger.logError("Failed to recover the interface for {} because {}", label(interface),
                         name ? "name mismatch with " + *name : "creation failed");
   const std::lock_guard lock{mutex_};
-  if (!removedInterfaces_.contains(interface)) return;
-  removedInterfaces_[interface].isBeingRecreated = false;
+  const auto removed = removedInterfaces_.find(interface);
+  if (removed == removedInterfaces_.end()) return;
+  removed->second.isBeingRecreated = false;
   if (name) return;
-  platform::Timer::scheduleOneShot(
+  removed->second.nextAttempt = {
       retryDelay * attempt, mainQueueForRole(interface.second),
-      std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, attempt + 1));
+      std::bind_front(weakly(weak_from_this(), &InterfaceRegistry::recreate), interface, address, attempt + 1)};
 }
 
 }  // namespace peerlink

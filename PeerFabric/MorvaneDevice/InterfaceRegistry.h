@@ -6,6 +6,7 @@
 #include "PeerFabric/MorvaneDevice/InterfaceHandle.h"
 #include "platform/drvbus/Registry.h"
 #include "platform/queue/Condition.h"
+#include "platform/queue/Timer.h"
 
 namespace peerlink {
 
@@ -37,6 +38,7 @@ class InterfaceRegistry : public std::enable_shared_from_this<InterfaceRegistry>
     std::optional<WiFiAddress> macAddress;
     EventSubscription subscription;
     bool isBeingRecreated = false;
+    platform::Timer nextAttempt;
   };
 
   class Creation;
