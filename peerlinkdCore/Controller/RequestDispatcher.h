@@ -33,6 +33,7 @@ class RequestDispatcher final : public hopkit::PeerlinkMsgportProtocol {
                                 Reply<std::int32_t> reply) override;
 
   void queryActiveServiceUniqueIdentifiers(Reply<std::vector<hopkit::FennelTrafficRegistrationService>> reply) override;
+  // In ResponderCreation.cpp.
   void createMsgportResponder(hopkit::PeerlinkMsgportResponderType type, Reply<PeerlinkError> reply) override;
   void dump(std::vector<std::string> identifiers, std::int64_t maximumDepth, Reply<PeerlinkError> reply) override;
 
