@@ -70,6 +70,8 @@ bool StampBook::spend(std::string_view key, std::uint64_t minutes) {
 }
 
 void StampBook::refund(std::string_view key) {
+  constexpr std::uint64_t minutesPerDay = 24h / 1min;
+  if (!spend(fmt::format("{}_refund", key), minutesPerDay)) return;
   const std::lock_guard lock{mutex_};
   entries_.remove(key);
 }

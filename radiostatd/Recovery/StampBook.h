@@ -27,7 +27,8 @@ class StampBook {
 
   /// Allows something at most once in `minutes`. When it does, it stamps `key`, whether or not the caller then acts.
   bool spend(std::string_view key, std::uint64_t minutes);
-  /// Takes back the last `stamp` or `spend` of `key`. The date before it has forbidden nothing, so it is not kept.
+  /// Takes back the last `stamp` or `spend` of `key`, at most once a day: whatever seems to have failed each time may
+  /// have happened each time. The date before it has forbidden nothing, so it is not kept.
   void refund(std::string_view key);
 
  private:

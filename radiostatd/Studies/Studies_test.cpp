@@ -197,6 +197,17 @@ TEST_F(StudiesTest, ACureThatTheDriverRefusesIsNotReportedAndCostsNoBudget) {
   EXPECT_THAT(actions, ElementsAre(0x2, 0x4, 0x80));
 }
 
+TEST_F(StudiesTest, ResetsAreRationedEvenIfTheDriverMakesThemAndSaysThatItHasNot) {
+  radio.refuse({.status = errors::timedOut, .number = drvbus::Request::chipReset, .isCarriedOut = true});
+  std::size_t resets = 0;
+  for (int stall = 0; stall < 8; ++stall) {
+    reportStall(stalledLink);
+    awaitEvent(stallEventName);
+    resets += takeRecoveries().size();
+  }
+  EXPECT_EQ(resets, 6);  // Each of the three budgets pays for two.
+}
+
 TEST_F(StudiesTest, AStallIsCuredAlsoIfTheDriverIsBusyForSeconds) {
   radio.refuse({.status = errors::busy, .number = drvbus::Request::legendQuery});
   reportStall(curedByReset(stalledLink));

@@ -29,9 +29,14 @@ std::int32_t RequestTable::dispatch(Call& call) {
     if (matches && refusal.times > 0 && ++refusal.matches >= refusal.every) {
       refusal.matches = 0;
       --refusal.times;
+      if (refusal.isCarriedOut) carryOut(call);
       return refusal.status;
     }
   }
+  return carryOut(call);
+}
+
+std::int32_t RequestTable::carryOut(Call& call) const {
   const auto found = entries_.find({call.number, call.direction});
   if (found == entries_.end() || !admits(found->second.role, call.interface)) return errors::operationNotSupported;
   return found->second.handler(call);

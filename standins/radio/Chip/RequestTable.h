@@ -90,6 +90,7 @@ class RequestTable {
     std::optional<Role> interface;       ///< Without it, all interfaces match.
     std::size_t every = 1;               ///< With 3, every third matching request fails.
     std::size_t times = SIZE_MAX;
+    bool isCarriedOut = false;  ///< The radio does what it is asked, and only its answer is lost.
   };
   void refuse(const Refusal& refusal) { refusals_.push_back({refusal}); }
   void stopRefusing() { refusals_.clear(); }
@@ -109,6 +110,7 @@ class RequestTable {
   };
 
   std::int32_t dispatch(Call& call);
+  std::int32_t carryOut(Call& call) const;
 
   std::map<std::pair<Request, Direction>, Entry> entries_;
   std::vector<CountedRefusal> refusals_;
