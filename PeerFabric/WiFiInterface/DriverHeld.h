@@ -39,9 +39,19 @@ class DriverHeld {
     return found != entries_.end() ? found->second.state : HoldState::absent;
   }
 
-  /// Asks the driver in any case, because a client waits for its answer. After a refusal, all is as it was before.
+  /// Asks the driver in any case, because a client waits for its answer. After a refusal, all is as it was before. A
+  /// busy driver may have taken the value all the same, and is told again a moment later what is wanted.
   void take(const Key& key, const Holder& holder = {}, const Value& value = {}) {
-    request_(key, value, /*isWanted=*/true);
+    try {
+      request_(key, value, /*isWanted=*/true);
+    } catch (const WiFiError& error) {
+      if (isTransient(error)) {
+        auto& entry = entries_[key];
+        entry.value = value;
+        enter(HoldState::busy, key, entry);
+      }
+      throw;
+    }
     auto& entry = entries_[key];
     entry.put(holder, value);
     entry.value = value;

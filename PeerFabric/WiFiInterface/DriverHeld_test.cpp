@@ -12,12 +12,13 @@ using testing::ElementsAre, testing::IsEmpty, testing::Pair;
 
 constexpr Morvane80211Status busy{platform::errors::busy}, unsupported = Morvane80211Status::notSupported;
 
-/// The driver has texts under numbers, and refuses the next requests with the given status.
+/// The driver has texts under numbers, and refuses the next requests with the given status. It may obey all the same.
 struct DriverHeldTest : testing::Test {
   void change(int key, const std::string& text, bool isWanted) {
     ++requests;
-    if (refusals > 0 && refusals-- > 0) throw WiFiError{status};
-    isWanted ? void(driver[key] = text) : void(driver.erase(key));
+    const bool isRefused = refusals > 0 && refusals-- > 0;
+    if (!isRefused || obeys) isWanted ? void(driver[key] = text) : void(driver.erase(key));
+    if (isRefused) throw WiFiError{status};
   }
   /// Makes a call on the queue to which the object belongs.
   void call(const std::function<void()>& work) { fennelMain().runAndWait(work); }
@@ -26,6 +27,7 @@ struct DriverHeldTest : testing::Test {
   platform::Simulation simulation;
   std::map<int, std::string> driver;
   int requests = 0, refusals = 0;
+  bool obeys = false;
   Morvane80211Status status{};
   std::vector<std::string> refused;
   DriverHeld<int, std::string, std::string> held{
@@ -82,16 +84,19 @@ TEST_F(DriverHeldTest, ABusyDriverIsAskedForAsLongAsItMatters) {
 }
 
 TEST_F(DriverHeldTest, AClientThatIsRefusedLeavesNothingBehind) {
-  call([&] {
-    held.take(1, "alice", "tea");
-    refuse(2, busy);
-    EXPECT_THAT([&] { held.take(1, "bob", "milk"); }, failsWith(busy));
-    EXPECT_THAT([&] { held.take(2, "bob", "milk"); }, failsWith(busy));
-  });
-  simulation.runFor(30s);
-  EXPECT_THAT(driver, ElementsAre(Pair(1, "tea")));
-  call([&] { held.release(1, "alice", "tea"); });
-  EXPECT_THAT(driver, IsEmpty());
+  for (const bool isOnlyTheAnswerLost : {false, true}) {
+    obeys = isOnlyTheAnswerLost;
+    call([&] {
+      held.take(1, "alice", "tea");
+      refuse(2, busy);
+      EXPECT_THAT([&] { held.take(1, "bob", "milk"); }, failsWith(busy));
+      EXPECT_THAT([&] { held.take(2, "bob", "milk"); }, failsWith(busy));
+    });
+    simulation.runFor(30s);
+    EXPECT_THAT(driver, ElementsAre(Pair(1, "tea")));
+    call([&] { held.release(1, "alice", "tea"); });
+    EXPECT_THAT(driver, IsEmpty());
+  }
 }
 
 TEST_F(DriverHeldTest, ADriverThatHasForgottenGetsWhatIsStillWanted) {
