@@ -304,6 +304,15 @@ TEST_F(Datapaths, EndAtThePeerEvenIfTheDriverRefusesAtFirst) {
   EXPECT_EQ(chat->dataSessions.size(), 0U);
 }
 
+TEST_F(Datapaths, OneWhoseRequestHasFailedEndsAtBothRadiosEvenIfOnlyTheAnswerWasLost) {
+  meet();
+  bob.radio().refuse({.number = platform::drvbus::Request::nanDatapathRequest, .times = 1, .isCarriedOut = true});
+  const auto link = connect();
+  EXPECT_TRUE(link->ending);
+  simulation.runFor(3s);
+  expectNoDatapath();
+}
+
 TEST_F(Datapaths, APublishWhoseCancellationIsRefusedAtFirstLeavesTheAir) {
   meet();
   const Subscription keepsNANOn{{.serviceName = "other"}, alice.client.queue};

@@ -114,6 +114,7 @@ TEST_F(InitiatorTest, ARefusedRequestLeavesNothingBehind) {
   expectRefusal(PeerlinkError::invalidSecurityParameters, [] {});
   EXPECT_THAT(client->news(), IsEmpty());
   EXPECT_EQ(census().datapaths, 0U);
+  simulation.runFor(4s);  // A driver that has refused a request may hold its datapath all the same.
   EXPECT_EQ(census().instanceIDs, 1U);
 }
 

@@ -108,8 +108,8 @@ void NANDatapathTable::unsatisfiablePolicy(const NANPeerServiceIdentifier& datap
 // What the driver holds
 
 void NANDatapathTable::requestAtDriver(const NANDatapath::Configuration& datapath) {
+  driverHolds(datapath.identifier());  // It may also hold a datapath whose request it answers with an error.
   link_.driver().requestDatapath(datapath);
-  driverHolds(datapath.identifier());
 }
 
 void NANDatapathTable::terminateAtDriver(const NANPeerServiceIdentifier& datapath) {

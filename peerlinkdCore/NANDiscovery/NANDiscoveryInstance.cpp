@@ -51,7 +51,10 @@ void NANDiscoveryInstance::start() {
     discoveryInterface_.ensureEnabled();
     program();
   } catch (const WiFiError& error) {
-    if (!error.is(PeerlinkError::unavailable) || discoveryInterface_.state() != NANState::enabled) throw;
+    if (!error.is(PeerlinkError::unavailable) || discoveryInterface_.state() != NANState::enabled) {
+      withdraw();  // The driver may have taken the service all the same.
+      throw;
+    }
     logger.logError("{} faking start until NAN becomes available", description_);
   }
   enter(State::active);
@@ -82,12 +85,16 @@ void NANDiscoveryInstance::requestCancellation() {
 }
 
 void NANDiscoveryInstance::release(WiFiAwareTerminationReason reason) {
+  if (isActive()) withdraw();
+  finish(reason);
+}
+
+void NANDiscoveryInstance::withdraw() {
   try {
-    if (isActive()) cancelAtDriver();
+    cancelAtDriver();
   } catch (const WiFiError& error) {
     logger.logInfo("{} was not cancelled because of error {}", description_, error);
   }
-  finish(reason);
 }
 
 /// A busy driver is asked until it takes the service. The service never ends for that, because the driver may still

@@ -99,6 +99,8 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
 
   void enter(State next);
   void requestCancellation();
+  /// Cancels the instance at the driver, once and without waiting for the confirmation.
+  void withdraw();
   bool restart(hopkit::WiFiAwareTerminationReason reason);
   void end(hopkit::WiFiAwareTerminationReason reason);
   void finish(hopkit::WiFiAwareTerminationReason reason);
