@@ -132,7 +132,7 @@ void InitiatorInstance::receive(const NANDataManagementFrameTransferCompleteEven
 }
 
 void InitiatorInstance::receive(const NANDataResponseReceivedEvent& response) {
-  if (isEnding()) return;
+  if (isEnding() || isEstablished()) return;  // An established datapath has had its response.
   const auto* extension = NANAttribute::first<NANAttribute::DatapathExtension>(response.attributes);
   const auto* attribute =
       extension != nullptr ? extension : NANAttribute::first<NANAttribute::Datapath>(response.attributes);

@@ -213,6 +213,15 @@ TEST_F(InitiatorTest, NoLateEventRevivesADatapathThatWasStopped) {
   EXPECT_EQ(driver->count("postPeerPresence"), 0U);
 }
 
+TEST_F(InitiatorTest, AResponseThatComesAgainDoesNotEndAnOpenDatapath) {
+  discover();
+  request();
+  establish();
+  report(NANDataResponseReceivedEvent{1, 7, own(), peerAddress(2), peer});
+  simulation.runFor(60s);
+  EXPECT_THAT(client->news(), ElementsAre("started 1", "confirmed 2"));
+}
+
 TEST_F(InitiatorTest, AfterAResetAtEitherEndItIsConfirmedAgainOnlyForANewAddress) {
   discover();
   const auto datapath = request();
