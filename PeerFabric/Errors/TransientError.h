@@ -5,10 +5,12 @@
 
 namespace peerlink {
 
-/// Tells whether the driver may well take the same request a moment later.
+/// Tells whether the driver may well take the same request a moment later. It may also have carried this one out, and
+/// only its answer is lost.
 inline bool isTransient(const WiFiError& error) {
   return error.is(Morvane80211Status{platform::errors::busy}) ||
-         error.is(Morvane80211Status{platform::errors::inputOutput});
+         error.is(Morvane80211Status{platform::errors::inputOutput}) ||
+         error.is(Morvane80211Status{platform::errors::timedOut});
 }
 
 /// Gives what `question` gives, or none if it throws. A busy driver is asked once more, because most callers take a

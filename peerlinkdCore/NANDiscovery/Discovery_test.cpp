@@ -159,6 +159,16 @@ TEST_F(Discovery, AMessageForAServiceThatHasEndedIsGivenUp) {
   EXPECT_THAT(log.count("failed with reason: dropped"), testing::AllOf(testing::Gt(1U), testing::Lt(500U)));
 }
 
+TEST_F(Discovery, APublishThatCouldNotStartIsNotOnTheAirEvenIfOnlyTheRadiosAnswerWasLost) {
+  const Publication game{{"game"}, alice.client.queue};  // It keeps NAN on.
+  simulation.runFor(1s);
+  alice.radio().refuse({.number = platform::drvbus::Request::nanPublish, .times = 1, .isCarriedOut = true});
+  const Publication chat{{"chat"}, alice.client.queue};
+  const Subscription search{{"chat"}, bob.client.queue};
+  EXPECT_FALSE(finds(search));
+  EXPECT_TRUE(chat.ending);
+}
+
 TEST_F(Discovery, APublishLeavesTheAirHoweverLongTheRadioIsTooBusyToEndIt) {
   const Publication chat{{"chat"}, alice.client.queue};
   const Subscription search{{"chat"}, bob.client.queue};
@@ -194,11 +204,12 @@ TEST_F(Discovery, APublishComesBackAfterAResetHoweverLongTheRadioIsTooBusyToTake
   Publication chat{{"chat"}, alice.client.queue};
   Subscription search{{"chat"}, bob.client.queue};
   ASSERT_TRUE(finds(search));
-  alice.radio().refuse({.status = platform::errors::busy, .number = platform::drvbus::Request::nanPublish});
-  alice.radio().reset();
-  simulation.runFor(10s);
-  alice.radio().reset();
-  simulation.runFor(10s);
+  for (const auto status : {platform::errors::busy, platform::errors::timedOut}) {
+    alice.radio().stopRefusing();
+    alice.radio().refuse({.status = status, .number = platform::drvbus::Request::nanPublish});
+    alice.radio().reset();
+    simulation.runFor(10s);
+  }
   alice.radio().stopRefusing();
   simulation.runFor(3s);
   EXPECT_TRUE(canTalk(search, chat));
