@@ -132,13 +132,18 @@ TEST_F(NANInterfaceTest, AResetRestoresSettingsThenTheSwitchThenTheServices) {
 
 TEST_F(NANInterfaceTest, ServicesWaitForAChipThatTakesNoCommandsAfterAReset) {
   const auto service = subscribe();
-  const auto resetWith = [&](std::int32_t refusal, TimeInterval duration, WatchdogResetStatus end = complete) {
-    driver->refusalStatus = Morvane80211Status{refusal};
+  const auto refuseFor = [&](TimeInterval duration, std::int32_t status) {
+    driver->refusalStatus = Morvane80211Status{status};
     driver->refusals["setNANEnabled"] = std::numeric_limits<int>::max();
+    simulation.runFor(duration);
+  };
+  const auto resetWith = [&](std::int32_t refusal, TimeInterval duration, WatchdogResetStatus end = complete) {
+    refuseFor(0s, refusal);
     report(inProgress);
     driver->isOn = false;
     report(end);
-    simulation.runFor(duration);
+    refuseFor(duration, refusal);
+    if (refusal == platform::errors::poweredOff) refuseFor(5s, platform::errors::busy);  // It comes back slowly.
     driver->refusals.clear();
     simulation.runFor(10s);
     return driver->isOn;

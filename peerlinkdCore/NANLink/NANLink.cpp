@@ -143,7 +143,8 @@ void NANLink::restoreInterfaces() {
   ++interfaceGeneration_;
 }
 
-bool NANLink::restoreDriver(bool mayWait) {
+NANResetRecovery::Obstacle NANLink::restoreDriver(bool mayWait) {
+  using enum NANResetRecovery::Obstacle;
   linkState.reapply();
   secondaryInterfaces_.reapplyLinks();
   countryCode.reapply();
@@ -152,12 +153,11 @@ bool NANLink::restoreDriver(bool mayWait) {
     if (!driverAgrees()) driver_.setNANEnabled(state_ == NANState::enabled);
     updateLinks();  // The driver is not asked again, because it may be too busy to say that it has followed.
   } catch (const WiFiError& error) {
-    // The services outlast any time without Wi-Fi.
-    const bool isPoweredOff = error.is(Morvane80211Status{platform::errors::poweredOff});
-    if (isPoweredOff || (isTransient(error) && mayWait)) return false;
+    if (error.is(Morvane80211Status{platform::errors::poweredOff})) return wiFiIsOff;
+    if (isTransient(error) && mayWait) return chipIsBusy;
     updateDriverState();
   }
-  return true;
+  return none;
 }
 
 void NANLink::restoreAfterReset() {

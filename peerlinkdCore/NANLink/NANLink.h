@@ -77,7 +77,7 @@ class NANLink : public WiFiInterface, private NANResetRecovery::Owner {
   virtual void stateChanged() = 0;
 
   void restoreInterfaces() override;
-  bool restoreDriver(bool mayWait) override;
+  NANResetRecovery::Obstacle restoreDriver(bool mayWait) override;
   void restoreAfterReset() override;
   void giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) override;
 

@@ -11,6 +11,7 @@ using hopkit::WiFiAwareTerminationReason;
 
 constexpr TimeInterval watchdogResetTimeout = 5s;
 constexpr TimeInterval recreationTimeout = 20s;
+constexpr TimeInterval poweredOffRetryDelay = 10s;
 /// When the chip resets again this soon, the services that were restored are taken to be the cause.
 constexpr TimeInterval leastTimeBetweenResets = 1s;
 
@@ -67,9 +68,12 @@ void NANResetRecovery::completeReset() {
 }
 
 void NANResetRecovery::restore() {
-  if (!owner_.restoreDriver(/*mayWait=*/now() - enteredAt_ < recreationTimeout)) {
+  const auto obstacle = owner_.restoreDriver(/*mayWait=*/now() - enteredAt_ < recreationTimeout);
+  if (obstacle != Obstacle::none) {
     enter(State::resetting);
-    timeLimit_ = {busyDriverRetryDelay, nanMain(), [this] { restore(); }};
+    const bool isWiFiOff = obstacle == Obstacle::wiFiIsOff;
+    if (isWiFiOff) enteredAt_ = now();  // The chip may be busy when Wi-Fi comes back, however late that is.
+    timeLimit_ = {isWiFiOff ? poweredOffRetryDelay : busyDriverRetryDelay, nanMain(), [this] { restore(); }};
     return;
   }
   enter(State::running);

@@ -18,14 +18,17 @@ class NANResetRecovery {
     removed,    ///< The interface is gone. Services wait for it to come back.
   };
 
+  /// What keeps the chip from being restored at present.
+  enum class Obstacle { none, chipIsBusy, wiFiIsOff };
+
   /// The state is `running` again whenever the owner is asked to restore its services or to give up.
   class Owner {
    public:
     /// The driver has made the interface anew, without addresses or secondary interfaces.
     virtual void restoreInterfaces() = 0;
-    /// Gives the chip its settings and switches NAN. Gives false to be called again later: while Wi-Fi is off, or while
-    /// the chip is busy and `mayWait` is set.
-    virtual bool restoreDriver(bool mayWait) = 0;
+    /// Gives the chip its settings and switches NAN. It is called again until there is no obstacle. A busy chip is one
+    /// only if `mayWait` is set.
+    virtual Obstacle restoreDriver(bool mayWait) = 0;
     virtual void restoreAfterReset() = 0;
     virtual void giveUpRecovery(hopkit::WiFiAwareTerminationReason reason) = 0;
 
@@ -51,7 +54,7 @@ class NANResetRecovery {
 
   Owner& owner_;
   State state_ = State::running;
-  TimePoint enteredAt_;  // The state began then.
+  TimePoint enteredAt_;  // The state began then, or Wi-Fi was still off.
   P2PTimer timeLimit_;
   std::optional<TimePoint> lastWatchdogResetCompletedAt_;
 };
