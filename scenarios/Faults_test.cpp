@@ -211,11 +211,10 @@ class FaultyWorld {
   /// Each run has its own mix, since frequent faults of one kind would hide what follows from those of another.
   void causeTrouble() {
     constexpr std::uint32_t rates[] = {0, 1, 4, 16};
-    const std::pair<EdgeFault, std::uint32_t> highestRates[] = {{EdgeFault::fileWriteFails, 1},
-                                                                {EdgeFault::fileWriteIsCut, 1},
-                                                                {EdgeFault::driverRequestIsRefused, 10},
-                                                                {EdgeFault::driverRequestIsLate, 50},
-                                                                {EdgeFault::connectionIsDropped, 15}};
+    const std::pair<EdgeFault, std::uint32_t> highestRates[] = {
+        {EdgeFault::fileWriteFails, 1},          {EdgeFault::fileWriteIsCut, 1},
+        {EdgeFault::driverRequestIsRefused, 10}, {EdgeFault::driverRequestIsLate, 50},
+        {EdgeFault::driverAnswerIsLost, 10},     {EdgeFault::connectionIsDropped, 15}};
     auto& edges = EdgeFaults::current();
     for (const auto& [fault, rate] : highestRates) edges.setRate(fault, rate * anyOf(rates));
 

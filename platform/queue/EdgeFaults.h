@@ -12,10 +12,11 @@ enum class EdgeFault {
   fileWriteIsCut,  ///< The write fails after an append has left a part of its bytes, or a replacement is in place.
   driverRequestIsRefused,
   driverRequestIsLate,
+  driverAnswerIsLost,   ///< The driver has carried the request out.
   connectionIsDropped,  ///< Both ends lose it, and a part of the message that was being written.
 };
 BOOST_DESCRIBE_ENUM(EdgeFault, fileWriteFails, fileWriteIsCut, driverRequestIsRefused, driverRequestIsLate,
-                    connectionIsDropped)
+                    driverAnswerIsLost, connectionIsDropped)
 
 /// Lets the seed of a simulation decide faults in its files, its driver requests and its connections, wherever they are
 /// used. There are none until a test asks for them, and never any on the host.

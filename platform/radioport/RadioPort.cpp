@@ -71,6 +71,7 @@ RadioPort::Outcome RadioPort::request(Role role, drvbus::Request number, Directi
   const auto result = ask<&RadioProtocol::request>(
       RequestCall{role, number, direction, value, crypto::SecretBytes{input}, capacity, userClient});
   if (!result) return {.status = errors::deviceNotConfigured, .value = value};
+  if (EdgeFaults::strikes(EdgeFault::driverAnswerIsLost)) return {.status = errors::timedOut, .value = value};
   return {result->status, result->value, copyPrefix(output, result->output)};
 }
 
