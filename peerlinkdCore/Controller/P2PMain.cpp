@@ -33,7 +33,8 @@ class Launcher {
     auto [watch, existing] = drvbus::Registry::current().watch(
         {.key = drvbus::keys::interfaceRole, .value = std::string{drvbus::roles::infrastructure}}, matched, {});
     watch_ = std::move(watch);
-    if (!existing.empty()) addedWiFiInterface();
+    if (!existing.empty()) return addedWiFiInterface();
+    startLogger.log("Waiting for the radio's infrastructure interface");
   }
 
  private:

@@ -122,7 +122,10 @@ struct morvane80211_userspace_p2p_options_t {
 };
 static_assert(sizeof(morvane80211_userspace_p2p_options_t) == 16);
 
-/// The payload of `Event::resetInterface`. The negative states come from the daemon's device layer, not the driver.
+/// The payload of `Event::resetInterface`, which the driver sends on each interface when a reset begins and when it is
+/// complete. The daemon then gives it NAN's settings, services and secured datapaths again, and nothing else. A driver
+/// that has also forgotten what Fennel holds removes the interface and brings it back. The negative states come from
+/// the daemon's device layer, not the driver.
 struct morvane80211_chip_reset {
   enum class State : std::int32_t { inProgress = 0, complete = 1, interfaceRemoved = -1, interfaceRecreated = -2 };
 

@@ -5,11 +5,14 @@
 #include "platform/drvbus/GASRecords.h"
 #include "platform/drvbus/RangingRecords.h"
 #include "platform/errors/ErrorNumber.h"
+#include "platform/log/Log.h"
 #include "platform/queue/Process.h"
 #include "platform/radioport/RadioPort.h"
 
 namespace platform::radioport {
 namespace {
+
+constexpr LogHandle frontLogger{"morvanesys.radio", "front"};
 
 namespace keys = drvbus::keys;
 namespace roles = drvbus::roles;
@@ -168,7 +171,11 @@ net::Interface RadioFront::networkInterfaceOf(const InterfaceEntry& entry) const
 
 void RadioFront::event(Role role, drvbus::Event code, const ByteString& payload) {
   const auto found = interfaces_.find(role);
-  if (found == interfaces_.end() || payload.size() > drvbus::largestEventPayload) return;
+  if (found == interfaces_.end()) return;
+  if (payload.size() > drvbus::largestEventPayload) {
+    return frontLogger.logError("Dropping {} of {} bytes: an event has at most {}", textOf(code), payload.size(),
+                                drvbus::largestEventPayload);
+  }
   found->second.userClients->deliver(code, payload);
   stack_.postEvent(interfaceName(role), rawValue(code), payload);
 }

@@ -56,8 +56,8 @@ BOOST_DESCRIBE_STRUCT(Enrollment, (), (status, password))
 
 /// The registry entry of the radio as a whole, which is the parent of its interfaces' entries.
 struct ControllerEntry {
-  std::uint64_t entryID = 0;
-  std::string driverClass;
+  std::uint64_t entryID = 0;  ///< It is new at each start of the radio.
+  std::string driverClass;    ///< `radiostatd` and the statistics of the radio library look for "Halyard".
   /// The driver's log pipe is a second entry, which comes and goes with the controller.
   std::uint64_t logPipeEntryID = 0;
   ByteString logPipeLegend;
@@ -80,7 +80,8 @@ BOOST_DESCRIBE_STRUCT(InterfaceEntry, (),
                       (entryID, role, macAddress, flags, ipv4Address, linkLocalAddress, routableAddresses,
                        multicastAddresses, neighbors))
 
-/// What the driver's user clients offer. A user client is a program's connection to one interface.
+/// What the driver's user clients offer. A user client is a program's connection to one interface. Without them there
+/// are no events, and so no NAN.
 struct UserClientSettings {
   bool opensUserClients = false;
   bool prefersUserClient = false;

@@ -28,6 +28,8 @@ struct RadioProtocol {
   /// Answers with the current table. From then on the radio calls the process's `RadioObserver`.
   virtual void attach(Reply<InterfaceTable> reply) = 0;
 
+  /// A change is in force when it is answered, which must be within 5 s. What a radio lacks, it refuses with
+  /// `operationNotSupported`, because callers repeat what was refused with `busy`.
   virtual void request(const RequestCall& call, Reply<RequestResult> reply) = 0;
   /// Performs one of `net::ioctls`.
   virtual void control(std::uint32_t code, ByteString argument, Reply<std::int32_t> reply) = 0;
