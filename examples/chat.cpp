@@ -113,6 +113,7 @@ class Guest final : public Speaker {
 
   void speak() {
     waitingSince_ = now();
+    // Messages are not encrypted, so anyone nearby can read this.
     subscriber_->sendMessage(*host_, asBytes(lines[nextLine_++]));
     // Nobody reports that the host has left.
     silence_ = {30s, queue, [this] {
