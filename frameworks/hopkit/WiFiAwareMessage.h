@@ -17,7 +17,7 @@ struct WiFiAwarePeer {
   std::string description() const { return address.description() + '[' + std::to_string(instanceID) + ']'; }
 };
 
-/// A follow-up message of up to 2041 bytes from a peer, which needs no datapath. It is not encrypted, and unless the
+/// A follow-up message of 1 to 2041 bytes from a peer, which needs no datapath. It is not encrypted, and unless the
 /// service uses pairing, any stranger can send one, whatever secures its datapaths.
 struct WiFiAwareMessage {
   WiFiAwarePeer sender;

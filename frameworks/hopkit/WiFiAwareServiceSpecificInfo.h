@@ -6,7 +6,8 @@
 
 namespace hopkit {
 
-/// The service-specific information (SSI) that a publisher gives everybody who finds it.
+/// The service-specific information (SSI) that a publisher gives everybody who finds it. Its members have room for
+/// 2035 bytes together, or for 1782 with pairing.
 struct WiFiAwarePublishServiceSpecificInfo {
   std::optional<std::string> instanceName;
   std::optional<platform::ByteString> txtRecordData;
@@ -24,7 +25,7 @@ BOOST_DESCRIBE_ENUM(WiFiAwareProtocolType, tcp, udp)
 struct WiFiAwarePublishDatapathServiceSpecificInfo {
   WiFiAwareProtocolType protocolType = WiFiAwareProtocolType::tcp;
   std::uint16_t servicePort = 0;
-  std::optional<std::string> hostname;
+  std::optional<std::string> hostname;  ///< Up to 254 bytes. A longer one is not sent.
 
   bool operator==(const WiFiAwarePublishDatapathServiceSpecificInfo&) const = default;
 };

@@ -104,13 +104,13 @@ TEST_F(Discovery, AMessageArrivesOrIsRefusedForItsLength) {
   Subscription search{{"chat"}, bob.client.queue};
   ASSERT_TRUE(finds(search));
   std::vector<std::optional<hopkit::Error>> errors;
-  for (const std::size_t length : {2041, 2042, 70'000}) {
+  for (const std::size_t length : {2041, 2042, 70'000, 0}) {
     search.subscriber.sendMessage(hopkit::WiFiAwarePeer::of(search.found[0]), ByteString(length, 'x'),
                                   [&](auto error) { errors.push_back(error); });
   }
   simulation.runFor(1s);
   const hopkit::Error refusal{PeerlinkError::invalidRequest};
-  EXPECT_TRUE(errors == (decltype(errors){std::nullopt, refusal, refusal}));
+  EXPECT_TRUE(errors == (decltype(errors){std::nullopt, refusal, refusal, refusal}));
   EXPECT_EQ(chat.messages.size(), 1U);
 }
 

@@ -150,7 +150,8 @@ PeerlinkError NANDiscoveryInstance::sendClientMessage(const ByteString& message,
   nanMain().assertCurrent();
   if (!isActive()) return PeerlinkError::invalidHandle;
   const NANGenericServiceProtocol followUp{.blob = message};
-  if (!fitsIntoOneRequest(followUp, discoveryInterface_, /*isSealed=*/false)) {
+  // The peer's daemon does not deliver an empty message.
+  if (message.empty() || !fitsIntoOneRequest(followUp, discoveryInterface_, /*isSealed=*/false)) {
     logger.logError("{} cannot send a message of {} bytes", description_, message.size());
     return PeerlinkError::invalidRequest;
   }
