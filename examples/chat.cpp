@@ -115,7 +115,7 @@ class Guest final : public Speaker {
     waitingSince_ = now();
     // Messages are not encrypted, so anyone nearby can read this.
     subscriber_->sendMessage(*host_, asBytes(lines[nextLine_++]));
-    // Nobody reports that the host has left.
+    // Nobody reports that a message or its answer was lost.
     silence_ = {30s, queue, [this] {
                   tell("hears nothing more");
                   Process::current().exit(EXIT_FAILURE);

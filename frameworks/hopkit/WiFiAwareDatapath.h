@@ -42,7 +42,8 @@ class WiFiAwareDatapath {
     std::function<void(const WiFiMACAddress& peerDataAddress, const ServiceInfo&)> confirmed;
     std::function<void(std::int32_t dBm)> updatedPeerRSSI;
     std::function<void(PeerlinkInternetSharingPolicy)> updatedInternetSharingPolicy;
-    /// This is the last call: the datapath could not start, was cancelled, or was ended by peer, radio or daemon.
+    /// This is the last call: the datapath could not start, was cancelled, or was ended by peer, radio or daemon. Open
+    /// sockets do not notice that, so shut them down.
     std::function<void(const Error&)> ended;
   };
 

@@ -27,7 +27,7 @@ class WiFiAwarePublisher {
   struct Handlers {
     std::function<void(std::uint8_t instanceID)> started;
     std::function<void(const WiFiAwareMessage&)> receivedMessage;
-    /// A subscriber has opened a datapath.
+    /// A subscriber has opened a datapath. Its first connection may arrive before this call.
     std::function<void(const Handle&, std::uint32_t localInterfaceIndex,
                        const std::optional<WiFiAwarePublishDatapathServiceSpecificInfo>&)>
         dataConfirmed;
