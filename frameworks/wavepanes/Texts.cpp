@@ -16,6 +16,9 @@ constexpr Text texts[] = {
     // A join has failed.
     {"kRadiantAlertPanelTimeoutTitle", "The Wi-Fi network \"{}\" could not be found."},
     {"kRadiantAlertPanelNotFoundDescription", "Check its name, or move closer to the router and try again."},
+    {"kRadiantAlertPanelNoRadioDescription", "Wi-Fi is off or has no radio, or its daemon (radiantd) is not running."},
+    {"kRadiantAlertPanelOpenNetworkDescription",
+     "A network of that name is in range, but asks for no password. To join it, give none."},
     {"kWiFiPocketshareErrorTitle", "The hotspot of \"{}\" could not be switched on."},
     {"kWiFiPocketshareErrorDescription", "Check that the phone is nearby and has a signal, and try again."},
     {"wpaIsFailureMIC",

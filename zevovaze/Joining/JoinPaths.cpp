@@ -113,7 +113,8 @@ NetworkHandler JoinPaths::onceFound(Join& join, void (JoinPaths::*next)(Join&)) 
   return join.then([this, &join, next](std::optional<RdNetwork> network) {
     auto& scanResult = join.details.scanResult;
     // Whoever gives a password means the network that asks for it, and not a namesake that lets anybody in.
-    if (network && network->isOpen() && join.details.credentials.password) network.reset();
+    const bool isOpenNamesake = network && network->isOpen() && join.details.credentials.password;
+    if (isOpenNamesake) network.reset();
     scanResult.network = std::move(network);
     if (scanResult.network) {
       // With a name of its own choice, a client could make the user type one network's password for another.
@@ -122,8 +123,11 @@ NetworkHandler JoinPaths::onceFound(Join& join, void (JoinPaths::*next)(Join&)) 
     }
     if (dialogs_.canAsk(join)) {
       announceJoinUI(join);
+      const auto* reason = !context_.wifi.interface().isPowerOn ? "kRadiantAlertPanelNoRadioDescription"
+                           : isOpenNamesake                     ? "kRadiantAlertPanelOpenNetworkDescription"
+                                                                : "kRadiantAlertPanelNotFoundDescription";
       dialogs_.tell(join, wavepanes::RdInfoDialog{localized("kRadiantAlertPanelTimeoutTitle", scanResult.displayName),
-                                                  localized("kRadiantAlertPanelNotFoundDescription")});
+                                                  localized(reason)});
     }
     join.finish(posixError(errors::networkUnreachable));
   });

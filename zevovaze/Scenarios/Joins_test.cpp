@@ -138,6 +138,20 @@ TEST_F(Joins, TheNetworkIsFoundAgainWhereverItHasMovedButNotAsAnOpenOne) {
   }
 }
 
+TEST_F(Joins, TheDialogTellsWhyThereIsNoNetworkToJoin) {
+  const auto reasonFor = [&](const RdDisplayedScanResult& row) {
+    EXPECT_EQ(outcomeOf(client.join(row, {.credentials = typed(atticPassword)})), errors::networkUnreachable);
+    auto reason = presenter.awaitDialog<RdInfoDialog>().description;
+    presenter.perform({});
+    return reason;
+  };
+  EXPECT_THAT(reasonFor(rowNaming("Nowhere")), HasSubstr("Check its name"));
+  for (const auto& row : {rowOf(cafe()), rowNaming("Cafe")}) EXPECT_THAT(reasonFor(row), HasSubstr("no password"));
+  node.radiantd().kill();
+  simulation.settle();
+  EXPECT_THAT(reasonFor(rowOf(attic())), HasSubstr("radiantd"));
+}
+
 TEST_F(Joins, AClientWithoutBSSIDsGetsTheStrongestAccessPointOfTheKindThatItHasChosen) {
   put({.ssid = "Office", .password = "password", .signalStrength = -80});
   const auto best = put({.ssid = "Office", .password = "password", .signalStrength = -60});
