@@ -56,8 +56,8 @@ struct JoinPrompt {
   static constexpr bool isSecret = true;
 
   RdDisplayedScanResult scanResult;
-  std::optional<platform::ErrorObject> previousError;
-  std::optional<Password> previousPassword;
+  std::optional<platform::ErrorObject> previousError;  ///< Its text is technical, and not for the user.
+  std::optional<Password> previousPassword;            ///< It is there if this password was refused.
   bool supportsWiFiPasswordSharing = false;
   bool remember = false;
 };

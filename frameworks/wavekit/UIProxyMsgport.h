@@ -14,6 +14,7 @@ namespace wavekit {
 inline constexpr std::string_view agentServiceName = "morvanesys.wifi.zevovaze";
 
 /// What a UI client asks of the user's agent. Where a request needs an administrator, the client's user counts.
+/// The connection is in `platform/msgport/Connection.h`.
 ///
 ///     const auto agent = msgport::Connection::open(msgport::Endpoint::ofThisUser(agentServiceName), queue);
 ///     agent->resume();
@@ -24,12 +25,14 @@ struct UIProxyRequests {
 
   virtual void startScanning(Reply<> reply) = 0;
   virtual void stopScanning(Reply<> reply) = 0;
+  /// Without `startScanning` the list may stay empty.
   virtual void queryCachedScanResults(Reply<DisplayedScanResults> reply) = 0;
   virtual void startMonitoringEvents(Reply<> reply) = 0;
   virtual void stopMonitoringEvents(Reply<> reply) = 0;
   virtual void queryWiFiUIState(Reply<UIStateBits> reply) = 0;
 
   /// The reply comes when the join has ended, however it ends. Without a scan result the user is asked for a network.
+  /// A delegated join gets its dialogs only while the client monitors events.
   virtual void joinScanResult(std::optional<RdDisplayedScanResult> scanResult, JoinConfiguration configuration,
                               Reply<> reply) = 0;
   // These answer the dialogs of a delegated join.
