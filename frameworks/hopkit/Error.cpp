@@ -36,10 +36,11 @@ std::string describe(Failure failure) {
     case Failure::noSuchService:
       return "peerlinkd is not running, or still waits for the radio: start it and try again";
     case Failure::refused:
-      return fmt::format("peerlinkd does not admit {} of user {}: give it the entitlement \"{}\" in {}",
-                         platform::Process::current().identity().executable,
-                         platform::Process::current().identity().userID, peerlinkEntitlement,
-                         platform::msgport::entitlementTablePath().string());
+      return fmt::format(
+          "peerlinkd does not admit {} of user {}: give it the entitlement \"{}\" in {}. If it has that, "
+          "restart it, because its file was replaced while it ran",
+          platform::Process::current().identity().executable, platform::Process::current().identity().userID,
+          peerlinkEntitlement, platform::msgport::entitlementTablePath().string());
     case Failure::unidentified:
       return "peerlinkd cannot see which program this is: run both as one user and in one user namespace, or the "
              "daemon as root";
