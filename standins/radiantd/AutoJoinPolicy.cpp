@@ -169,6 +169,7 @@ auto AutoJoinPolicy::endSearch(const Circumstances& now) -> Decision {
   const auto locked = std::ranges::find_if(locked_, [&](const Candidate& one) { return mayAsk(one, now); });
   const bool isSilent = fruitlessSearches_++ < silentSearches;
   wait(now.time + pauseAfter(fruitlessSearches_));
+  failures_.clear();  // While no network lets the machine in, none is worse than the others.
   if (locked != locked_.end()) {
     asked_[*now.userID] = locked->subject();
     return {.action = Action::ask, .candidate = *locked, .userID = *now.userID};

@@ -191,6 +191,9 @@ TEST(AutoJoinPolicy, Rules) {
        "lost Attic+Attic+Attic+Attic+Attic+Cafe full full full full full ok off on Attic+Cafe full ok off on "
        "Attic+Cafe ok hour lost Attic+Cafe",
        "search Attic Attic Attic Attic Attic Cafe search Attic Cafe search Attic search Attic"},
+      {"None is worse than the others while no network lets the machine in",
+       "lost Attic+Attic+Attic+Attic+Attic+Cafe full full full full full full pause Attic+Cafe",
+       "search Attic Attic Attic Attic Attic Cafe 5s search Attic"},
       {"One whose account was missing does not",
        "lost Office+Office+Office+Office+Office+Office+Cafe missing missing missing missing missing",
        "search Office Office Office Office Office Office"},
