@@ -151,7 +151,7 @@ void AutoJoinPolicy::candidateFailed(const ErrorObject& failure, const Join& joi
   const auto failed = std::move(candidates_.back());
   candidates_.pop_back();
   const bool lacksSecret = failure.code == rawValue(CredentialStatus::itemNotFound);
-  if (!lacksSecret) ++failures_[failed.subject()];
+  failures_[failed.subject()] += lacksSecret ? 0 : 1;
   if (!failed.needsAccount()) {
     if (meansWrongPassword(failure)) locked_.push_back(failed);
     return;
@@ -168,7 +168,9 @@ void AutoJoinPolicy::candidateFailed(const ErrorObject& failure, const Join& joi
 auto AutoJoinPolicy::endSearch(const Circumstances& now) -> Decision {
   const auto locked = std::ranges::find_if(locked_, [&](const Candidate& one) { return mayAsk(one, now); });
   const bool isSilent = fruitlessSearches_++ < silentSearches;
-  wait(now.time + pauseAfter(fruitlessSearches_));
+  // Only tries in vain must stay rare. A search alone disturbs nobody, and finds a router soon after its return.
+  const auto pause = pauseAfter(fruitlessSearches_);
+  wait(now.time + (failures_.empty() ? std::min<TimeInterval>(pause, 60s) : pause));
   failures_.clear();  // While no network lets the machine in, none is worse than the others.
   if (locked != locked_.end()) {
     asked_[*now.userID] = locked->subject();

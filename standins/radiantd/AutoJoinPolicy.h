@@ -91,7 +91,8 @@ class AutoJoinPolicy {
   int fruitlessSearches_ = 0;  ///< Counts from the last change.
   int shortLinks_ = 0;         ///< Counts the links in a row that were lost soon after their join.
   TimePoint joinedAt_;
-  /// Counts how often in a row each network has refused the machine, or dropped it soon after the join.
+  /// Counts how often in a row each network has refused the machine, or dropped it soon after the join. A try
+  /// without the secret counts 0.
   std::map<SSID, int> failures_;
   /// What `failures_` gets if the present link is lost soon. It is empty unless the machine has chosen the network.
   std::pair<SSID, int> joined_;

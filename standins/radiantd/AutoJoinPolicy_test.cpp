@@ -157,6 +157,11 @@ TEST(AutoJoinPolicy, Rules) {
       // When the machine searches.
       {"The first search after a change is silent, and then they follow each other ever more slowly",
        "lost none pause none pause none start none pause", "search 5s search offer 10s search offer search 5s search"},
+      {"The pauses grow to a minute, or to five if a known network was tried in vain",
+       "lost Attic full pause Attic full pause Attic full pause Attic full pause Attic full pause Attic full pause "
+       "Attic full pause none pause Office missing pause",
+       "search Attic 5s search Attic offer 10s search Attic offer 20s search Attic offer 40s search Attic offer 80s "
+       "search Attic offer 160s search Attic offer 300s search offer 60s search Office offer 300s search"},
       {"A search that the radio has refused is repeated soon", "lost none pause none pause refused pause",
        "search 5s search offer 10s search 5s search"},
       {"Nothing undoes a departure that somebody has chosen", "ada left retry dialogs", ""},

@@ -170,7 +170,7 @@ TEST_F(Radiantd, JoinsByItselfOnlyWhenNobodyHasChosenToLeave) {
   }
   user.events.clear();
   simulation.runFor(1h);
-  EXPECT_LE(std::ranges::count(user.events, EventType::autoJoinDidStart), 13);
+  EXPECT_EQ(std::ranges::count(user.events, EventType::autoJoinDidStart), 59);
   EXPECT_NE(perform(user, &RdWiFiClient::startIBSSMode, nameOf("Desk"), 200), 0) << "There is no such channel";
   radio.putNetwork(attic);
   EXPECT_EQ(joinedAfter(6min), "Attic");
