@@ -13,10 +13,12 @@ enum class Change {
   definition,  ///< Also the security and the password.
 };
 
-/// With an access point of the same name, any user could otherwise replace a known network's security and password.
+/// With an access point of the same name, any user could otherwise replace the security and password of a network that
+/// others join too.
 Change changeBy(const Join& join, const RdNetwork& joined, const RdNetworkProfile* known) {
   const bool isAsKnown = known != nullptr && joined.matchesKnownNetworkSecurity(known->security);
-  const bool mayDefine = known == nullptr || join.isByAdministrator || (join.isInvited && isAsKnown);
+  const bool isOwn = known != nullptr && known->userID == join.userID;
+  const bool mayDefine = known == nullptr || join.isByAdministrator || ((join.isInvited || isOwn) && isAsKnown);
   if (join.request.remember && mayDefine) return Change::definition;
   return isAsKnown ? Change::visit : Change::none;
 }
@@ -50,15 +52,18 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   noteVisit(profile);
-  // A network of several users belongs to none of them, so that one's cloud account cannot take it from the others.
-  const bool isOfAnother = profile.userID && profile.userID != join.userID;
+  // A network of several users belongs to none of them, so that one's cloud account cannot take it from the others. One
+  // that came without an owner, as from the cloud, is the administrators'.
+  const bool isOfAnother = profile.userID ? profile.userID != join.userID : !isNew && !join.isByAdministrator;
   if (join.request.remember) profile.userID = isOfAnother ? rootUserID : join.userID;
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;
   profile.isStandalone6G = network.channel.band == Band::ghz6 && cache_.isOnlyOn6GHz(ssid);
   if (change == Change::definition) {
     profile.isPocketshare |= join.phone.has_value();
-    profile.security = securityToRemember(link.security(), known, cache_.hasBandWithWPA2(network));
+    const auto security = securityToRemember(link.security(), known, cache_.hasBandWithWPA2(network));
+    const bool isStronger = std::is_gt(compareSecurity(security, profile.security));
+    if (isNew || join.isByAdministrator || isStronger) profile.security = security;
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
   // The user may have removed the network on another machine meanwhile, and only their own join takes that back.

@@ -104,23 +104,56 @@ TEST_F(Radiantd, ReplacesAPasswordOnlyByThatOfTheUserAtTheMachineOrOfAnAdministr
   }
 }
 
-TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesake) {
-  ASSERT_EQ(join("Attic"), 0);
+TEST_F(Radiantd, KeepsTheWPA3OfANetworkWhenItsOnlyUserGivesANewPassword) {
+  Program visitor{machine, guest};
+  auto loft = accessPoint("Loft", Kind::wpa3Personal);
+  radio.putNetwork(loft);
+  ASSERT_EQ(join("Loft", withPassword(), &visitor), 0);
+  loft.security = Kind::wpa3Transition;
+  loft.password = "another password";
+  radio.putNetwork(loft);
+  simulation.runFor(30s);
+  ASSERT_EQ(join("Loft", withPassword("another password"), &visitor), 0);
+  EXPECT_EQ(user.wifi.allNetworkProfiles().at(0).security, Security::wpa3Personal);
+  EXPECT_EQ(join("Loft", authentication::System{}, &visitor), 0);
+}
+
+TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesakeUnlessItIsTheirsAlone) {
   Program visitor{machine, guest};
   const auto replaceBy = [&](const Network& network) {
     user.ask(&RdWiFiClient::disassociate);
     simulation.runFor(30s);
     radio.putNetwork(network);
   };
-  for (const auto kind : {Kind::open, Kind::wep, Kind::wpa2Personal, Kind::wpa3Personal}) {
-    SCOPED_TRACE(rawValue(kind));
-    auto namesake = accessPoint("Attic", kind);
-    if (kind != Kind::open) namesake.password = "thirteen lung";
-    replaceBy(namesake);
-    const auto password = kind == Kind::open ? authentication::Personal{} : withPassword("thirteen lung");
-    EXPECT_EQ(join("Attic", password, &visitor), 0);
+  const auto userJoins = [&] { EXPECT_EQ(join("Attic"), 0); };
+  const auto guestJoins = [&] { EXPECT_EQ(join("Attic", withPassword(), &visitor), 0); };
+  const auto cloudAdds = [&] {
+    const RdNetworkProfile profile{.ssidData = nameOf("Attic"), .security = Security::wpa2Personal};
+    perform(user, &RdWiFiClient::rememberWiFiProfile, profile, ProfileEvent::addedInCloud);
+    perform(user, &RdWiFiClient::setWiFiPasswordInSystemCredstore, nameOf("Attic"), secret("thirteen long"));
+  };
+  const std::tuple<const char*, std::vector<std::function<void()>>, bool> rows[] = {
+      {"the administrator's", {userJoins}, false},
+      {"that of both", {guestJoins, userJoins}, false},
+      {"the machine's", {cloudAdds, guestJoins}, false},
+      {"the guest's", {guestJoins}, true},
+  };
+  for (const auto& [owner, history, isGuestsAlone] : rows) {
+    SCOPED_TRACE(owner);
     replaceBy(attic);
-    EXPECT_EQ(join("Attic", authentication::System{}), 0);
+    perform(user, &RdWiFiClient::forgetWiFiProfile, nameOf("Attic"), ProfileEvent::user);
+    for (const auto& event : history) event();
+    for (const auto kind : {Kind::open, Kind::wep, Kind::wpa2Personal, Kind::wpa3Personal}) {
+      SCOPED_TRACE(rawValue(kind));
+      auto namesake = accessPoint("Attic", kind);
+      if (kind != Kind::open) namesake.password = "thirteen lung";
+      replaceBy(namesake);
+      const auto password = kind == Kind::open ? authentication::Personal{} : withPassword("thirteen lung");
+      EXPECT_EQ(join("Attic", password, &visitor), 0);
+      replaceBy(attic);
+      const bool isReplaced = isGuestsAlone && kind >= Kind::wpa2Personal;
+      EXPECT_EQ(join("Attic", authentication::System{}, &visitor) != 0, isReplaced);
+    }
   }
 }
 
