@@ -45,7 +45,7 @@ class Daemon {
   ANQPCache anqp_{queue_, published_};
   JoinRecorder recorder_{queue_, known_, scanner_.cache(), agents_};
   Joiner joiner_;
-  HotspotOffers offers_{settings_, monitor_.link(), known_, agents_, joiner_};
+  HotspotOffers offers_{settings_, monitor_.link(), known_, scanner_.cache(), agents_, joiner_};
   AutoJoin autoJoin_{queue_,
                      {settings_, published_, monitor_.link(), known_, scanner_, anqp_, agents_, joiner_, offers_}};
   Worker metrics_{"metrics", queue_};

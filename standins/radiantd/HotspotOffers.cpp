@@ -8,8 +8,8 @@ constexpr std::int32_t lowBatteryPercentage = 20;
 }  // namespace
 
 HotspotOffers::HotspotOffers(const Settings& settings, const Link& link, const KnownNetworks& known,
-                             const UserAgents& agents, Joiner& joiner)
-    : settings_{settings}, link_{link}, known_{known}, agents_{agents}, joiner_{joiner} {}
+                             const ScanCache& cache, const UserAgents& agents, Joiner& joiner)
+    : settings_{settings}, link_{link}, known_{known}, cache_{cache}, agents_{agents}, joiner_{joiner} {}
 
 void HotspotOffers::setStranded(bool isStranded) {
   if (isStranded) showListIfNoPhoneIsNear();
@@ -24,6 +24,8 @@ void HotspotOffers::setStranded(bool isStranded) {
 void HotspotOffers::showListIfNoPhoneIsNear() {
   const bool hasBrowsed = mayOfferPhone() && browser_ == agents_.atConsole();
   if (!hasBrowsed || !phones_.empty() || std::ranges::count(need_->listedBy, browser_) > 0) return;
+  // An empty list would only be in the way.
+  if (networksMatching(cache_.networks(), {.maxMissCount = 0, .isSinceLastWake = true}).empty()) return;
   need_->listedBy.push_back(browser_);
   browser_.call<&UserAgent::showAvailableWiFiNetworks>();
 }

@@ -10,13 +10,13 @@ namespace standins::radiantd {
 /// networks. It also warns of a low battery in the phone whose hotspot is joined.
 class HotspotOffers {
  public:
-  HotspotOffers(const Settings& settings, const Link& link, const KnownNetworks& known, const UserAgents& agents,
-                Joiner& joiner);
+  HotspotOffers(const Settings& settings, const Link& link, const KnownNetworks& known, const ScanCache& cache,
+                const UserAgents& agents, Joiner& joiner);
 
   /// Each time that this turns true, the user at the machine gets one list of networks at most, and a phone until they
   /// decline it. Repeat the call after each search while it stays true: the list waits for the second call, by which a
-  /// phone would have been found, and nothing tells that another user has come to the machine, or that the agent shows
-  /// the phone no more.
+  /// phone would have been found, and for a network to show. Nothing else tells that another user has come to the
+  /// machine, or that the agent shows the phone no more.
   void setStranded(bool isStranded);
   /// Call this when the link or the agents have changed.
   void update();
@@ -45,6 +45,7 @@ class HotspotOffers {
   const Settings& settings_;
   const Link& link_;
   const KnownNetworks& known_;
+  const ScanCache& cache_;
   const UserAgents& agents_;
   Joiner& joiner_;
 

@@ -9,7 +9,9 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
   ASSERT_EQ(join("Attic"), 0);
   notesAfter(2s);
   radio.removeNetwork(attic.bssid);
-  EXPECT_THAT(notesAfter(10min), ElementsAre("browse", "list"));
+  EXPECT_THAT(notesAfter(10min), ElementsAre("browse")) << "The list would be empty";
+  radio.putNetwork(accessPoint("Neighbour"));
+  EXPECT_THAT(notesAfter(2min), ElementsAre("list"));
 
   RdTetherDevice phone{.deviceIdentifier = "Phone", .batteryLife = 80};
   const auto report = [&] { user.ask(&RdWiFiClient::foundTetherDevices, std::vector{phone}); };
@@ -56,6 +58,7 @@ TEST_F(Radiantd, OffersAPhoneWhenNoKnownNetworkIsInRange) {
 }
 
 TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
+  radio.putNetwork(accessPoint("Neighbour"));
   ASSERT_EQ(join("Attic"), 0);
   SimulatedDesktop::of(machine).activeUser = guest;
   Program visitor{machine, guest};
@@ -89,6 +92,7 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
 }
 
 TEST_F(Radiantd, ShowsTheListOfNetworksOnceInEachSessionUnlessTheNetworkOnlyBlinks) {
+  radio.putNetwork(accessPoint("Neighbour"));
   auto distant = accessPoint("Barn");
   radio.putNetwork(distant);
   ASSERT_EQ(join("Barn"), 0);
