@@ -173,8 +173,8 @@ void RadioFront::event(Role role, drvbus::Event code, const ByteString& payload)
   const auto found = interfaces_.find(role);
   if (found == interfaces_.end()) return;
   if (payload.size() > drvbus::largestEventPayload) {
-    return frontLogger.logError("Dropping {} of {} bytes: an event has at most {}", textOf(code), payload.size(),
-                                drvbus::largestEventPayload);
+    return frontLogger.logError("Dropping event {}, because its {} bytes are more than {}", rawValue(code),
+                                payload.size(), drvbus::largestEventPayload);
   }
   found->second.userClients->deliver(code, payload);
   stack_.postEvent(interfaceName(role), rawValue(code), payload);
