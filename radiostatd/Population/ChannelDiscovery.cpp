@@ -101,8 +101,9 @@ bool ChannelDiscovery::scan(Search search) {
   const auto mostBefore = mostChannels_;
   auto unanswered = select(search);
   const bool isComplete = ask(unanswered, *radio);
-  // The repetition keeps the next message from lacking the fields of a query that has met a busy driver.
-  if (isComplete) ask(unanswered, *radio);
+  // The repetition keeps the next message from lacking the fields of a query that has met a busy driver. A search for
+  // what is missing is a repetition itself, and a client waits for it.
+  if (isComplete && search != Search::unfound) ask(unanswered, *radio);
   nextRetry_ = unanswered.empty() ? std::nullopt : std::optional{now() + pauseBeforeRetry};
   logger.log("Finished finding Countertaper channels... {} - added {}", isComplete ? "Success" : "Error",
              channels_.size() - countBefore);

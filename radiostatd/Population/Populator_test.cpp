@@ -23,7 +23,11 @@ struct ScriptedLegend final : StatisticsDriver {
   std::uint32_t statisticsService() override { return radio.service ? radio.service->id() : 0; }
 
   std::optional<Array> queryLegend(const LegendQuery& query) override {
-    if (isRefused(queries++) || query.subgroup.contains == refusedSubgroup) return std::nullopt;
+    if (isRefused(queries++)) return std::nullopt;
+    if (query.subgroup.contains == refusedSubgroup) {
+      platform::sleepFor(timeToRefuse);
+      return std::nullopt;
+    }
     Array items;
     for (const auto& [id, entry] : radio.entries) {
       if (matches(query.group, entry.channel.group) && matches(query.subgroup, entry.channel.subgroup)) {
@@ -38,6 +42,7 @@ struct ScriptedLegend final : StatisticsDriver {
   std::size_t queries = 0;
   std::function<bool(std::size_t query)> isRefused = [](std::size_t) { return false; };
   std::optional<std::string> refusedSubgroup;
+  TimeInterval timeToRefuse = 0s;
 };
 
 class PopulatorTest : public ::testing::Test {
@@ -180,6 +185,14 @@ TEST_F(PopulatorTest, AQueryThatFailsTwiceIsRepeatedAfterAPause) {
   EXPECT_EQ(driver.queries, 0U);
   simulation.runFor(5min);
   EXPECT_TRUE(findsLateChannel());
+}
+
+TEST_F(PopulatorTest, ABusyDriverThatHoldsTheRepeatedQueryLeavesTheNextMessageItsFields) {
+  driver.refusedSubgroup = "LQM";
+  EXPECT_EQ(readGrants(), 5);
+  driver.timeToRefuse = 3s;
+  simulation.runFor(5min);
+  EXPECT_EQ(readGrants(), 5);
 }
 
 TEST_F(PopulatorTest, TheNextProcessTakesChannelsAndCountersFromTheFiles) {
