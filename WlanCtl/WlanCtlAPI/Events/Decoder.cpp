@@ -5,6 +5,7 @@
 #include "WlanCtl/WlanCtlAPI/Scan/ColocatedNetworks.h"
 #include "WlanCtl/WlanCtlAPI/Scan/Scan.h"
 #include "WlanCtl/WlanCtlAPI/Status/AssociationResult.h"
+#include "platform/drvbus/AssociationRecords.h"
 
 namespace wlanctl {
 namespace {
@@ -12,7 +13,9 @@ namespace {
 void dispatchAssociationDone(const Event& event) {
   const auto reply = event.get(Request::associateResult);
   if (reply.error == errors::busy) event.repeat();
-  if (reply.status == 0) event.deliverPayload(errorForAssociateResult(reply.value));
+  // Once the next join has begun, the driver has no result until that one ends, with an event of its own.
+  const bool isPending = reply.value == rawValue(drvbus::AssociationResult::pending);
+  if (reply.status == 0 && !isPending) event.deliverPayload(errorForAssociateResult(reply.value));
 }
 
 /// These events announce results. For most of them the decoder has to fetch the results from the driver.

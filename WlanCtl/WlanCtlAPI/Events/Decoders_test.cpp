@@ -207,7 +207,16 @@ TEST_F(Decoders, TheEndOfAJoinComesWithItsStatus) {
   radio.refuse({.status = errors::busy, .number = Request::associateResult, .times = 3});
   radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::associationDone);
   simulation.runFor(1s);
-  EXPECT_EQ(status, kM11TimeoutErr) << "the driver was busy for a moment";
+  EXPECT_EQ(std::exchange(status, 0), kM11TimeoutErr) << "the driver was busy for a moment";
+
+  platform::SerialQueue{"joiner"}.async(
+      [&] { Morvane80211Associate(handle, platform::borrowedRef(network), nullptr); });
+  simulation.settle();
+  radio.injectEvent(standins::radio::Role::infrastructure, drvbus::Event::associationDone);
+  simulation.settle();
+  EXPECT_EQ(status, 0) << "an earlier join has ended, and this one still runs";
+  simulation.runFor(1s);
+  EXPECT_EQ(status, kM11TimeoutErr);
 }
 
 }  // namespace

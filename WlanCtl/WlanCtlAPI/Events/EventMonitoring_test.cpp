@@ -120,6 +120,7 @@ TEST_P(Monitoring, AsksTheDriverHowAnAssociationEnded) {
 
 TEST_P(Monitoring, DropsAnEventWhoseResultIsStillAskedForWhenItIsHalted) {
   addScriptedInterface("en1", drvbus::keys::interfaceRole, drvbus::roles::infrastructure, [&](auto, auto& request) {
+    request.value = 10;
     if (Request{request.type} == Request::associateResult) Morvane80211EventMonitoringHalt(handle);
     return 0;
   });
