@@ -84,7 +84,7 @@ struct PendingWorks {
   PendingScan scan;
   PendingQuery anqp;
   PendingQuery ranging;
-  std::atomic<bool> isBlockingScanRunning = false;
+  std::atomic<bool> isScanCallRunning = false;
 };
 
 }  // namespace wlanctl

@@ -149,11 +149,11 @@ std::int32_t scanChannelByChannel(const Handle& handle, const Scan& scan, const 
   return 0;
 }
 
-/// Runs a blocking scan. Until it ends, its binding refuses others, which a callback or another thread may start and
-/// which would take a part of its results.
+/// Runs a blocking scan, or starts an asynchronous one. Until that has been done, its binding refuses others, which a
+/// callback or another thread may start and which would take a part of its results.
 template <class F>
 std::int32_t scanAlone(const Scan& scan, F run) {
-  auto& isRunning = scan.binding->pending->isBlockingScanRunning;
+  auto& isRunning = scan.binding->pending->isScanCallRunning;
   if (isRunning.exchange(true)) return errors::busy;
   const auto status = exported(run);
   isRunning = false;
@@ -200,7 +200,7 @@ int32_t Morvane80211ScanAsync(Morvane80211Ref handle, MorvaneValueRef parameters
   return exported(handle, [&] {
     Scan scan{.isBlocking = false};
     if (const auto status = prepare(handle, parameters, scan)) return status;
-    return scan.binding->pending->isBlockingScanRunning ? errors::busy : start(*handle, scan);
+    return scanAlone(scan, [&] { return start(*handle, scan); });
   });
 }
 

@@ -554,6 +554,19 @@ TEST_F(AsynchronousScan, IsNotEndedByAnotherClientsWhileTheDriverIsAsked) {
   EXPECT_THAT(each(delivered[0]), ElementsAre("Home", "Cafe"));
 }
 
+TEST_F(AsynchronousScan, IsNotReplacedByABlockingOneWhileTheDriverIsAsked) {
+  auto& faults = platform::EdgeFaults::current();
+  for (int round = 0; round < 8; ++round) {
+    faults.setRate(platform::EdgeFault::driverRequestIsLate, 1);
+    const platform::Timer other{1us, platform::SerialQueue{"other"}, [&] { EXPECT_EQ(scan(), int{errors::busy}); }};
+    ASSERT_EQ(Morvane80211ScanAsync(handle, nullptr), 0);
+    faults.setRate(platform::EdgeFault::driverRequestIsLate, 0);
+    const auto delivered = takeEvents();
+    ASSERT_EQ(delivered.size(), 1U);
+    EXPECT_THAT(each(delivered[0]), ElementsAre("Home", "Cafe"));
+  }
+}
+
 TEST_F(AsynchronousScan, IsForgottenWhenItsHandleIsBoundAgain) {
   auto& faults = platform::EdgeFaults::current();
   faults.setRate(platform::EdgeFault::driverRequestIsLate, 1);
