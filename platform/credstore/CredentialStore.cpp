@@ -115,10 +115,11 @@ class Transaction {
   }
 
   std::vector<CredentialItem> open(const CredentialQuery& query) {
+    const auto key = intact(storedKey());
     std::vector<CredentialItem> items;
     for (auto [item, sealedData] : entries_) {
       if (!matches(query, item)) continue;
-      item.data = intact(crypto::openGCM(intact(storedKey()), sealedData, archive(attributesOf(item))));
+      item.data = intact(crypto::openGCM(key, sealedData, archive(attributesOf(item))));
       items.push_back(std::move(item));
     }
     return items;
