@@ -17,7 +17,7 @@ void beginDaemon(int count, const char* const* arguments, std::string_view purpo
       fmt::print("{} {}: {}\n", name, PEERLINK_VERSION, purpose);
       std::exit(EXIT_SUCCESS);
     }
-    if (word != option) {
+    if (word.empty() || word != option) {
       fmt::print(stderr, "usage: {} [--help | --version]\n", name);
       std::exit(2);
     }

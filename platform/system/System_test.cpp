@@ -67,16 +67,17 @@ TEST(ActivityTransaction, CountsByNameWhileItLives) {
 
 TEST(DaemonDeathTest, StartsOnlyForItsOwnOptionAndWithEnoughFiles) {
   constexpr int started = 42;
-  const auto begin = [](const char* word, rlim_t limit) {
+  const auto begin = [](const char* word, rlim_t limit, std::string_view option = "-option") {
     const rlimit files{.rlim_cur = limit, .rlim_max = limit};
     setrlimit(RLIMIT_NOFILE, &files);
     const char* words[] = {"/usr/libexec/peerlinkd", word};
-    beginDaemon(2, words, "", "-option");
+    beginDaemon(2, words, "", option);
     std::exit(started);
   };
   EXPECT_EXIT(begin("-option", 50), testing::ExitedWithCode(EXIT_FAILURE), "^peerlinkd cannot start: .* 50 files");
   EXPECT_EXIT(begin("-option", 1024), testing::ExitedWithCode(started), "");
   EXPECT_EXIT(begin("--verison", 1024), testing::ExitedWithCode(2), "^usage: peerlinkd ");
+  EXPECT_EXIT(begin("", 1024, {}), testing::ExitedWithCode(2), "^usage: peerlinkd ");
   EXPECT_EXIT(begin("--version", 1024), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
