@@ -263,12 +263,15 @@ TEST_F(Packets, TheKernelHasTheRadiosTableWhenARequestReturns) {
   alice.host.radio.assignAddresses(Role::nan, net::IPv4Bytes{192, 168, 2, 2}, {});
   EXPECT_EQ(addresses(), "192.168.2.2/24\n");
 
+  alice.network.outputOf("echo 1 > /proc/sys/net/ipv6/conf/default/disable_ipv6");  // Some machines are set up so.
   alice.network.run([&] {
     alice.host.radio.removeInterface(Role::nan);
     alice.host.radio.restoreInterface(Role::nan);
   });
   EXPECT_EQ(alice.network.outputOf("ip -oneline link | cut -d: -f1,2 | sort | xargs"),
             "1: lo 30001: fennel0 30002: nan0\n");
+  alice.bringUp(Role::nan);
+  EXPECT_EQ(addresses(), own);
   for (const auto& line : log.entries()) EXPECT_LT(line.level, LogLevel::error) << line.message;
 }
 

@@ -37,6 +37,8 @@ TapDevice::TapDevice(Role role, Netlink& netlink, const Descriptor& ipv6Settings
       descriptor_{createTap(name_, index_)} {
   constexpr auto noGeneratedAddress = "1";
   writeKernelSetting(ipv6Settings, name_ + "/addr_gen_mode", noGeneratedAddress);
+  // Where the machine's settings switch IPv6 off, the kernel would refuse the radio's addresses.
+  writeKernelSetting(ipv6Settings, name_ + "/disable_ipv6", "0");
   // A single router advertisement from a peer would make that peer the machine's default route.
   writeKernelSetting(ipv6Settings, name_ + "/accept_ra", "0");
 }
