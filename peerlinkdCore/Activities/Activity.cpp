@@ -34,7 +34,7 @@ void Activity::deactivateAll(const ActivityClient& client) {
   apply(state_.deactivateAll(client));
 }
 
-void Activity::switchOnLink(bool isOn) {
+void Activity::runLinkOperation(bool isOn) {
   auto operation = linkOperation(isOn);
   const auto& queue = std::holds_alternative<LinkOperation::OnNAN>(operation.run) ? nanMain() : fennelMain();
   queue.async([self = weak_from_this(), links = context_.links, operation = std::move(operation)] {
@@ -48,7 +48,7 @@ void Activity::apply(P2PActivityState::Effects effects) {
   using Action = P2PActivityState::ActionRequired;
   p2pMain().assertCurrent();
   const auto self = shared_from_this();  // The table lets go of an activity that is off.
-  if (effects.action != Action::none) switchOnLink(effects.action == Action::activate);
+  if (effects.action != Action::none) runLinkOperation(effects.action == Action::activate);
   for (const auto& [completion, outcome] : effects.answers) completion(outcome);
   context_.changed(*this);
 }

@@ -56,7 +56,7 @@ class Activity : public std::enable_shared_from_this<Activity> {
   void end() { apply(state_.end()); }
 
   /// Runs the operation on the link's queue. The state takes the answer if the activity still exists by then.
-  void switchOnLink(bool isOn);
+  void runLinkOperation(bool isOn);
 
  private:
   /// Gives the operation that switches the activity on or off.

@@ -53,7 +53,8 @@ class P2PActivityCoordinator final : public ActivityCoordinatorControls {
   }
 
  private:
-  /// Fails the request and gives null if the service's name is too long or the client's user has too many activities.
+  /// Fails the request and gives null if the driver cannot keep the service's name, or if the client's user has too
+  /// many activities.
   template <class Type>
   std::shared_ptr<Type> findOrAdd(const ActivityKey& key, const ActivityClient& client,
                                   const ActivityCompletion& completion);

@@ -19,7 +19,7 @@ void RegistrationActivity::endedByLink() {
   // The link is still to get a registration that is under way, and would register the traffic again.
   const auto phase = state().phase();
   if (phase == P2PActivityState::Phase::activationInProgress || phase == P2PActivityState::Phase::updateInProgress)
-    switchOnLink(/*isOn=*/false);
+    runLinkOperation(/*isOn=*/false);
   notifyHolders();
   end();
 }

@@ -220,7 +220,8 @@ void Connection::checkWaitingClient() {
 void Connection::startReading() {
   if (!outbox_) end(obstacle_);
   if (ending_.load() || readable_) return;
-  if (clientCheck_ && !stream_->hasHungUp()) clientCheck_ = {};  // Otherwise more of its calls may lie in the stream.
+  // The check goes on for a client that has hung up, because more of its calls may lie in the stream.
+  if (clientCheck_ && !stream_->hasHungUp()) clientCheck_ = {};
   try {
     readable_ = stream_->watch(Stream::Direction::read, queue_, weakly(weak_from_this(), &Connection::read));
   } catch (const std::system_error& error) {
