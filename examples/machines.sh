@@ -9,7 +9,6 @@ bin=$(realpath -m "${MORVANE_BIN:-$(dirname "${BASH_SOURCE[0]}")/../build/releas
 [[ -x $bin/morvaneradio ]] || { echo "There is no morvaneradio in $bin. ./run builds it." >&2 && exit 1; }
 stage=$(mktemp -d /tmp/peerlink.XXXXXX) # The path is short because the paths of sockets must be.
 export PATH=$bin:$PATH MORVANE_AIR=$stage/air
-mkdir "$MORVANE_AIR"
 declare -A pid # ${pid[Alice.peerlinkd]} is the process that `start Alice peerlinkd` began last.
 declare -A enter # ${enter[Alice]} is the command that enters the network namespace of Alice, if she has one.
 showLogsOnFailure=true
@@ -22,6 +21,7 @@ cleanUp() {
   rm -rf "$stage"
 }
 trap cleanUp EXIT
+mkdir "$MORVANE_AIR"
 
 # on MACHINE COMMAND...: runs a command on the machine.
 on() { MORVANE_ROOT=$stage/$1 ${enter[$1]:-} "${@:2}"; }
