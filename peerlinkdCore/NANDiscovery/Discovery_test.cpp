@@ -46,7 +46,7 @@ struct Discovery : testing::Test {
     return interface->driver().linkState() == WiFiInterfaceLinkState::linkUp;
   }
   std::optional<bool> isDataLinkUp() {
-    return withAlicesNAN([](NANInterface& nan) { return isUp(nan.secondaryInterfaces().dataInterface()); });
+    return withAlicesNAN([](NANInterface& nan) { return isUp(nan.secondaryInterfaces().find(NDIKind::sharing)); });
   }
 
   platform::Simulation simulation;
@@ -303,17 +303,17 @@ TEST_F(Discovery, ATransactionKeepsTheDataAddress) {
   const auto addressAfterRestart = [](NANInterface& nan) {
     nan.setState(NANState::enabled);
     nan.setState(NANState::disabled);
-    return nan.secondaryInterfaces().dataInterface()->driver().macAddress();
+    return nan.secondaryInterfaces().find(NDIKind::sharing)->driver().macAddress();
   };
   withAlicesNAN([&](NANInterface& nan) {
-    const auto first = nan.secondaryInterfaces().createNANDataInterface().macAddress.get();
-    nan.secondaryInterfaces().dataInterface()->linkState.set(WiFiInterfaceLinkState::linkUp);
-    nan.secondaryInterfaces().dataInterface()->macAddress.set(wanted);
+    const auto first = nan.secondaryInterfaces().ensureNDI(NDIKind::sharing).macAddress.get();
+    nan.secondaryInterfaces().find(NDIKind::sharing)->linkState.set(WiFiInterfaceLinkState::linkUp);
+    nan.secondaryInterfaces().find(NDIKind::sharing)->macAddress.set(wanted);
     nan.components->nanActivities.setDataAddressInUse(true);
     EXPECT_EQ(addressAfterRestart(nan), wanted);
     nan.components->nanActivities.setDataAddressInUse(false);
     EXPECT_EQ(addressAfterRestart(nan), first);
-    EXPECT_NE(nan.secondaryInterfaces().dataInterface()->interfaceIndex(), 0U);
+    EXPECT_NE(nan.secondaryInterfaces().find(NDIKind::sharing)->interfaceIndex(), 0U);
   });
 }
 
@@ -325,7 +325,7 @@ TEST_F(Discovery, TheCompanionSharesTheAddressAndComesBackWithTheInterface) {
     EXPECT_TRUE(chat.isRunning());
     EXPECT_EQ(alice.radio().address(Role::nanCompanion), alice.radio().address(Role::nan));
     EXPECT_EQ(
-        withAlicesNAN([](NANInterface& nan) { return isUp(nan.secondaryInterfaces().companionLowLatencyInterface()); }),
+        withAlicesNAN([](NANInterface& nan) { return isUp(nan.secondaryInterfaces().find(NDIKind::lowLatency)); }),
         true);
   };
   expectCompanion();

@@ -20,69 +20,56 @@ void setLink(WiFiInterface* interface, bool isUp) {
 NANSecondaryInterfaces::NANSecondaryInterfaces(NANLink& link) : link_{link} {}
 NANSecondaryInterfaces::~NANSecondaryInterfaces() = default;
 
+WiFiInterface* NANSecondaryInterfaces::find(NDIKind kind) const {
+  const auto found = interfaces_.find(kind);
+  return found != interfaces_.end() ? found->second.get() : nullptr;
+}
+
 WiFiInterface& NANSecondaryInterfaces::ndi(NDIKind kind) const {
-  if (kind == NDIKind::sharing && dataInterface_) return *dataInterface_;
-  if (kind == NDIKind::lowLatency && companionLowLatencyInterface_) return *companionLowLatencyInterface_;
-  return link_;
+  auto* interface = find(kind);
+  return interface != nullptr ? *interface : link_;
 }
 
 WiFiInterface& NANSecondaryInterfaces::ensureNDI(NDIKind kind) {
-  if (kind == NDIKind::sharing && !dataInterface_) return createNANDataInterface();
-  if (kind == NDIKind::lowLatency && !companionLowLatencyInterface_) return createCompanionLowLatencyInterface();
+  if (kind != NDIKind::discovery && find(kind) == nullptr) create(kind);
   return ndi(kind);
 }
 
-WiFiInterface& NANSecondaryInterfaces::createNANDataInterface() { return create(dataInterface_, NDIKind::sharing); }
-
-WiFiInterface& NANSecondaryInterfaces::createCompanionLowLatencyInterface() {
-  return create(companionLowLatencyInterface_, NDIKind::lowLatency);
-}
-
-WiFiInterface& NANSecondaryInterfaces::create(std::unique_ptr<WiFiInterface>& interface, NDIKind kind) {
+void NANSecondaryInterfaces::create(NDIKind kind) {
   const bool isData = kind == NDIKind::sharing;
-  const std::string_view name = isData ? "NAN data" : "NAN companion low latency";
-  if (interface) {
-    interfaceLogger.logError("Ignoring request to create {} interface since it is already present: {}", name,
-                             *interface);
-    return *interface;
-  }
-  interfaceLogger.logInfo("Creating {} interface", isData ? name : "companion low latency");
-  interface = std::make_unique<WiFiInterface>(
+  interfaceLogger.logInfo("Creating {} interface", isData ? "NAN data" : "companion low latency");
+  interfaces_[kind] = std::make_unique<WiFiInterface>(
       link_.driver().createVirtualInterface(isData ? WiFiInterfaceRole::nanData : WiFiInterfaceRole::lowLatency));
   isData ? updateDataInterfaceMACAddress() : updateCompanionInterfaceMACAddress();
   updateLinks();
-  interface->neighborDiscoveryTable.removeAll();
-  return *interface;
+  interfaces_[kind]->neighborDiscoveryTable.removeAll();
 }
 
 void NANSecondaryInterfaces::recreate() {
-  const auto replace = [this](std::unique_ptr<WiFiInterface>& interface, NDIKind kind, std::string_view text) {
-    if (!interface) return;
-    const auto name = interface->interfaceName;
-    interface.reset();
+  for (const auto& [kind, text] : {std::pair{NDIKind::lowLatency, "low latency"}, {NDIKind::sharing, "nan data"}}) {
+    if (find(kind) == nullptr) continue;
+    const auto name = find(kind)->interfaceName;
+    interfaces_.erase(kind);
     try {
-      create(interface, kind);
+      create(kind);
     } catch (const WiFiError&) {
       interfaceLogger.logError("Failed to recover the {} interface {}", text, name);
     }
-  };
-  replace(companionLowLatencyInterface_, NDIKind::lowLatency, "low latency");
-  replace(dataInterface_, NDIKind::sharing, "nan data");
+  }
 }
 
 void NANSecondaryInterfaces::setWantsDataLink(bool isWanted) {
   wantsDataLink_ = isWanted;
-  setLink(dataInterface_.get(), link_.state() == NANState::enabled && isWanted);
+  setLink(find(NDIKind::sharing), link_.state() == NANState::enabled && isWanted);
 }
 
 void NANSecondaryInterfaces::updateLinks() {
-  setLink(companionLowLatencyInterface_.get(), link_.state() == NANState::enabled);
+  setLink(find(NDIKind::lowLatency), link_.state() == NANState::enabled);
   setWantsDataLink(wantsDataLink_);
 }
 
 void NANSecondaryInterfaces::reapplyLinks() const {
-  if (companionLowLatencyInterface_) companionLowLatencyInterface_->linkState.reapply();
-  if (dataInterface_) dataInterface_->linkState.reapply();
+  for (const auto& [_, interface] : interfaces_) interface->linkState.reapply();
 }
 
 void NANSecondaryInterfaces::renewAddresses() {
@@ -91,27 +78,28 @@ void NANSecondaryInterfaces::renewAddresses() {
 }
 
 void NANSecondaryInterfaces::updateCompanionInterfaceMACAddress() {
-  if (companionLowLatencyInterface_) assignAddress(*companionLowLatencyInterface_, link_.macAddress.get());
+  if (auto* companion = find(NDIKind::lowLatency)) assignAddress(*companion, link_.macAddress.get());
 }
 
 void NANSecondaryInterfaces::updateDataInterfaceMACAddress() {
-  if (!dataInterface_ || link_.state() != NANState::disabled) return;
+  auto* data = find(NDIKind::sharing);
+  if (data == nullptr || link_.state() != NANState::disabled) return;
   if (link_.components->nanActivities.isDataAddressInUse())
     return interfaceLogger.log("Skipping address rotation because in use");
   const auto address = link_.components->preferences.nanDataMACAddress.get().value_or(
       link_.components->infraInterface->currentMACAddress().incrementingLastByte());
-  assignAddress(*dataInterface_, address.locallyAdministered());
+  assignAddress(*data, address.locallyAdministered());
 }
 
 void NANSecondaryInterfaces::followAddressChange() {
-  if (companionLowLatencyInterface_) {
+  if (auto* companion = find(NDIKind::lowLatency)) {
     const auto& address = link_.macAddress.get();
-    companionLowLatencyInterface_->macAddress.set(address);
-    companionLowLatencyInterface_->ipv6Addresses.set({address.ipv6LinkLocalAddress()});
+    companion->macAddress.set(address);
+    companion->ipv6Addresses.set({address.ipv6LinkLocalAddress()});
   }
-  if (dataInterface_) {
-    dataInterface_->macAddress.updateCachedValue(dataInterface_->driver().macAddress());
-    updateLinkLocalAddress(*dataInterface_);
+  if (auto* data = find(NDIKind::sharing)) {
+    data->macAddress.updateCachedValue(data->driver().macAddress());
+    updateLinkLocalAddress(*data);
   }
 }
 

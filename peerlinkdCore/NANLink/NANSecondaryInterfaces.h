@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 
 #include "PeerFabric/NANService/NANDatapathTypes.h"
@@ -28,16 +29,11 @@ class NANSecondaryInterfaces {
   explicit NANSecondaryInterfaces(NANLink& link);
   ~NANSecondaryInterfaces();
 
-  /// Each is null until it has been created.
-  WiFiInterface* dataInterface() const { return dataInterface_.get(); }
-  WiFiInterface* companionLowLatencyInterface() const { return companionLowLatencyInterface_.get(); }
-  /// Each throws `WiFiError` when the driver refuses.
-  WiFiInterface& createNANDataInterface();
-  WiFiInterface& createCompanionLowLatencyInterface();
-
+  /// Gives null until the interface of that kind has been created.
+  WiFiInterface* find(NDIKind kind) const;
   /// The discovery interface stands in for an interface that does not exist.
   WiFiInterface& ndi(NDIKind kind) const;
-  /// Creates the interface of that kind unless it exists.
+  /// Creates the interface of that kind unless it exists. Throws `WiFiError` when the driver refuses.
   WiFiInterface& ensureNDI(NDIKind kind);
 
   /// The link of the data interface is up only while NAN is on and internet is shared over it.
@@ -53,13 +49,12 @@ class NANSecondaryInterfaces {
   void reapplyLinks() const;
   void recreate();
 
-  WiFiInterface& create(std::unique_ptr<WiFiInterface>& interface, NDIKind kind);
+  void create(NDIKind kind);
   void updateCompanionInterfaceMACAddress();
   void updateDataInterfaceMACAddress();
 
   NANLink& link_;
-  std::unique_ptr<WiFiInterface> companionLowLatencyInterface_;
-  std::unique_ptr<WiFiInterface> dataInterface_;
+  std::map<NDIKind, std::unique_ptr<WiFiInterface>> interfaces_;
   bool wantsDataLink_ = false;
 };
 
