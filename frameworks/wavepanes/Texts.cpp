@@ -18,7 +18,7 @@ constexpr Text texts[] = {
     {"kRadiantAlertPanelNotFoundDescription", "Check its name, or move closer to the router and try again."},
     {"kRadiantAlertPanelNoRadioDescription", "Wi-Fi is off or has no radio, or its daemon (radiantd) is not running."},
     {"kRadiantAlertPanelOpenNetworkDescription",
-     "A network of that name is in range, but asks for no password. To join it, give none."},
+     "A network of that name is in range, but it asks for no password. It may not be the one that you mean."},
     {"kWiFiPocketshareErrorTitle", "The hotspot of \"{}\" could not be switched on."},
     {"kWiFiPocketshareErrorDescription", "Check that the phone is nearby and has a signal, and try again."},
     {"wpaIsFailureMIC",

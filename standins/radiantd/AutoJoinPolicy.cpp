@@ -167,10 +167,13 @@ void AutoJoinPolicy::candidateFailed(const ErrorObject& failure, const Join& joi
 
 auto AutoJoinPolicy::endSearch(const Circumstances& now) -> Decision {
   const auto locked = std::ranges::find_if(locked_, [&](const Candidate& one) { return mayAsk(one, now); });
-  const bool isSilent = fruitlessSearches_++ < silentSearches;
-  // Only tries in vain must stay rare. A search alone disturbs nobody, and finds a router soon after its return.
-  const auto pause = pauseAfter(fruitlessSearches_);
-  wait(now.time + (failures_.empty() ? std::min<TimeInterval>(pause, 60s) : pause));
+  const bool isSilent = fruitlessSearches_ < silentSearches, hasTried = !failures_.empty();
+  // Only tries in vain must stay rare. A search alone disturbs nobody, and finds a router soon after its return. Many
+  // such searches do not make the pause after the next try longer, because that router may refuse at first.
+  constexpr TimeInterval longestPauseWithoutTry = 60s;
+  const auto pause = pauseAfter(fruitlessSearches_ + 1);
+  wait(now.time + (hasTried ? pause : std::min(pause, longestPauseWithoutTry)));
+  if (hasTried || pause < longestPauseWithoutTry) ++fruitlessSearches_;
   failures_.clear();  // While no network lets the machine in, none is worse than the others.
   if (locked != locked_.end()) {
     asked_[*now.userID] = locked->subject();

@@ -62,8 +62,9 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   if (change == Change::definition) {
     profile.isPocketshare |= join.phone.has_value();
     const auto security = securityToRemember(link.security(), known, cache_.hasBandWithWPA2(network));
-    const bool isStronger = std::is_gt(compareSecurity(security, profile.security));
-    if (isNew || join.isByAdministrator || isStronger) profile.security = security;
+    // Only an administrator could take a raised security back, and not every access point of a network may have it.
+    const bool mayRaise = join.isInvited && std::is_gt(compareSecurity(security, profile.security));
+    if (isNew || join.isByAdministrator || mayRaise) profile.security = security;
     profile.isSystemMode = familyOf(profile.security) != SecurityFamily::enterprise;
   }
   // The user may have removed the network on another machine meanwhile, and only their own join takes that back.

@@ -118,6 +118,22 @@ TEST_F(Radiantd, KeepsTheWPA3OfANetworkWhenItsOnlyUserGivesANewPassword) {
   EXPECT_EQ(join("Loft", authentication::System{}, &visitor), 0);
 }
 
+TEST_F(Radiantd, ReturnsToTheWPA2OfANetworkWhoseOnlyUserHasChosenItWithWPA3) {
+  Program visitor{machine, guest};
+  auto loft = accessPoint("Loft");
+  for (const auto kind : {Kind::wpa2Personal, Kind::wpa3Personal}) {
+    loft.security = kind;
+    radio.putNetwork(loft);
+    simulation.runFor(30s);
+    ASSERT_EQ(join("Loft", withPassword(), &visitor), 0);
+  }
+  radio.removeNetwork(loft.bssid);
+  loft.security = Kind::wpa2Personal;
+  radio.removeNetwork(attic.bssid);
+  radio.putNetwork(loft);
+  EXPECT_EQ(joinedAfter(1min), "Loft");
+}
+
 TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesakeUnlessItIsTheirsAlone) {
   Program visitor{machine, guest};
   const auto replaceBy = [&](const Network& network) {
