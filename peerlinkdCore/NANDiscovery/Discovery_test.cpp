@@ -163,10 +163,12 @@ TEST_F(Discovery, APublishThatCouldNotStartIsNotOnTheAirEvenIfOnlyTheRadiosAnswe
   const Publication game{{"game"}, alice.client.queue};  // It keeps NAN on.
   simulation.runFor(1s);
   alice.radio().refuse({.number = platform::drvbus::Request::nanPublish, .times = 1, .isCarriedOut = true});
+  alice.radio().refuse({.number = platform::drvbus::Request::nanCancelPublish, .times = 1});
   const Publication chat{{"chat"}, alice.client.queue};
+  simulation.runFor(3s);
+  EXPECT_TRUE(chat.ending);
   const Subscription search{{"chat"}, bob.client.queue};
   EXPECT_FALSE(finds(search));
-  EXPECT_TRUE(chat.ending);
 }
 
 TEST_F(Discovery, APublishLeavesTheAirHoweverLongTheRadioIsTooBusyToEndIt) {

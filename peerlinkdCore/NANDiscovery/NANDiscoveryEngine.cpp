@@ -64,7 +64,7 @@ std::shared_ptr<Instance> NANDiscoveryEngine::create(Table<Instance>& table,
   auto service = std::make_shared<Instance>(*this, std::move(configuration));
   insertAndStart(
       table, *instanceID, service, client, [this] { tablesDidChange(); },
-      [this](const Instance& unstarted) { terminated(unstarted); });
+      [](Instance& unstarted) { unstarted.requestCancellation(); });
   return service;
 }
 

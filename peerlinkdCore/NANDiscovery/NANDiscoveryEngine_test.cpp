@@ -55,6 +55,7 @@ TEST_F(NANDiscoveryEngineTest, ARefusedRequestLeavesNothingBehind) {
   const auto client = std::make_shared<ToldClient>();
   EXPECT_THAT([&] { onQueue([&] { engine().createPublish(client, {"chat"}); }); }, failsWith(ScriptedDriver::refusal));
   EXPECT_THAT(client->news(), IsEmpty());
+  simulation.runFor(6s);  // A driver that has refused a service may run it all the same, and is asked to cancel it.
   EXPECT_EQ(census(), NANCensus{});
   EXPECT_EQ(driver->isOn, false);
   EXPECT_EQ(simulation.pendingAlarms(), 0U);

@@ -51,10 +51,7 @@ void NANDiscoveryInstance::start() {
     discoveryInterface_.ensureEnabled();
     program();
   } catch (const WiFiError& error) {
-    if (!error.is(PeerlinkError::unavailable) || discoveryInterface_.state() != NANState::enabled) {
-      withdraw();  // The driver may have taken the service all the same.
-      throw;
-    }
+    if (!error.is(PeerlinkError::unavailable) || discoveryInterface_.state() != NANState::enabled) throw;
     logger.logError("{} faking start until NAN becomes available", description_);
   }
   enter(State::active);
@@ -71,30 +68,27 @@ void NANDiscoveryInstance::stop() {
 }
 
 /// A service that a busy driver has refused to cancel stays on the air, so it keeps its identifier and tries again for
-/// as long as it takes.
+/// as long as it takes. The same holds while the interface is missing, because a radio that has only hung comes back
+/// with all its services.
 void NANDiscoveryInstance::requestCancellation() {
   enter(State::stopping);
   try {
     cancelAtDriver();
   } catch (const WiFiError& error) {
     logger.logError("{} was unable to stop because of error {}", description_, error);
-    if (!isTransient(error)) return end(WiFiAwareTerminationReason::userRequested);
+    if (!isTransient(error) && !isInterfaceMissing(error)) return end(WiFiAwareTerminationReason::userRequested);
     stateTimer_ = {busyDriverRetryDelay, nanMain(),
                    weakly(weak_from_this(), &NANDiscoveryInstance::requestCancellation)};
   }
 }
 
 void NANDiscoveryInstance::release(WiFiAwareTerminationReason reason) {
-  if (isActive()) withdraw();
-  finish(reason);
-}
-
-void NANDiscoveryInstance::withdraw() {
   try {
-    cancelAtDriver();
+    if (isActive()) cancelAtDriver();
   } catch (const WiFiError& error) {
     logger.logInfo("{} was not cancelled because of error {}", description_, error);
   }
+  finish(reason);
 }
 
 /// A busy driver is asked until it takes the service. The service never ends for that, because the driver may still

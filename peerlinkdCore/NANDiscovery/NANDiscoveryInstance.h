@@ -20,6 +20,8 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   /// Throws `WiFiError` when the instance cannot start.
   void start();
   void stop() final;
+  /// Ends an instance that has started, or whose start has failed: the driver may have taken it all the same.
+  void requestCancellation();
   void release(hopkit::WiFiAwareTerminationReason reason) final;
   void watchdogResetCompleted() final;
   virtual void handle(const NANFollowUpReceivedEvent& followUp) = 0;
@@ -98,9 +100,6 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   };
 
   void enter(State next);
-  void requestCancellation();
-  /// Cancels the instance at the driver, once and without waiting for the confirmation.
-  void withdraw();
   bool restart(hopkit::WiFiAwareTerminationReason reason);
   void end(hopkit::WiFiAwareTerminationReason reason);
   void finish(hopkit::WiFiAwareTerminationReason reason);

@@ -29,19 +29,21 @@ std::vector<std::shared_ptr<MsgportSession>> takeOver(const ClientReference<type
 }
 
 /// Enters a new service into its table and starts it for its client. `tableDidChange` drops the service again if NAN
-/// cannot be switched on. A service that cannot start is handed to `terminated`, and the caller gets the error.
+/// cannot be switched on. A service that cannot start is handed to `dismiss`, and the caller gets the error.
 template <class Key, class Instance>
 void insertAndStart(ServiceTable<Key, Instance>& table, const Key& key, const std::shared_ptr<Instance>& service,
-                    const ClientReference<typename Instance::Delegate>& client, auto tableDidChange, auto terminated) {
+                    const ClientReference<typename Instance::Delegate>& client, auto tableDidChange, auto dismiss) {
   table.insert(key, service, takeOver(client, service));
   tableDidChange();
-  // The client is set only now, so that the creation error is all that it hears of a service that never started.
+  // The client is set only now, and taken back after a failure, so that the error is all that it hears of a service
+  // that has never started.
   service->msgportClientProxy = proxyFor(client);
   try {
     service->start();
   } catch (const WiFiError& error) {
     engineLogger.logError("Attempt to create service {} failed because of {}", *service, error);
-    if (table.find(key) == service) terminated(*service);
+    service->msgportClientProxy = {};
+    if (table.find(key) == service) dismiss(*service);
     throw;
   }
 }
