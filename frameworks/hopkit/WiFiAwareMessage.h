@@ -17,8 +17,8 @@ struct WiFiAwarePeer {
   std::string description() const { return address.description() + '[' + std::to_string(instanceID) + ']'; }
 };
 
-/// A follow-up message of 1 to 2041 bytes from a peer, which needs no datapath. It is not encrypted, and unless the
-/// service uses pairing, any stranger can send one, whatever secures its datapaths.
+/// A follow-up message of 1 to 2041 bytes from a peer, which needs no datapath. It is not encrypted, and any stranger
+/// can send one, whatever secures the service's datapaths. With pairing, that takes a forged address of a paired peer.
 struct WiFiAwareMessage {
   WiFiAwarePeer sender;
   platform::ByteString data;

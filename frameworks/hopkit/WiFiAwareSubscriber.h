@@ -23,7 +23,7 @@ class WiFiAwareSubscriber {
     std::function<void(std::uint8_t instanceID)> started;
     /// This is called again when a known publisher changes its information.
     std::function<void(const WiFiAwareDiscoveryResult&)> found;
-    /// This comes 15 to 30 s after the publisher has gone.
+    /// This comes 12 to 30 s after the publisher has gone.
     std::function<void(const WiFiAwarePeer&)> lost;
     std::function<void(const WiFiAwareMessage&)> receivedMessage;
     /// This is the last call: the subscribe could not start, was cancelled, or was ended by the radio or the daemon.
