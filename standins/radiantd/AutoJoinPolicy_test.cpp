@@ -164,9 +164,8 @@ TEST(AutoJoinPolicy, Rules) {
        "search Attic offer 160s search Attic offer 300s search offer 60s search Office offer 300s search"},
       {"A router that still refuses after a long absence is soon tried again",
        "lost none pause none pause none pause none pause none pause none pause none pause Attic full pause",
-       "search 5s search offer 10s search offer 20s search offer 40s search offer 60s search offer 60s search offer "
-       "60s "
-       "search Attic offer 80s search"},
+       "search 5s search offer 10s search offer 20s search offer 40s search offer 60s search offer 60s "
+       "search offer 60s search Attic offer 80s search"},
       {"A search that the radio has refused is repeated soon", "lost none pause none pause refused pause",
        "search 5s search offer 10s search 5s search"},
       {"Nothing undoes a departure that somebody has chosen", "ada left retry dialogs", ""},
