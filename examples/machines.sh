@@ -15,6 +15,7 @@ showLogsOnFailure=true
 
 cleanUp() {
   local status=$? job running=
+  trap '' INT TERM # A second signal would leave the folder behind.
   for job in $(jobs -p); do running="$job $running"; done # A client goes before its daemon, and so does not complain.
   [[ -z $running ]] || { kill -KILL $running; wait $running; } 2>/dev/null || true
   if ((status != 0)) && $showLogsOnFailure; then tail -v -n 30 "$stage"/*.log >&2 || true; fi
