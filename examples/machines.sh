@@ -2,11 +2,17 @@
 # machines are in range of each other. Nothing needs root. When the script ends, its programs are killed and the folder
 # is removed; if it has failed, the ends of the logs are shown first.
 #
-# MORVANE_BIN names the folder of the built programs. On a kernel without Landlock, set UNCONFINED=true.
+# MORVANE_BIN names the folder of the built programs. The daemons run without their sandbox if UNCONFINED=true, or if
+# Landlock is missing.
 set -euo pipefail
 
 bin=$(realpath -m "${MORVANE_BIN:-$(dirname "${BASH_SOURCE[0]}")/../build/release/bin}")
 [[ -x $bin/morvaneradio ]] || { echo "There is no morvaneradio in $bin. ./run builds it." >&2 && exit 1; }
+if [[ -z ${UNCONFINED:-} ]]; then
+  # This asks landlock_create_ruleset for its version.
+  UNCONFINED=$(perl -e 'print syscall(444, 0, 0, 1) < 1 ? "true" : "false"')
+  ! $UNCONFINED || echo "Landlock is not available here, so the daemons run without their sandbox." >&2
+fi
 stage=$(mktemp -d /tmp/peerlink.XXXXXX) # The path is short because the paths of sockets must be.
 export PATH=$bin:$PATH MORVANE_AIR=$stage/air
 declare -A pid # ${pid[Alice.peerlinkd]} is the process that `start Alice peerlinkd` began last.
@@ -101,7 +107,7 @@ startRadio() {
 # machine NAME [PATH...]: sets a machine up and starts its radio, which may write to the paths. Configure its radio.json
 # first if it is to have one.
 machine() {
-  local confinement="\"Unconfined\": ${UNCONFINED:-false}" writable
+  local confinement="\"Unconfined\": $UNCONFINED" writable
   printf -v writable ', "%s"' "$MORVANE_AIR" "${@:2}"
   configure "$1" sandbox/morvanesys.radio.json <<<"{\"Write\": [${writable#, }], $confinement}"
   configure "$1" sandbox/morvanesys.peerlinkd.json <<<"{$confinement}"

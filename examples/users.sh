@@ -19,15 +19,19 @@ desk() {
   done
   bin=$stage/bin entitle "$1" morvanesys.private.wifi-ui.join-delegate wifimenu
   configure "$1" sandbox/radiantd.json \
-    <<<"{\"Read\": [\"/etc/nsswitch.conf\", \"/etc/passwd\", \"/etc/group\"], \"Unconfined\": ${UNCONFINED:-false}}"
+    <<<"{\"Read\": [\"/etc/nsswitch.conf\", \"/etc/passwd\", \"/etc/group\"], \"Unconfined\": $UNCONFINED}"
   start "$1" radiantd
 }
 
-# user NAME MACHINE [NUMBER]: after this, `on NAME` and `start NAME` run programs as an ordinary user of the machine.
-# That is the caller, unless the caller is root. The user's buses are in ${session[NAME]}, never the host's own.
+# Root runs a user's programs as somebody else. Most containers deny it the right to look up which programs others run
+# (CAP_SYS_PTRACE, bit 19), without which the daemons know no entitlements. There, root is the user.
+maySwitchUser=$((EUID == 0 && $(sed -n 's/^CapEff:\s*/0x/p' /proc/self/status) >> 19 & 1))
+
+# user NAME MACHINE [NUMBER]: after this, `on NAME` and `start NAME` run programs as a user of the machine. That is the
+# caller, unless root may switch to an ordinary one. The user's buses are in ${session[NAME]}, never the host's own.
 declare -A session
 user() {
-  local number=$((EUID == 0 ? ${3:-65534} : EUID))
+  local number=$((maySwitchUser ? ${3:-65534} : EUID))
   local home=$stage/$2/home/$number folder=$stage/$2/run/user/$number
   mkdir -p "$home" "$folder"
   chown "$number" "$home" "$folder"
@@ -36,7 +40,7 @@ user() {
   session[$1]=$folder
   enter[$1]="${enter[$2]:-} env -C / HOME=$home PATH=$stage/bin:/usr/bin:/bin LD_LIBRARY_PATH=$stage/lib
              DBUS_SESSION_BUS_ADDRESS=unix:path=$folder/bus DBUS_SYSTEM_BUS_ADDRESS=unix:path=$folder/system-bus"
-  ((EUID != 0)) || enter[$1]+=" setpriv --reuid=$number --regid=$number --clear-groups"
+  ((maySwitchUser == 0)) || enter[$1]+=" setpriv --reuid=$number --regid=$number --clear-groups"
 }
 
 # tells USER TEXT: succeeds if the state of Wi-Fi, as that user's menu tells it, matches the text.
