@@ -6,6 +6,7 @@
 #include "examples/wifimenu/Agent.h"
 #include "examples/wifimenu/Screen.h"
 #include "examples/wifimenu/Views.h"
+#include "frameworks/wavekit/RdWiFiClient.h"
 #include "frameworks/wavepanes/Presenter.h"
 #include "platform/errors/ErrorNumber.h"
 #include "platform/queue/Process.h"
@@ -36,12 +37,15 @@ class Menu {
   void list() {
     const auto rows = scanUntil([](const auto& found) { return !found.empty(); });
     if (rows.empty()) expectRadio();
+    sayJoinedNetwork(queryState());
     printNetworks(rows);
     succeed();
   }
 
   void status() {
-    say("kMenuLine", describe(agent_->ask<&Requests::queryWiFiUIState, UIStateBits>()));
+    const auto state = queryState();
+    sayJoinedNetwork(state);
+    say("kMenuLine", describe(state));
     succeed();
   }
 
@@ -99,9 +103,25 @@ class Menu {
   /// The agent finds nothing and cancels joins while the radio is off or away. Ends the program with that reason.
   void expectRadio() {
     constexpr auto unusable = uiState::noHardware | uiState::noConfiguration | uiState::off;
-    const auto state = agent_->ask<&Requests::queryWiFiUIState, UIStateBits>();
+    const auto state = queryState();
     if ((state & unusable) != 0) fail("kMenuLine", describe(state));
   }
+
+  /// The agent's state has no names, so the one of the joined network comes from the radio daemon.
+  void sayJoinedNetwork(UIStateBits state) {
+    if ((state & uiState::anyBars) == 0) return;
+    const auto name = waitForResult<std::string>(1s, [&](auto done) {
+      events_.async([this, done] {
+        radio_.emplace(events_, [this, done](const Event&) {
+          const auto& interface = radio_->interface();
+          done(interface.isJoined() ? displayName(interface.network->ssidData) : "");
+        });
+      });
+    });
+    if (name && !name->empty()) say("kMenuJoinedNetwork", *name);
+  }
+
+  UIStateBits queryState() { return agent_->ask<&Requests::queryWiFiUIState, UIStateBits>(); }
 
   DisplayedScanResults cachedRows() { return agent_->ask<&Requests::queryCachedScanResults, DisplayedScanResults>(); }
 
@@ -143,6 +163,7 @@ class Menu {
   std::optional<std::string> name_;
   std::shared_ptr<Agent> agent_;
   std::optional<wavepanes::Presenter> presenter_;
+  std::optional<RdWiFiClient> radio_;  ///< It belongs to the queue of the events.
 };
 
 struct Command {
@@ -160,6 +181,10 @@ constexpr Command commands[] = {
 }  // namespace wifimenu
 
 int main(int argc, char** argv) {
+  if (argc == 2 && argv[1] == std::string_view{"--help"}) {
+    wifimenu::say("kMenuUsage");
+    return EXIT_SUCCESS;
+  }
   for (const auto& command : wifimenu::commands) {
     const bool hasName = command.takesName && argc == 3;
     if ((argc != 2 && !hasName) || argv[1] != command.verb) continue;
