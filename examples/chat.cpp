@@ -42,6 +42,13 @@ class Speaker {
     Process::current().exit(EXIT_FAILURE);
   }
 
+  /// Says so if a message was refused, for example because it is too long.
+  Completion refusalTeller() const {
+    return [this](const std::optional<Error>& refusal) {
+      if (refusal) tell(refusal->description());
+    };
+  }
+
   /// Whatever a neighbour sends, it does not get to drive the terminal.
   static std::string printable(std::string_view text) {
     std::string result{text};
@@ -73,7 +80,7 @@ class Host final : public Speaker {
 
   void answer(const WiFiAwareMessage& message) {
     tell(fmt::format("hears \"{}\"", printable(asText(message.data))));
-    publisher_->sendMessage(message.sender, asBytes(lines[nextLine_++ % lines.size()]));
+    publisher_->sendMessage(message.sender, asBytes(lines[nextLine_++ % lines.size()]), refusalTeller());
   }
 
   std::optional<WiFiAwarePublisher> publisher_;
@@ -114,7 +121,7 @@ class Guest final : public Speaker {
   void speak() {
     waitingSince_ = now();
     // Messages are not encrypted, so anyone nearby can read this.
-    subscriber_->sendMessage(*host_, asBytes(lines[nextLine_++]));
+    subscriber_->sendMessage(*host_, asBytes(lines[nextLine_++]), refusalTeller());
     // Nobody reports that a message or its answer was lost.
     silence_ = {30s, queue, [this] {
                   tell("hears nothing more");

@@ -148,6 +148,7 @@ static int32_t join(Morvane80211Ref radio, const char* ssid) {
   MorvaneValueRef network = bestOf(networks);
   if (network) {
     status = hasPassword(network) ? joinWithPassword(radio, network) : Morvane80211Associate(radio, network, NULL);
+    if (status == kM11SupplicantTimeoutErr) fputs("wlanctl: the password was not accepted\n", stderr);
   } else if (status == 0) {
     fprintf(stderr, "wlanctl: %s is not in range\n", ssid);
     status = kM11TimeoutErr;
@@ -159,7 +160,6 @@ static int32_t join(Morvane80211Ref radio, const char* ssid) {
 static int32_t bindToFirstInterface(Morvane80211Ref radio) {
   MorvaneValueRef names = NULL;
   int32_t status = Morvane80211GetIfListCopy(radio, &names);
-  if (status != 0) fputs("wlanctl: there is no Wi-Fi interface; is the radio running?\n", stderr);
   if (status == 0) status = Morvane80211BindToInterface(radio, MorvaneValueGetText(MorvaneArrayGet(names, 0), NULL));
   MorvaneValueRelease(names);
   return status;
@@ -192,18 +192,19 @@ static bool areCommands(char** words) {
 }
 
 int main(int count, char** arguments) {
-  if (count < 2 || !areCommands(arguments + 1)) {
+  const bool needsHelp = count == 2 && strcmp(arguments[1], "--help") == 0;
+  if (needsHelp || count < 2 || !areCommands(arguments + 1)) {
     fputs(
         "usage: wlanctl {interfaces | link | scan | join <SSID> | leave}...\n"
         "A network's password is read from standard input.\n",
-        stderr);
-    return 2;
+        needsHelp ? stdout : stderr);
+    return needsHelp ? EXIT_SUCCESS : 2;
   }
 
   setenv("MORVANE_LOG", "error", false);  // unless asked for, the library's log would drown our output
 
   Morvane80211Ref radio = NULL;
-  const char* step = "start";
+  const char* step = NULL;
   int32_t status = Morvane80211Open(&radio);
   if (status == 0) status = bindToFirstInterface(radio);
   for (char** word = arguments + 1; status == 0 && *word; ++word) {
@@ -213,7 +214,11 @@ int main(int count, char** arguments) {
   }
   Morvane80211Close(radio);
 
-  if (status != 0) fprintf(stderr, "wlanctl: %s: %s (%" PRId32 ")\n", step, Morvane80211ErrToStr(status), status);
+  if (!step) {
+    fputs("wlanctl: there is no Wi-Fi interface that this program may use; is the radio running?\n", stderr);
+  } else if (status != 0) {
+    fprintf(stderr, "wlanctl: %s: %s (%" PRId32 ")\n", step, Morvane80211ErrToStr(status), status);
+  }
   const bool isPrinted = fflush(stdout) == 0 && !ferror(stdout);
   if (!isPrinted) fputs("wlanctl: the output could not be written\n", stderr);
   return status == 0 && isPrinted ? EXIT_SUCCESS : EXIT_FAILURE;

@@ -8,9 +8,10 @@
 /// Pairs the machines whose files lie below the given roots (see MORVANE_ROOT). It must run as their daemons' user.
 int main(int count, char** arguments) {
   using platform::Process;
-  if (count < 3) {
-    fmt::print(stderr, "usage: morvanesync ROOT ROOT...\n");
-    return EXIT_FAILURE;
+  const bool needsHelp = count == 2 && arguments[1] == std::string_view{"--help"};
+  if (needsHelp || count < 3) {
+    fmt::print(needsHelp ? stdout : stderr, "usage: morvanesync ROOT ROOT...\n");
+    return needsHelp ? EXIT_SUCCESS : EXIT_FAILURE;
   }
   std::list<Process> machines;
   std::vector<Process*> devices;

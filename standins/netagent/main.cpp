@@ -51,10 +51,11 @@ void printResolved(const std::vector<HostEndpoint>& endpoints) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  const bool needsHelp = count == 2 && arguments[1] == std::string_view{"--help"};
   const auto path = pathFor({arguments + 1, arguments + count});
   if (!path) {
-    std::fputs(usage, stderr);
-    return 2;
+    std::fputs(usage, needsHelp ? stdout : stderr);
+    return needsHelp ? EXIT_SUCCESS : 2;
   }
   const NetworkAgentClient client{"morvanesys.peerlinkd",
                                   "NAN",

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "platform/system/Setting.h"
+#include "platform/text/Displayable.h"
 #include "standins/radio/Configuration/Securities.h"
 #include "standins/radio/VirtualRadio.h"
 
@@ -14,7 +15,7 @@ CommandResult listNetworks(VirtualRadio& radio, const std::string&) {
   std::string text;
   for (const auto& network : radio.networks()) {
     text += fmt::format("{}  channel {:3}  {:4} dBm  {:14}  {}{}{}\n", colonHexString(network.bssid), network.channel,
-                        network.signalStrength, kindOf(network.effectiveSecurity()).name, network.ssid,
+                        network.signalStrength, kindOf(network.effectiveSecurity()).name, displayable(network.ssid),
                         network.is6GHz ? " (6 GHz)" : "", joined && joined->bssid == network.bssid ? " (joined)" : "");
   }
   return {true, text};
