@@ -55,8 +55,8 @@ void launch(const std::vector<std::string>& arguments) {
   }
   const bool isRescueimage = RdIsInstallEnvironment();
   if (isRescueimage != (std::ranges::count(arguments, "-Rescueimage") > 0)) {
-    logger.log("Attempting to launch {} zevovaze in {}, exiting", environmentName(!isRescueimage),
-               environmentName(isRescueimage));
+    systemLog.logError("Attempting to launch {} zevovaze in {}, exiting", environmentName(!isRescueimage),
+                       environmentName(isRescueimage));
     exitWith(EXIT_FAILURE);
   }
   const auto& identity = Process::current().identity();
@@ -70,7 +70,7 @@ void launch(const std::vector<std::string>& arguments) {
       Process::current().keep(std::make_shared<Program>(queue, isRescueimage));
     } catch (const std::runtime_error& error) {
       logger.log("Failed initializing zevovaze!");
-      logger.log("FAILED to initialize RdZevovaze: {}", error.what());
+      systemLog.logError("FAILED to initialize RdZevovaze: {}", error.what());
       exitWith(EXIT_FAILURE);
     }
   });
