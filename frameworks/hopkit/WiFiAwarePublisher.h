@@ -57,7 +57,8 @@ class WiFiAwarePublisher {
   void generateStatisticsReport(const Handle& handle,
                                 ResultHandler<WiFiAwareDataSessionStatisticsReport> handler) const;
 
-  /// Ends the publish as destroying the object does, but `ended` reports when the radio has stopped.
+  /// Ends the publish as destroying the object does, but `ended` reports when the radio has stopped. Nobody waits for a
+  /// radio that is busy or away.
   void cancel() const;
 
  private:

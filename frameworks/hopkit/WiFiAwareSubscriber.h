@@ -38,7 +38,8 @@ class WiFiAwareSubscriber {
   /// Success means that the daemon has accepted the message. It replaces one that still waits for the same peer.
   void sendMessage(const WiFiAwarePeer& publisher, platform::ByteView message, Completion completion = {}) const;
 
-  /// Ends the subscribe as destroying the object does, but `ended` reports when the radio has stopped.
+  /// Ends the subscribe as destroying the object does, but `ended` reports when the radio has stopped. Nobody waits for
+  /// a radio that is busy or away.
   void cancel() const;
 
  private:

@@ -179,11 +179,10 @@ TEST_F(Discovery, APublishLeavesTheAirHoweverLongTheRadioIsTooBusyToEndIt) {
   alice.radio().recordRequests();
   chat.publisher.cancel();
   simulation.runFor(10s);
-  EXPECT_FALSE(chat.ending);
+  EXPECT_TRUE(chat.ending);
   EXPECT_LT(alice.radio().requests().size(), 10U);
   alice.radio().stopRefusing();
   simulation.runFor(30s);
-  EXPECT_TRUE(chat.ending);
   EXPECT_EQ(search.lost.size(), 1U);
 }
 
@@ -262,11 +261,15 @@ TEST_F(Discovery, ClientsDoNotNoticeAResetOrAnInterfaceThatComesBack) {
   EXPECT_THAT(search.lost, IsEmpty());
 }
 
-TEST_F(Discovery, ClientsAreToldWhenTheRadioStaysAway) {
-  const Publication chat{{"chat"}, alice.client.queue};
+TEST_F(Discovery, ClientsAreToldWhenTheRadioStaysAwayAndNeedNotWaitToEndAService) {
+  const Publication chat{{"chat"}, alice.client.queue}, game{{"game"}, alice.client.queue};
   simulation.runFor(1s);
   alice.radio().unplug();
-  simulation.runFor(21s);
+  simulation.runFor(1s);
+  game.publisher.cancel();
+  simulation.runFor(1s);
+  EXPECT_EQ(game.ending, hopkit::Error{Reason::userRequested});
+  simulation.runFor(19s);
   EXPECT_EQ(chat.ending, hopkit::Error{Reason::chipFailure});
   EXPECT_EQ(alice.census(), NANCensus{});
 

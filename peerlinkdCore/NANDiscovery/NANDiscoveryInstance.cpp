@@ -69,7 +69,7 @@ void NANDiscoveryInstance::stop() {
 
 /// A service that a busy driver has refused to cancel stays on the air, so it keeps its identifier and tries again for
 /// as long as it takes. The same holds while the interface is missing, because a radio that has only hung comes back
-/// with all its services.
+/// with all its services. Its client does not wait for that.
 void NANDiscoveryInstance::requestCancellation() {
   enter(State::stopping);
   try {
@@ -79,6 +79,7 @@ void NANDiscoveryInstance::requestCancellation() {
     if (!isTransient(error) && !isInterfaceMissing(error)) return end(WiFiAwareTerminationReason::userRequested);
     stateTimer_ = {busyDriverRetryDelay, nanMain(),
                    weakly(weak_from_this(), &NANDiscoveryInstance::requestCancellation)};
+    didEnd(WiFiAwareTerminationReason::userRequested);
   }
 }
 

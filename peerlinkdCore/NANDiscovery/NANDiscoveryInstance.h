@@ -60,7 +60,7 @@ class NANDiscoveryInstance : public NANServiceInstance, public std::enable_share
   virtual void endDependents() {}
 
   virtual void didStart() = 0;
-  /// Tells the client and drops the timers.
+  /// Tells the client, unless it has been told, and drops the timers.
   virtual void didEnd(hopkit::WiFiAwareTerminationReason reason) = 0;
 
   void terminatedByDriver(hopkit::WiFiAwareTerminationReason reason);
