@@ -17,6 +17,7 @@
 #include "platform/queue/Condition.h"
 #include "platform/sinks/EventSink.h"
 #include "platform/sinks/SoftError.h"
+#include "standins/radio/Air/Air.h"
 #include "testing/AwaitResult.h"
 #include "testing/FennelNode.h"
 
@@ -751,6 +752,26 @@ TEST_F(Fennel, ANewDaemonLearnsOfTheSessionsThatPeersHadWithAKilledOne) {
       {.channelSequenceChanged = [&](const auto& slots) { news.push_back(textOf(slots.at(0).channelNumber)); }}};
   EXPECT_TRUE(leavesNetwork());
   EXPECT_EQ(news.at(0), "44");  // The link has been on all the time.
+}
+
+TEST_F(Fennel, LearnsAgainOfASessionWhosePeerItHasNotHeardForMinutes) {
+  FennelNode dave{simulation, "dave"};
+  switchOn();
+  dave.withFennel([&](auto& fennel) { fennel.setTrafficRegistration(traffic("Deskspan", alice.fennelAddress())); });
+  simulation.runFor(1s);
+  ASSERT_EQ(alice.registrationCount(), 1);
+
+  auto& air = standins::radio::SimulatedAir::current();
+  air.tap = [&, unheard = dave.fennelAddress()](const auto& frame) {
+    air.loss = WiFiAddress{frame.source} == unheard ? 1 : 0;
+  };
+  simulation.runFor(200s);
+  hear(bob);  // A registration expires with the frame of another peer.
+  EXPECT_EQ(alice.registrationCount(), 0);
+  air.tap = nullptr;
+  air.loss = 0;
+  simulation.runFor(15s);
+  EXPECT_EQ(alice.registrationCount(), 1);
 }
 
 TEST_F(Fennel, StaysOffItsNetworkForEveryPeersTandem) {

@@ -101,6 +101,7 @@ std::size_t ResponderRegistrations::park(const WiFiAddress& peer) {
 
 void ResponderRegistrations::peerHeard(FennelPeer& peer) {
   if (now() - expiryLastChecked_ >= expiryCheckInterval) expireParked(peer.macAddress);
+  if (peersOfExpired_.erase(peer.macAddress) > 0) mayLackSomeUntil_ = now() + timeToAskAll;
   if (now() >= peer.nextResponderRecovery && !link_.isRecoveringFromWatchdogReset()) requestRecovery(peer);
 }
 
@@ -112,6 +113,8 @@ void ResponderRegistrations::expireParked(const WiFiAddress& spared) {
     interfaceLogger.logError("Cleared responder traffic registration for {} from {} (expired while in recovery for {})",
                              key.service, key.peer, entry.timeParked());
     end(key);
+    if (peersOfExpired_.size() >= mostRegistrations) peersOfExpired_.clear();
+    peersOfExpired_.insert(key.peer);
   }
 }
 

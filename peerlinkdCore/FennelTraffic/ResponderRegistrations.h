@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "peerlinkdCore/FennelTraffic/RegistrationTable.h"
 #include "peerlinkdCore/FennelTraffic/RetroMode.h"
 
@@ -49,6 +51,9 @@ class ResponderRegistrations {
   TimePoint expiryLastChecked_;
   // Peers may have started registrations with an earlier daemon that was killed, so at first every peer is asked.
   TimePoint mayLackSomeUntil_ = platform::now() + timeToAskAll;
+  // A peer whose registration has expired may have heard this device all the time, and then repeats its start only when
+  // asked. Made-up addresses can fill the set, which then begins anew.
+  std::set<WiFiAddress> peersOfExpired_;
 };
 
 }  // namespace peerlink
