@@ -118,7 +118,7 @@ bool isSnapshotValid(std::uint64_t timestamp, const StudyTimeStamps& timeStamps)
 }
 
 std::uint64_t secondsBetween(StudyTimeStamps::Moment start, StudyTimeStamps::Moment end) {
-  return start && end ? static_cast<std::uint64_t>((*end - *start) / std::chrono::seconds{1}) : 0;
+  return start && end && *end > *start ? static_cast<std::uint64_t>((*end - *start) / std::chrono::seconds{1}) : 0;
 }
 
 double percentOf(std::uint64_t part, std::uint64_t whole) {

@@ -39,7 +39,7 @@ bool isSetInAny(std::span<const Message> records, NumberKey flag);
 
 /// Whether a coexistence snapshot, stamped in milliseconds since 1970, was at most 7 s old when the study took it.
 bool isSnapshotValid(std::uint64_t timestamp, const StudyTimeStamps& timeStamps);
-/// In whole seconds; 0 when a date is missing. A negative difference wraps.
+/// In whole seconds; 0 when a date is missing, or the clock was set back in between.
 std::uint64_t secondsBetween(StudyTimeStamps::Moment start, StudyTimeStamps::Moment end);
 /// 0 when `whole` is 0.
 double percentOf(std::uint64_t part, std::uint64_t whole);

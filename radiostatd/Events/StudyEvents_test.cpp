@@ -162,6 +162,8 @@ TEST_F(StudyEventsTest, SetsTheDNSDecisionAgainstTheLastSample) {
                              {"RxBadPLCPDifference", 25.0},
                              {"DnsConfigType", "(unknown: 3)"},
                              {"IPAcquiredTimeSinceDecisionPoint", 4}});
+  stamps.ipConfigured = wallClock() - 300s;  // The clock was set back.
+  EXPECT_EQ(dnsEvent()["IPAcquiredTimeSinceDecisionPoint"], 0);
 }
 
 TEST_F(StudyEventsTest, SetsTheFirstLinkQualitySampleAgainstTheLast) {
