@@ -152,13 +152,26 @@ void KnownNetworks::findPassword(const SSID& ssid, UniqueFunction<void(wifiCreds
 
 void KnownNetworks::save(Completion done) {
   if (!mayReplaceFile_) return write([] { return outcomeOf(errors::inputOutput); }, std::move(done));
+  unsaved_.push_back(std::move(done));
+  if (!isSaving_) saveAll();
+}
+
+/// Changes that come while the file is written share the next writing, so that nobody's password waits behind many.
+void KnownNetworks::saveAll() {
+  isSaving_ = !unsaved_.empty();
+  if (!isSaving_) return;
   write(
       [this, file = stored_]() mutable {
         file_ = std::move(file);
         fileSaving_.saveNow();
         return outcomeOf(fileStatus_);
       },
-      std::move(done));
+      [this, saved = std::exchange(unsaved_, {})](const Outcome& failure) {
+        for (const auto& done : saved) {
+          if (done) done(failure);
+        }
+        saveAll();
+      });
 }
 
 void KnownNetworks::write(UniqueFunction<Outcome()> job, Completion done) {

@@ -47,6 +47,7 @@ class KnownNetworks {
  private:
   void makeRoom();
   void save(Completion done);
+  void saveAll();
   void merge();
   void write(UniqueFunction<Outcome()> job, Completion done);
 
@@ -54,6 +55,8 @@ class KnownNetworks {
   KnownNetworksFile stored_;
   bool mayReplaceFile_ = true;  ///< It is false if the file may hold networks that could not be read.
   std::vector<RdNetworkProfile> all_;
+  std::vector<Completion> unsaved_;  ///< One for each change that waits for the next writing.
+  bool isSaving_ = false;
   Worker worker_;
 
   // These belong to the worker's queue.

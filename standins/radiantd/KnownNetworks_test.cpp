@@ -98,6 +98,23 @@ TEST_F(Radiantd, StoresWhatAFullDiskHasRefusedOnceThereIsRoom) {
   EXPECT_EQ(join("Attic", authentication::System{}), rawValue(CredentialStatus::itemNotFound));
 }
 
+TEST_F(Radiantd, StoresChangesThatComeTogetherWithFewWritings) {
+  auto& faults = EdgeFaults::current();
+  faults.setRate(EdgeFault::fileWriteFails, 1);
+  const Codes codes;
+  for (int number = 0; number < 100; ++number) {
+    const RdNetworkProfile profile{.ssidData = nameOf(fmt::format("Cafe {}", number))};
+    user.ask(&RdWiFiClient::rememberWiFiProfile, profile, ProfileEvent::addedInCloud, codes.handler());
+  }
+  simulation.runFor(1s);
+  EXPECT_THAT(*codes.all, testing::AllOf(testing::SizeIs(100), testing::Each(errors::noSpace)));
+  EXPECT_LT(faults.count(EdgeFault::fileWriteFails), 20);
+  faults.setRate(EdgeFault::fileWriteFails, 0);
+  simulation.runFor(10s);
+  startDaemon();
+  EXPECT_THAT(user.wifi.allNetworkProfiles(), testing::SizeIs(100));
+}
+
 TEST_F(Radiantd, AsksForAPasswordWhoseKeyIsLostAndStoresItAgain) {
   ASSERT_EQ(join("Attic"), 0);
   administer([] { Files::current().remove(stateDirectory() / "keys/0/credentials"); });
