@@ -23,6 +23,18 @@ Change changeBy(const Join& join, const RdNetwork& joined, const RdNetworkProfil
   return isAsKnown ? Change::visit : Change::none;
 }
 
+/// A network of several users belongs to none of them, so that one's cloud account cannot take it from the others. One
+/// that came without an owner, as from the cloud, is the administrators'.
+std::optional<std::uint32_t> ownerAfter(const Join& join, const RdNetworkProfile* known,
+                                        const std::vector<RdNetworkProfile>& all) {
+  if (known == nullptr || known->userID == join.userID) return join.userID;
+  if (join.isByAdministrator) return known->userID ? rootUserID : join.userID;
+  // Two users who share ever more networks would otherwise push out those that others share.
+  constexpr int mostShared = 50;
+  const bool mayShare = std::ranges::count(all, rootUserID, &RdNetworkProfile::userID) < mostShared;
+  return mayShare ? rootUserID : known->userID;
+}
+
 /// An access point with WPA3 on its 6 GHz band may take WPA2 on the others. Anybody could forge such a band later, so a
 /// network that is known for WPA3 keeps it.
 Security securityToRemember(Security joined, const RdNetworkProfile* known, bool takesWPA2OnOtherBand) {
@@ -52,10 +64,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
 
   auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
   noteVisit(profile);
-  // A network of several users belongs to none of them, so that one's cloud account cannot take it from the others. One
-  // that came without an owner, as from the cloud, is the administrators'.
-  const bool isOfAnother = profile.userID ? profile.userID != join.userID : !isNew && !join.isByAdministrator;
-  if (join.request.remember) profile.userID = isOfAnother ? rootUserID : join.userID;
+  if (join.request.remember) profile.userID = ownerAfter(join, known, known_.all());
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;
   profile.isStandalone6G = network.channel.band == Band::ghz6 && cache_.isOnlyOn6GHz(ssid);

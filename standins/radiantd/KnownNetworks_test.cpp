@@ -6,25 +6,35 @@ namespace standins::radiantd {
 namespace {
 
 TEST_F(Radiantd, ForgetsNoNetworkOfAUserForThoseOfWhoeverJoinsMore) {
-  Array profiles{Dictionary{{"ssidData", "Attic"}, {"security", 4}, {"userID", administrator}}};
-  while (profiles.size() < 500) {
-    profiles.emplace_back(Dictionary{{"ssidData", fmt::format("Trap {}", profiles.size())},
-                                     {"security", 4},
-                                     {"joinedByUserAt", profiles.size()},
-                                     {"userID", guest}});
+  const struct {
+    std::uint32_t atticsOwner;
+    std::size_t sharedTraps;
+    const char* forgotten;
+  } rows[] = {{administrator, 0, "Trap 1"}, {rootUserID, 248, "Trap 249"}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.atticsOwner);
+    Array profiles{Dictionary{{"ssidData", "Attic"}, {"security", 4}, {"userID", row.atticsOwner}}};
+    while (profiles.size() < 500) {
+      profiles.emplace_back(Dictionary{{"ssidData", fmt::format("Trap {}", profiles.size())},
+                                       {"security", 4},
+                                       {"joinedByUserAt", profiles.size()},
+                                       {"userID", profiles.size() <= row.sharedTraps ? rootUserID : guest}});
+    }
+    administer([&] {
+      const auto list = jsonText(Dictionary{{"profiles", std::move(profiles)}});
+      Files::current().replace(stateDirectory() / "radiantd.known-networks.json", asBytes(list));
+    });
+    startDaemon();
+    Program visitor{machine, guest}, accomplice{machine, guest + 1};
+    for (const auto& [name, by] : {std::pair{"Trap 499", &accomplice}, {"Last trap", &visitor}}) {
+      radio.putNetwork(accessPoint(name));
+      ASSERT_EQ(join(name, withPassword(), by), 0);
+    }
+    const auto& known = user.wifi.allNetworkProfiles();
+    EXPECT_EQ(RdFindNetworkProfile(known, nameOf(row.forgotten)), nullptr);
+    EXPECT_NE(RdFindNetworkProfile(known, nameOf("Attic")), nullptr);
+    EXPECT_EQ(known.back().userID, guest);
   }
-  administer([&] {
-    const auto list = jsonText(Dictionary{{"profiles", std::move(profiles)}});
-    Files::current().replace(stateDirectory() / "radiantd.known-networks.json", asBytes(list));
-  });
-  startDaemon();
-  Program visitor{machine, guest};
-  radio.putNetwork(accessPoint("Last trap"));
-  ASSERT_EQ(join("Last trap", withPassword(), &visitor), 0);
-  const auto& known = user.wifi.allNetworkProfiles();
-  EXPECT_EQ(RdFindNetworkProfile(known, nameOf("Trap 1")), nullptr);
-  EXPECT_NE(RdFindNetworkProfile(known, nameOf("Attic")), nullptr);
-  EXPECT_EQ(known.back().userID, guest);
 }
 
 TEST_F(Radiantd, KeepsKnownNetworksAndTheLinkAcrossARestart) {
