@@ -1,5 +1,6 @@
 #include "standins/radiantd/JoinRecorder.h"
 
+#include "platform/desktop/Seat.h"
 #include "platform/system/Users.h"
 
 namespace standins::radiantd {
@@ -14,10 +15,11 @@ enum class Change {
 };
 
 /// With an access point of the same name, any user could otherwise replace the security and password of a network that
-/// others join too.
+/// others join too, or that has taken whoever is at the machine online by itself.
 Change changeBy(const Join& join, const RdNetwork& joined, const RdNetworkProfile* known) {
   const bool isAsKnown = known != nullptr && joined.matchesKnownNetworkSecurity(known->security);
-  const bool isOwn = known != nullptr && known->userID == join.userID;
+  const auto active = activeUser();
+  const bool isOwn = known != nullptr && known->userID == join.userID && (!active || active == join.userID);
   const bool mayDefine = known == nullptr || join.isByAdministrator || ((join.isInvited || isOwn) && isAsKnown);
   if (join.request.remember && mayDefine) return Change::definition;
   return isAsKnown ? Change::visit : Change::none;

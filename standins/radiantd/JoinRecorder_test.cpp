@@ -143,6 +143,7 @@ TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesakeUnlessItIsTheirsAlone) {
   };
   const auto userJoins = [&] { EXPECT_EQ(join("Attic"), 0); };
   const auto guestJoins = [&] { EXPECT_EQ(join("Attic", withPassword(), &visitor), 0); };
+  const auto userComes = [&] { SimulatedDesktop::of(machine).activeUser = administrator; };
   const auto cloudAdds = [&] {
     const RdNetworkProfile profile{.ssidData = nameOf("Attic"), .security = Security::wpa2Personal};
     perform(user, &RdWiFiClient::rememberWiFiProfile, profile, ProfileEvent::addedInCloud);
@@ -153,6 +154,7 @@ TEST_F(Radiantd, KeepsAKnownNetworkFromAGuestsNamesakeUnlessItIsTheirsAlone) {
       {"that of both", {guestJoins, userJoins}, false},
       {"the machine's", {cloudAdds, guestJoins}, false},
       {"the guest's", {guestJoins}, true},
+      {"the guest's, who is not at the machine", {guestJoins, userComes}, false},
   };
   for (const auto& [owner, history, isGuestsAlone] : rows) {
     SCOPED_TRACE(owner);
