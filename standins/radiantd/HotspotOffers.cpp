@@ -90,7 +90,8 @@ void HotspotOffers::respond(std::uint32_t userID, const AutoHotspotResponse& res
 }
 
 void HotspotOffers::connect(std::uint32_t userID, const RdTetherDevice& phone) {
-  joiner_.begin({.userID = userID, .phone = phone}, [this, userID, phone](const Outcome& failure) {
+  const Join join{.userID = userID, .isByAdministrator = authorization::isAdministrator(userID), .phone = phone};
+  joiner_.begin(join, [this, userID, phone](const Outcome& failure) {
     if (!failure || failure->code == errors::cancelled || !link_.isPowerOn || link_.isJoined()) return;
     agents_.of(userID).call<&UserAgent::showAutoHotspotNotification>(phone, true, link_.interfaceName);
   });

@@ -91,6 +91,18 @@ TEST_F(Radiantd, OffersPhonesAndWarnsOfTheirBatteriesWhoeverIsAtTheMachine) {
   EXPECT_THAT(notesAfter(1s), ElementsAre("browse", "battery"));
 }
 
+TEST_F(Radiantd, KeepsANetworkWhoseNameAPhoneHas) {
+  ASSERT_EQ(join("Attic"), 0);
+  Program visitor{machine, guest};
+  perform(visitor, &RdWiFiClient::connectToTetherDevice, RdTetherDevice{.deviceIdentifier = "Attic"}, true);
+  ASSERT_EQ(join("Attic"), 0);
+  EXPECT_FALSE(interface().isLastJoinedPocketshare);
+
+  ASSERT_EQ(perform(user, &RdWiFiClient::connectToTetherDevice, RdTetherDevice{.deviceIdentifier = "Attic"}, true), 0);
+  radio.setPower(false), radio.setPower(true);
+  EXPECT_EQ(joinedAfter(5s), "Attic");
+}
+
 TEST_F(Radiantd, ShowsTheListOfNetworksOnceInEachSessionUnlessTheNetworkOnlyBlinks) {
   radio.putNetwork(accessPoint("Neighbour"));
   auto distant = accessPoint("Barn");

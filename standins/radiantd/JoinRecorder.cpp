@@ -64,14 +64,16 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const auto change = changeBy(join, network, known);
   if (change == Change::none) return false;
 
-  auto profile = isNew ? RdNetworkProfile{.ssidData = ssid, .addedAt = referenceTime()} : *known;
+  // A phone can have the name of the network at home, which is still to be joined automatically.
+  auto profile =
+      isNew ? RdNetworkProfile{.ssidData = ssid, .isPocketshare = join.phone.has_value(), .addedAt = referenceTime()}
+            : *known;
   noteVisit(profile);
   if (join.request.remember) profile.userID = ownerAfter(join, known, known_.all());
   profile.wasCaptive |= link.details.isCaptive;
   profile.captiveStatus = link.details.isCaptive ? CaptiveStatus::captive : CaptiveStatus::notCaptive;
   profile.isStandalone6G = network.channel.band == Band::ghz6 && cache_.isOnlyOn6GHz(ssid);
   if (change == Change::definition) {
-    profile.isPocketshare |= join.phone.has_value();
     const auto security = securityToRemember(link.security(), known, cache_.hasBandWithWPA2(network));
     // Only an administrator could take a raised security back, and not every access point of a network may have it.
     const bool mayRaise = join.isInvited && std::is_gt(compareSecurity(security, profile.security));

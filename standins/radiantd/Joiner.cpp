@@ -50,7 +50,12 @@ void Joiner::enableHotspot() {
       request.network.securities = {Security::wpa2Personal};
       request.authentication = authentication::Personal{hotspot->password};
     }
-    daemon_.known.addHotspot({request.network.ssidData, current_->phone->deviceIdentifier});
+    // A network that others know must not count as a hotspot because a phone has its name.
+    const auto* known = daemon_.known.find(request.network.ssidData);
+    const bool isOfOthers = known != nullptr && !known->isPocketshare && known->userID != current_->userID;
+    if (!isOfOthers || current_->isByAdministrator) {
+      daemon_.known.addHotspot({request.network.ssidData, current_->phone->deviceIdentifier});
+    }
     findAccessPoint();
   };
   const auto phone = *current_->phone;
