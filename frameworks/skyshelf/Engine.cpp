@@ -4,6 +4,7 @@
 
 #include "platform/errors/ErrorNumber.h"
 #include "platform/system/Directories.h"
+#include "platform/system/Users.h"
 #include "platform/text/Unicode.h"
 
 namespace skyshelf {
@@ -113,6 +114,7 @@ void Engine::merge() {
     const auto& name = *localNames.emplace(asText(profile.ssidData)).first;
     const auto entry = stored.find(name);
     if (entry != stored.end() && entry->second.record) continue;
+    if (profile.userID.value_or(rootUserID) != rootUserID && profile.userID != currentUserID()) continue;
     if (familyOf(profile.security) == wavekit::SecurityFamily::personal && !callbacks_.hasCredential(profile)) continue;
     if (auto record = callbacks_.profileToCloudRecord(profile)) changes[name] = std::move(record);
   }

@@ -48,8 +48,8 @@ class Engine {
   void unschedule();
   bool isRunning() const { return isRunning_; }
 
-  /// Gives each side the networks that only the other has. A network with a pre-shared key goes to the cloud only if
-  /// the user has that key, since it may be another user's.
+  /// Gives each side the networks that only the other has. The cloud gets none that another user alone has joined, and
+  /// one with a pre-shared key only if the user has that key, since several others may have joined it.
   void mergeKnownNetworksToCloud();
   void addNetworkToCloud(const RdNetworkProfile& profile);
   void removeNetworkFromCloud(const wavekit::SSID& ssid);

@@ -4,6 +4,7 @@
 
 #include "platform/queue/EdgeFaults.h"
 #include "platform/queue/Simulation.h"
+#include "platform/system/Users.h"
 
 namespace skyshelf {
 namespace {
@@ -102,9 +103,14 @@ TEST_F(EngineTest, AMergeFillsBothSidesButKeepsOtherUsersNetworksHere) {
   desk.engine.addNetworkToCloud(network("lost"));
   EXPECT_THAT(changesAt(laptop), ElementsAre("+lost"));
   laptop.known = {network("open"), network("mine", Security::wpa2Personal), network("theirs", Security::wpa2Personal)};
+  for (const auto& [name, userID] :
+       {std::pair{"own", currentUserID()}, {"shared", rootUserID}, {"a guest's", currentUserID() + 1}}) {
+    laptop.known.push_back(network(name));
+    laptop.known.back().userID = userID;
+  }
   laptop.engine.mergeKnownNetworksToCloud();
   EXPECT_THAT(changesAt(laptop), ElementsAre("+lost"));
-  EXPECT_THAT(changesAt(desk), ElementsAre("+mine", "+open"));
+  EXPECT_THAT(changesAt(desk), ElementsAre("+mine", "+open", "+own", "+shared"));
 }
 
 TEST_F(EngineTest, ADamagedOrLostStoreRemovesNothing) {
