@@ -41,8 +41,7 @@ void AutoJoin::carryOut(const Policy::Decision& decision) {
 void AutoJoin::search() {
   // There is a limit to the names that one scan looks for.
   auto profiles = daemon_.known.all();
-  std::ranges::stable_sort(profiles, std::greater{},
-                           [today = referenceTime()](const auto& profile) { return lastChosenAt(profile, today); });
+  std::ranges::stable_sort(profiles, std::greater{}, lastChosenAt);
   ScanRequest request;
   for (const auto& profile : profiles) {
     if (!profile.isDisabled && profile.mayBeHidden()) request.ssids.push_back(profile.ssidData);
@@ -83,7 +82,7 @@ auto AutoJoin::knownAmong(const std::vector<RdNetwork>& networks) const -> std::
     if (const auto* operators = daemon_.anqp.find(network); profile == nullptr && operators != nullptr) {
       profile = RdFindPasspointNetworkProfile(daemon_.known.all(), *operators);
     }
-    if (profile != nullptr) known.push_back({network, *profile, lastChosenAt(*profile, referenceTime())});
+    if (profile != nullptr) known.push_back({network, *profile, lastChosenAt(*profile)});
   }
   return known;
 }

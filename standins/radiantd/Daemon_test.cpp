@@ -190,11 +190,13 @@ TEST_F(Radiantd, JoinsAfterASleepInWhichTheRadioHasLeftItsNetwork) {
 TEST_F(Radiantd, PrefersTheNetworkThatTheUserHasChosenLast) {
   const auto today = wallClock();
   radio.putNetwork(accessPoint("Den"));
-  simulation.setWallClock(today + std::chrono::years{5});
-  ASSERT_EQ(join("Attic"), 0);
-  simulation.setWallClock(today);
-  for (const std::string chosen : {"Den", "Attic", "Den"}) {
+  const RdNetworkProfile fromCloud{.ssidData = nameOf("Den"), .security = Security::wpa2Personal, .preferredAt = 1e300};
+  perform(user, &RdWiFiClient::rememberWiFiProfile, fromCloud, ProfileEvent::addedInCloud);
+  const std::pair<std::string, int> choices[] = {{"Attic", 5}, {"Den", 0}, {"Attic", 0}, {"Den", -56}, {"Attic", 0}};
+  for (const auto& [chosen, yearsAhead] : choices) {
+    simulation.setWallClock(today + std::chrono::years{yearsAhead});
     ASSERT_EQ(join(chosen), 0);
+    simulation.setWallClock(today);
     radio.setPower(false), radio.setPower(true);
     EXPECT_EQ(joinedAfter(5s), chosen);
   }

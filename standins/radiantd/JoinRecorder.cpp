@@ -37,6 +37,15 @@ std::optional<std::uint32_t> ownerAfter(const Join& join, const RdNetworkProfile
   return mayShare ? rootUserID : known->userID;
 }
 
+/// Returns the date of a join that has just ended. It comes after all earlier choices, however wrong the clock is.
+double dateOfJoin(const std::vector<RdNetworkProfile>& all) {
+  auto date = referenceTime();
+  for (const auto& profile : all) {
+    if (const auto earlier = lastChosenAt(profile)) date = std::max(date, *earlier + 1);
+  }
+  return date;
+}
+
 /// An access point with WPA3 on its 6 GHz band may take WPA2 on the others. Anybody could forge such a band later, so a
 /// network that is known for WPA3 keeps it.
 Security securityToRemember(Security joined, const RdNetworkProfile* known, bool takesWPA2OnOtherBand) {
@@ -53,7 +62,7 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const auto* passpoint = std::get_if<authentication::Passpoint>(&join.request.authentication);
   // The radio knows whether this access point hides the name, so the client's guess is not needed.
   const auto noteVisit = [&](RdNetworkProfile& profile) {
-    (join.isAutomatic ? profile.joinedBySystemAt : profile.joinedByUserAt) = referenceTime();
+    (join.isAutomatic ? profile.joinedBySystemAt : profile.joinedByUserAt) = dateOfJoin(known_.all());
     profile.isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
     profile.isPossiblyHidden = false;
   };

@@ -20,9 +20,10 @@ bool isValidProfile(const RdNetworkProfile& profile) {
 
 }  // namespace
 
-std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today) {
-  const auto past = [=](std::optional<double> date) { return date <= today ? date : std::nullopt; };
-  return std::max(past(profile.preferredAt), past(profile.joinedByUserAt));
+std::optional<double> lastChosenAt(const RdNetworkProfile& profile) {
+  // A record of the cloud may have any date, even one to which no second can be added.
+  const auto usable = [](std::optional<double> date) { return date < 1e15 ? date : std::nullopt; };
+  return std::max(usable(profile.preferredAt), usable(profile.joinedByUserAt));
 }
 
 KnownNetworks::KnownNetworks(const SerialQueue& queue, std::function<void()> changed)
@@ -99,8 +100,8 @@ void KnownNetworks::remember(const RdNetworkProfile& profile, std::optional<std:
 void KnownNetworks::makeRoom() {
   std::map<std::optional<std::uint32_t>, int> counts;
   for (const auto& profile : stored_.profiles) ++counts[profile.userID];
-  const auto worth = [&, today = referenceTime()](const RdNetworkProfile& profile) {
-    return std::pair{-counts[profile.userID], std::max(lastChosenAt(profile, today), profile.joinedBySystemAt)};
+  const auto worth = [&](const RdNetworkProfile& profile) {
+    return std::pair{-counts[profile.userID], std::max(lastChosenAt(profile), profile.joinedBySystemAt)};
   };
   forget(SSID{std::ranges::min_element(stored_.profiles, {}, worth)->ssidData});
 }

@@ -7,9 +7,8 @@
 
 namespace standins::radiantd {
 
-/// Returns when a user has last chosen the network. A date after `today` counts as none, because the clock ran ahead
-/// then.
-std::optional<double> lastChosenAt(const RdNetworkProfile& profile, double today);
+/// Returns when a user has last chosen the network. Choices are in their true order, however wrong the clock was.
+std::optional<double> lastChosenAt(const RdNetworkProfile& profile);
 
 /// What the machine remembers across restarts: its known networks, their passwords, and the hotspots of phones. A
 /// change shows at once and completes when it is stored, or with the error that a full disk gives. It is then stored
