@@ -13,12 +13,12 @@ class RejectedAccounts {
   void add(const Credentials& account) {
     auto found = std::ranges::find(rejections_, account, &Rejection::account);
     if (found == rejections_.end()) found = rejections_.insert(found, {account});
-    found->endsAt = platform::now() + found->nextPause;
-    found->nextPause = std::min<platform::TimeInterval>(found->nextPause + found->nextPause, std::chrono::hours{1});
+    found->rejectedAt = platform::wallClock();
+    found->pause = std::clamp(2 * found->pause, std::chrono::minutes{5}, std::chrono::minutes{60});
   }
   bool contains(const Credentials& account) const {
     const auto found = std::ranges::find(rejections_, account, &Rejection::account);
-    return found != rejections_.end() && platform::now() < found->endsAt;
+    return found != rejections_.end() && std::chrono::abs(platform::wallClock() - found->rejectedAt) < found->pause;
   }
   /// Call this when an 802.1X network has been joined, whose server may have accepted any of them.
   void clear() { rejections_.clear(); }
@@ -26,8 +26,8 @@ class RejectedAccounts {
  private:
   struct Rejection {
     Credentials account;
-    platform::TimeInterval nextPause = std::chrono::minutes{5};
-    platform::TimePoint endsAt;
+    std::chrono::system_clock::time_point rejectedAt;  ///< By the wall clock, which goes on during a sleep.
+    std::chrono::minutes pause{};
   };
   std::vector<Rejection> rejections_;
 };

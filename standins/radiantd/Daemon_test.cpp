@@ -536,6 +536,14 @@ TEST_F(Radiantd, SendsARejectedAccountAgainAfterLongerAndLongerPauses) {
   simulation.runFor(8h);
   const auto tries = std::ranges::count(radio.requests(), drvbus::Request::associate, &radio::ReceivedRequest::number);
   EXPECT_TRUE(8 <= tries && tries <= 11) << tries;
+
+  // The monotonic clock stands still while the machine sleeps.
+  SimulatedDesktop::of(machine).sleep();
+  simulation.runFor(1s);
+  simulation.setWallClock(wallClock() + 14h);
+  radio.putNetwork(office);
+  SimulatedDesktop::of(machine).wake();
+  EXPECT_EQ(joinedAfter(10s), "Office");
 }
 
 TEST_F(Radiantd, TriesTheAccountOfAUserWhoLogsInAfterAnotherNetworkHasBeenPreferred) {
