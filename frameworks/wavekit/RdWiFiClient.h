@@ -49,7 +49,8 @@ class RdWiFiClient {
   /// Stops the association, with its 802.1X or WPS exchange. If it has succeeded meanwhile and its link still stands,
   /// the daemon undoes it: the machine leaves the network, and forgets it unless it was known before.
   void cancelAssociation(AssociationID association);
-  /// Leaves the network. The daemon joins none automatically until something asks it to.
+  /// Leaves the network. The daemon joins none automatically until somebody asks it to, or the radio or the machine
+  /// comes back, as after a sleep.
   void disassociate();
   /// Does the same if the machine is on this network and joins no other.
   void disassociateFrom(SSID network);

@@ -7,7 +7,7 @@
 /// What a client asks of the radio daemon, and what the daemon tells and asks its user agent.
 namespace wavekit {
 
-/// An active scan. The daemon answers from its cache if it has made the same scan within the last second.
+/// An active scan. The daemon makes one at a time, which also answers all waiting requests that ask for no more.
 struct ScanRequest {
   std::optional<RdChannel> channel;  ///< Without it, all channels are scanned.
   std::vector<SSID> ssids;           ///< The scan also asks for these names, which finds hidden networks.

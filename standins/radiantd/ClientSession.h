@@ -9,8 +9,9 @@ namespace standins::radiantd {
 ///
 /// Anybody may read the state and scan. Anybody may join and leave networks, start automatic joining, and have a new
 /// network remembered, unless the configuration requires an administrator. Only an administrator changes known
-/// networks, except for a password that the daemon has asked the user at the machine for. Only a client that may learn
-/// the machine's location sees BSSIDs and makes ANQP queries.
+/// networks. A user's join can replace a password, though: that of a network which is theirs alone, unless another user
+/// is at the machine, and one that the daemon has asked the user at the machine for. Only a client that may learn the
+/// machine's location sees BSSIDs and makes ANQP queries.
 class ClientSession final : public DaemonRequests, public AgentReports {
  public:
   struct DaemonMembers {
