@@ -65,9 +65,8 @@ std::optional<WiFiNetwork> queryNetwork(const InterfaceRegistry& registry) {
 std::shared_ptr<InfrastructureLink> InfrastructureLink::make(std::shared_ptr<const InterfaceRegistry> registry) {
   auto link = std::make_shared<InfrastructureLink>(std::move(registry));
   const std::weak_ptr weak{link};
-  link->infra_ = std::make_shared<sigbase::SgbInterface>(link->sigbaseQueue_, [weak](SgbEventType type) {
-    p2pMain().async(std::bind_front(weakly(weak, &InfrastructureLink::handleEvent), type));
-  });
+  link->infra_ =
+      std::make_shared<sigbase::SgbInterface>(link->sigbaseQueue_, weakly(weak, &InfrastructureLink::noteEvent));
   link->sigbaseQueue_.async(weakly(weak, &InfrastructureLink::startMonitoring));
   return link;
 }
@@ -78,8 +77,15 @@ void InfrastructureLink::startMonitoring() {
   }
 }
 
-void InfrastructureLink::handleEvent(SgbEventType type) const {
+void InfrastructureLink::noteEvent(SgbEventType type) {
+  const std::lock_guard lock{mutex_};
+  if (!waitingEvents_.insert(type).second) return;
+  p2pMain().async(std::bind_front(weakly(weak_from_this(), &InfrastructureLink::handleEvent), type));
+}
+
+void InfrastructureLink::handleEvent(SgbEventType type) {
   std::unique_lock lock{mutex_};
+  waitingEvents_.erase(type);  // What changes from here on may be too late for the driver's answer.
   const auto handlers = handlers_;
   lock.unlock();
 
@@ -91,7 +97,7 @@ void InfrastructureLink::handleEvent(SgbEventType type) const {
   if (!network) {
     return platform::Timer::scheduleOneShot(
         busyDriverRetryDelay, p2pMain(),
-        std::bind_front(weakly(weak_from_this(), &InfrastructureLink::handleEvent), type));
+        std::bind_front(weakly(weak_from_this(), &InfrastructureLink::noteEvent), type));
   }
   if (handlers.network) handlers.network(*network);
   if (handlers.observer) handlers.observer(*network);

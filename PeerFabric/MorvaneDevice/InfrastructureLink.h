@@ -53,7 +53,9 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   };
 
   void startMonitoring();
-  void handleEvent(sigbase::SgbEventType type) const;
+  /// Does nothing if an event of the same type waits already, because its handler will ask the driver for both.
+  void noteEvent(sigbase::SgbEventType type);
+  void handleEvent(sigbase::SgbEventType type);
   std::optional<std::optional<WiFiNetwork>> askForNetwork() const;
   void endActivity(const sigbase::SgbActivity& activity);
 
@@ -64,6 +66,7 @@ class InfrastructureLink : public std::enable_shared_from_this<InfrastructureLin
   mutable std::mutex mutex_;
   mutable std::optional<WiFiNetwork> lastNetwork_;  // This is the driver's last answer.
   Handlers handlers_;
+  std::set<sigbase::SgbEventType> waitingEvents_;
   // These are kept even when the activity failed to begin, so that the caller can still end it.
   std::set<InfrastructureDisableReason> disableReasons_;
   bool isLinkRecoveryDisabled_ = false;

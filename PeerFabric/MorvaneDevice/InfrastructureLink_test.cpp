@@ -1,5 +1,6 @@
 #include "PeerFabric/MorvaneDevice/InfrastructureLink.h"
 
+#include "platform/queue/Condition.h"
 #include "testing/DeviceTest.h"
 #include "testing/Failures.h"
 
@@ -49,6 +50,20 @@ TEST_F(Infrastructure, JoinsAndTellsOfNetworkAndPower) {
   link.associate("cafe", {});
   simulation.settle();
   EXPECT_EQ(network, std::nullopt);
+}
+
+TEST_F(Infrastructure, LooksAtTheNetworkOnceForAllChangesThatComeMeanwhile) {
+  std::vector<std::string> networks;
+  link.setNetworkChangeHandler([&](const std::optional<WiFiNetwork>& network) {
+    networks.push_back(network.value().ssid);
+    if (networks.size() > 1) return;
+    for (const auto* ssid : {"cafe", "home", "cafe", "home", "cafe"}) radio.join(ssid, "secret");
+    platform::sleepFor(1s);
+  });
+  radio.join("home", "secret");
+  simulation.runFor(2s);
+  EXPECT_THAT(networks, ElementsAre("home", "cafe", "cafe"))
+      << "the names and the addresses change by events of their own";
 }
 
 TEST_F(Infrastructure, KeepsAllOfAnSSID) {
