@@ -64,6 +64,7 @@ struct Settings {
   DatapathConfiguration datapathConfiguration{};
   std::optional<InternetSharingConfiguration> internetSharingConfiguration{};
   std::optional<PairingAuthenticationType> authenticationType{};
+  std::optional<std::uint32_t> userID{};  ///< Whose client has asked for it. The daemon's own belong to no user.
 
   bool operator==(const Settings&) const = default;
 };

@@ -31,6 +31,7 @@ struct Configuration {
   bool enableFastDiscovery = false;
   OWEKeys oweKeys = OWEKeys::generate();
   std::optional<PairingAuthenticationType> authenticationType{};
+  std::optional<std::uint32_t> userID{};  ///< Whose client has asked for it. The daemon's own belong to no user.
 
   std::uint8_t identifier() const { return instanceID; }
   bool hasAuthenticationType() const { return authenticationType.has_value(); }

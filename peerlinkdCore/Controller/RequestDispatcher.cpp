@@ -88,7 +88,8 @@ auto RequestDispatcher::askFennel(Question question) const {
 
 void RequestDispatcher::createSubscribe(hopkit::WiFiAwareSubscribeConfiguration configuration,
                                         Reply<PeerlinkError> reply) {
-  reply(usingNANInterface([&](NANInterface& nan) { nan.discoveryEngine().createSubscribe(session_, configuration); }));
+  reply(usingNANInterface(
+      [&](NANInterface& nan) { nan.discoveryEngine().createSubscribe(session_, configuration, session_->userID()); }));
 }
 
 void RequestDispatcher::createPublish(hopkit::WiFiAwarePublishConfiguration configuration, Reply<PeerlinkError> reply) {
@@ -97,7 +98,7 @@ void RequestDispatcher::createPublish(hopkit::WiFiAwarePublishConfiguration conf
     const auto& datapath = configuration.datapathConfiguration;
     const bool needsPolicy = sharing && sharing->automatic && !sharing->provider && datapath &&
                              datapath->serviceType == WiFiAwareServiceType::lowLatency;
-    nan.discoveryEngine().createPublish(session_, configuration,
+    nan.discoveryEngine().createPublish(session_, configuration, session_->userID(),
                                         needsPolicy ? controller_.lowLatencyInternetRequesterPolicy() : nullptr);
   }));
 }

@@ -192,6 +192,10 @@ std::size_t NANDatapathTable::count(const std::function<bool(const NANDatapathIn
   return datapathInitiators_.count(std::cref(holds)) + datapathResponders_.count(std::cref(holds));
 }
 
+std::size_t NANDatapathTable::countOfUser(std::uint32_t userID) const {
+  return datapathInitiators_.countOfUser(userID);
+}
+
 bool NANDatapathTable::isNamedInRequest(std::uint8_t subscribeID) const {
   return datapathInitiators_.count([&](const InitiatorInstance& initiator) {
     return initiator.configuration().initiatorSubscribeID == subscribeID;

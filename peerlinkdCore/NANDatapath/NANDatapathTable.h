@@ -79,6 +79,8 @@ class NANDatapathTable {
   /// Tells whether a datapath was requested in the name of the subscribe with that instance ID.
   bool isNamedInRequest(std::uint8_t subscribeID) const;
   std::size_t count(const std::function<bool(const NANDatapathInstance&)>& holds) const;
+  /// Counts the datapaths that clients of the user have asked for.
+  std::size_t countOfUser(std::uint32_t userID) const;
   std::size_t activeDatapathCount() const { return datapathInitiators_.size() + datapathResponders_.size(); }
   std::size_t establishedDatapathCount() const { return count(&NANDatapathInstance::isEstablished); }
   /// Counts the datapaths of the initiators, and those that only the driver still has.

@@ -280,6 +280,44 @@ TEST_F(Discovery, ClientsAreToldWhenTheRadioStaysAwayAndNeedNotWaitToEndAService
   EXPECT_TRUE(finds(search));
 }
 
+TEST_F(Discovery, AUserWhoWantsAllPlacesLeavesTheLastQuarterToOthers) {
+  struct User {
+    explicit User(Node::Client& client) : queue{client.queue} {}
+
+    void askForOneOfEach() {
+      publishes.emplace_back(hopkit::WiFiAwarePublishConfiguration{"chat"}, queue);
+      searches.emplace_back(hopkit::WiFiAwareSubscribeConfiguration{"news"}, queue);
+    }
+    void connect() {
+      for (const auto& search : searches) {
+        if (!search.found.empty()) links.emplace_back(hopkit::WiFiAwareDatapathConfiguration{search.found[0]}, queue);
+      }
+    }
+    std::array<std::ptrdiff_t, 3> places() const {
+      return {std::ranges::count_if(publishes, &Publication::isRunning),
+              std::ranges::count_if(searches, &Subscription::isRunning), std::ranges::count_if(links, &DataLink::isUp)};
+    }
+
+    const SerialQueue& queue;
+    std::deque<Publication> publishes;
+    std::deque<Subscription> searches;
+    std::deque<DataLink> links;
+  };
+  alice.radio().configure([](auto& radio) { radio.mostPublishes = radio.mostSubscribes = radio.mostDatapaths = 8; });
+  const Publication news{{.serviceName = "news", .datapathConfiguration = {{}}}, bob.client.queue};
+  Node::Client other{alice, Node::Client::entitledProgram, 1001};
+  User greedy{alice.client}, modest{other};
+  for (int count = 0; count < 9; ++count) greedy.askForOneOfEach();
+  simulation.runFor(5s);
+  for (int round = 0; round < 2; ++round) greedy.connect();
+  modest.askForOneOfEach();
+  simulation.runFor(5s);
+  modest.connect();
+  simulation.runFor(10s);
+  EXPECT_THAT(greedy.places(), ElementsAre(6, 6, 6));
+  EXPECT_THAT(modest.places(), ElementsAre(1, 1, 1));
+}
+
 TEST_F(Discovery, TheDataLinkIsUpExactlyWhileAPublishProvidesInternet) {
   const hopkit::WiFiAwarePublishConfiguration provider{
       .serviceName = "internet", .internetSharingConfiguration = Sharing::provideInternetToInitiators("en0")};

@@ -18,10 +18,19 @@ void deliver(const auto& service, const auto& event) {
   engineLogger.logError("Did not find a service to handle {}", DriverEvent{event});
 }
 
-NANServiceName admitService(std::string_view kind, std::string_view text, std::size_t running, std::size_t limit) {
+/// The last quarter of the places is for users who hold less than a quarter, and for the daemon itself.
+bool hasPlace(const auto& services, std::size_t running, std::size_t limit, std::optional<std::uint32_t> userID) {
+  const auto quarter = limit / 4;
+  const bool isModest = !userID || services.countOfUser(*userID) < quarter;
+  return running < (isModest ? limit : limit - quarter);
+}
+
+NANServiceName admitService(std::string_view kind, std::string_view text, const auto& services, std::size_t limit,
+                            std::optional<std::uint32_t> userID) {
   nanMain().assertCurrent();
   auto name = serviceNameFromClient(text);
-  if (running >= limit) {
+  const auto running = services.size();
+  if (!hasPlace(services, running, limit, userID)) {
     engineLogger.logError("Cannot create new {} {} because exceeded maximum active count {}", kind, name, running);
     throw WiFiError{PeerlinkError::insufficientResources};
   }
@@ -70,19 +79,22 @@ std::shared_ptr<Instance> NANDiscoveryEngine::create(Table<Instance>& table,
 
 std::shared_ptr<NANSubscribe::Instance> NANDiscoveryEngine::createSubscribe(
     const ClientReference<hopkit::WiFiAwareSubscriberMsgportDelegate>& client,
-    const hopkit::WiFiAwareSubscribeConfiguration& request) {
-  auto name = admitService(NANSubscribe::Instance::kind, request.serviceName, subscribes_.size(),
-                           discoveryInterface_.nanCapabilities.maximumSubscriberCount);
-  return create(subscribes_, client, configurationFromClient(request, std::move(name), discoveryInterface_));
+    const hopkit::WiFiAwareSubscribeConfiguration& request, std::optional<std::uint32_t> userID) {
+  auto name = admitService(NANSubscribe::Instance::kind, request.serviceName, subscribes_,
+                           discoveryInterface_.nanCapabilities.maximumSubscriberCount, userID);
+  auto configuration = configurationFromClient(request, std::move(name), discoveryInterface_);
+  configuration.userID = userID;
+  return create(subscribes_, client, std::move(configuration));
 }
 
 std::shared_ptr<NANPublish::Instance> NANDiscoveryEngine::createPublish(
     const ClientReference<hopkit::WiFiAwarePublisherMsgportDelegate>& client,
-    const hopkit::WiFiAwarePublishConfiguration& request,
+    const hopkit::WiFiAwarePublishConfiguration& request, std::optional<std::uint32_t> userID,
     const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy) {
-  auto name = admitService(NANPublish::Instance::kind, request.serviceName, publishes_.size(),
-                           discoveryInterface_.nanCapabilities.maximumPublisherCount);
+  auto name = admitService(NANPublish::Instance::kind, request.serviceName, publishes_,
+                           discoveryInterface_.nanCapabilities.maximumPublisherCount, userID);
   auto configuration = configurationFromClient(request, std::move(name), discoveryInterface_, policy);
+  configuration.userID = userID;
   discoveryInterface_.secondaryInterfaces().ensureNDI(NANPublish::ndiKindOf(configuration));
   return create(publishes_, client, std::move(configuration));
 }
@@ -96,7 +108,7 @@ std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapa
   const auto route =
       fmt::format("{}[{}] to {}[{}]", name, result.subscribeID, result.publisherAddress, result.publishID);
   const auto running = datapaths_.activeDatapathCount();
-  if (running >= discoveryInterface_.nanCapabilities.maximumDatapathSessionCount) {
+  if (!hasPlace(datapaths_, running, discoveryInterface_.nanCapabilities.maximumDatapathSessionCount, userID)) {
     engineLogger.logError("Cannot create new datapath {} because already exceeded maximum active count {}", route,
                           running);
     throw WiFiError{PeerlinkError::insufficientResources};

@@ -36,14 +36,15 @@ class NANDiscoveryEngine final : private NANDatapathTable::Owner {
  public:
   explicit NANDiscoveryEngine(NANLink& link);
 
-  // Each call gives a service that has started, or throws `WiFiError` and leaves nothing behind.
+  // Each call gives a service that has started, or throws `WiFiError` and leaves nothing behind. `userID` tells whose
+  // client asks; the daemon's own belong to no user.
   std::shared_ptr<NANSubscribe::Instance> createSubscribe(
       const ClientReference<hopkit::WiFiAwareSubscriberMsgportDelegate>& client,
-      const hopkit::WiFiAwareSubscribeConfiguration& request);
+      const hopkit::WiFiAwareSubscribeConfiguration& request, std::optional<std::uint32_t> userID = std::nullopt);
   /// The policy decides about internet sharing if the request leaves that to the daemon.
   std::shared_ptr<NANPublish::Instance> createPublish(
       const ClientReference<hopkit::WiFiAwarePublisherMsgportDelegate>& client,
-      const hopkit::WiFiAwarePublishConfiguration& request,
+      const hopkit::WiFiAwarePublishConfiguration& request, std::optional<std::uint32_t> userID = std::nullopt,
       const std::shared_ptr<InternetSharingAutomaticRequesterPolicy>& policy = nullptr);
   /// The client may be attached to a datapath that is already established for the same user, or for none.
   std::shared_ptr<NANDatapath::InitiatorInstance> createDatapath(

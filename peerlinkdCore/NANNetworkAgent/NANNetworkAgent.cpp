@@ -71,9 +71,11 @@ void NANNetworkAgent::terminate(std::shared_ptr<NANAgent::Client> client) const 
 std::shared_ptr<NANAgent::Client> NANNetworkAgent::browse(const UUID& clientID, const AgentPath& path) {
   const auto& type = path.browseDescriptor->sonarServiceType;
   const auto client = std::make_shared<NANAgent::SubscriberClient>(agentRegistration_, clientID, type);
-  client->service = std::make_shared<NANLastingService>([&engine = engine_, type, self = std::weak_ptr{client}] {
-    return engine.createSubscribe(self.lock(), {.serviceName = type});
-  });
+  const auto userID = agentRegistration_.processOfClient(clientID).userID;
+  client->service =
+      std::make_shared<NANLastingService>([&engine = engine_, type, self = std::weak_ptr{client}, userID] {
+        return engine.createSubscribe(self.lock(), {.serviceName = type}, userID);
+      });
   client->service->request();
   agentLogger.log("Subscribing for client {}", clientID);
   return client;
@@ -87,9 +89,10 @@ std::shared_ptr<NANAgent::Client> NANNetworkAgent::advertise(const UUID& clientI
   request.datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{
       .serviceSpecificInfo = {{.protocolType = hopkit::WiFiAwareProtocolType::tcp, .servicePort = *port}}};
   const auto client = std::make_shared<NANAgent::Client>(agentRegistration_, clientID);
-  client->service = std::make_shared<NANLastingService>([&engine = engine_, request] {
+  const auto userID = agentRegistration_.processOfClient(clientID).userID;
+  client->service = std::make_shared<NANLastingService>([&engine = engine_, request, userID] {
     const std::shared_ptr<NANPublish::Instance::Delegate> nobody;
-    return engine.createPublish(nobody, request);
+    return engine.createPublish(nobody, request, userID);
   });
   client->service->request();
   agentLogger.log("Publishing for client {}", clientID);

@@ -28,8 +28,8 @@ class SubscribeHandle final : public SonarOffloadDiscoveryEngine::Handle {
 
 class PublishHandle final : public SonarOffloadDiscoveryEngine::AdvertiseHandle {
  public:
-  PublishHandle(NANDiscoveryEngine& engine, hopkit::WiFiAwarePublishConfiguration configuration)
-      : engine_{engine}, configuration_{std::move(configuration)} {
+  PublishHandle(NANDiscoveryEngine& engine, hopkit::WiFiAwarePublishConfiguration configuration, std::uint32_t userID)
+      : engine_{engine}, configuration_{std::move(configuration)}, userID_{userID} {
     service_->start();
   }
 
@@ -47,7 +47,7 @@ class PublishHandle final : public SonarOffloadDiscoveryEngine::AdvertiseHandle 
     }
     // The DNS-SD service has no event for what becomes of an advertise.
     const std::shared_ptr<NANPublish::Instance::Delegate> nobody;
-    const auto publish = engine_.createPublish(nobody, configuration_);
+    const auto publish = engine_.createPublish(nobody, configuration_, userID_);
     publish_ = publish;
     return publish;
   }
@@ -62,6 +62,7 @@ class PublishHandle final : public SonarOffloadDiscoveryEngine::AdvertiseHandle 
 
   NANDiscoveryEngine& engine_;
   hopkit::WiFiAwarePublishConfiguration configuration_;
+  const std::uint32_t userID_;
   std::weak_ptr<NANPublish::Instance> publish_;
   const std::shared_ptr<NANLastingService> service_ = std::make_shared<NANLastingService>([this] { return request(); });
 };
@@ -97,9 +98,10 @@ class DatapathHandle final : public SonarOffloadDiscoveryEngine::Handle {
 auto WiFiAwareSonarOffload::createBrowse(const DNSRecords::Identifier& service,
                                          const std::shared_ptr<SubscriberDelegate>& delegate)
     -> std::shared_ptr<Handle> {
-  return std::make_shared<SubscribeHandle>([&engine = engine_, name = service.description(), delegate] {
-    return engine.createSubscribe(delegate, {.serviceName = name});
-  });
+  return std::make_shared<SubscribeHandle>(
+      [&engine = engine_, name = service.description(), delegate, userID = userID_] {
+        return engine.createSubscribe(delegate, {.serviceName = name}, userID);
+      });
 }
 
 auto WiFiAwareSonarOffload::createAdvertise(const DNSRecords::PTR& service, const DNSRecords::TXT& advertisementInfo,
@@ -112,7 +114,7 @@ auto WiFiAwareSonarOffload::createAdvertise(const DNSRecords::PTR& service, cons
       .serviceSpecificInfo = {{.protocolType = clientProtocolType(datapathInfo.name.identifier.protocolType),
                                .servicePort = datapathInfo.portNumber,
                                .hostname = datapathInfo.hostname}}};
-  return std::make_shared<PublishHandle>(engine_, std::move(request));
+  return std::make_shared<PublishHandle>(engine_, std::move(request), userID_);
 }
 
 auto WiFiAwareSonarOffload::createDatapath(const DNSRecords::PTR& service,

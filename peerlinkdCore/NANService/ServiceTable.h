@@ -65,6 +65,11 @@ class ServiceTable {
                                  [&](const auto& entry) { return std::invoke(holds, *entry.second.service); });
   }
 
+  /// Counts the instances that clients of the user have asked for.
+  std::size_t countOfUser(std::uint32_t userID) const {
+    return count([=](const Instance& each) { return each.configuration().userID == userID; });
+  }
+
   std::size_t size() const { return entries_.size(); }
 
  private:
