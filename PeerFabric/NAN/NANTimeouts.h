@@ -13,7 +13,8 @@ inline constexpr TimeInterval terminationTimeout = 4s;
 inline constexpr TimeInterval followUpUpdateTimeout = 5s;
 /// The authentication status of a peer's service counts until it is older than this.
 inline constexpr TimeInterval authenticationStatusTimeout = 8s;
-/// The limit of each step of a datapath's setup, and the age at which a follow-up expires.
+/// How long a datapath waits while others negotiate with its peer, and how long it may live without a keep-alive. It is
+/// also the age at which a follow-up expires.
 inline constexpr TimeInterval setupTimeout = 17s;
 
 }  // namespace peerlink

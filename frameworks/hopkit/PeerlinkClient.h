@@ -10,7 +10,8 @@ namespace hopkit {
 
 /// Queries the daemon, from any thread. Each handler runs once on the given queue, even if this object has been
 /// destroyed by then. If the daemon does not have the link in question, the result is `unavailable` or an empty
-/// dictionary. A user's programs can have 64 queries under way; a further one fails with `Failure::busy`.
+/// dictionary. Each query under way takes one of the 128 connections to a link that all users share. Once all are
+/// taken, queries of the user who has most fail with `Failure::busy`.
 class PeerlinkClient {
  public:
   explicit PeerlinkClient(platform::SerialQueue queue) : queue_{std::move(queue)} {}

@@ -19,6 +19,8 @@ struct WiFiAwarePeer {
 
 /// A follow-up message of 1 to 2041 bytes from a peer, which needs no datapath. It is not encrypted, and any stranger
 /// can send one, whatever secures the service's datapaths. With pairing, that takes a forged address of a paired peer.
+/// A message can arrive several times, up to 36 times if only its acknowledgements are lost. If that matters, number
+/// yours.
 struct WiFiAwareMessage {
   WiFiAwarePeer sender;
   platform::ByteString data;
