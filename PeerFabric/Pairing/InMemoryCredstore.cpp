@@ -2,7 +2,7 @@
 
 namespace peerlink {
 
-KeyStorage::Token InMemoryCredstore::monitorUpdates(std::function<void()> handler) {
+KeyStorage::Token InMemoryCredstore::monitorUpdates(const NANServiceName& /*service*/, std::function<void()> handler) {
   credstoreMonitors_.emplace(nextToken_, std::move(handler));
   return nextToken_++;
 }

@@ -9,7 +9,7 @@ namespace peerlink {
 /// A key storage that keeps what it is given in memory. It repairs nothing, and calls its handlers during each change.
 class InMemoryCredstore : public KeyStorage {
  public:
-  Token monitorUpdates(std::function<void()> handler) override;
+  Token monitorUpdates(const NANServiceName& service, std::function<void()> handler) override;
   void cancelMonitoring(Token token) override { credstoreMonitors_.erase(token); }
 
   std::optional<Identities> loadIdentities(const NANServiceName& service) override;

@@ -20,8 +20,9 @@ class KeyStorage {
 
   virtual ~KeyStorage() = default;
 
-  /// Calls `handler` after the stored identities may have changed, until the token is cancelled.
-  virtual Token monitorUpdates(std::function<void()> handler) = 0;
+  /// Calls `handler` after the stored identities may have changed, until the token is cancelled. Until then the service
+  /// also keeps its private identity.
+  virtual Token monitorUpdates(const NANServiceName& service, std::function<void()> handler) = 0;
   virtual void cancelMonitoring(Token token) = 0;
 
   /// Gives none when the storage cannot be read. That is different from an empty result: an identity may exist, so no

@@ -1,5 +1,7 @@
 #include "PeerFabric/Pairing/MorvaneCredstore.h"
 
+#include <set>
+
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/Queues/MainQueues.h"
 
@@ -32,9 +34,9 @@ struct MorvaneCredstore::Items {
   }
 };
 
-KeyStorage::Token MorvaneCredstore::monitorUpdates(std::function<void()> handler) {
+KeyStorage::Token MorvaneCredstore::monitorUpdates(const NANServiceName& service, std::function<void()> handler) {
   const auto token = tokens_.allocate().value();
-  credstoreMonitors_.emplace(token, std::move(handler));
+  credstoreMonitors_.emplace(token, Monitor{service, std::move(handler)});
   if (viewChanges_.isValid()) return token;
   viewChanges_ = {platform::credstore::viewChangeNotice(credstoreView_), nanMain(),
                   weakly(weak_from_this(), &MorvaneCredstore::announceChange)};
@@ -53,7 +55,7 @@ void MorvaneCredstore::cancelMonitoring(Token token) {
 
 void MorvaneCredstore::announceChange() const {
   pairingLogger.logInfo("Received credstore updated notification");
-  for (const auto monitors = credstoreMonitors_; const auto& [token, handler] : monitors) handler();
+  for (const auto monitors = credstoreMonitors_; const auto& [token, monitor] : monitors) monitor.handler();
 }
 
 std::optional<KeyStorage::Identities> MorvaneCredstore::loadIdentities(const NANServiceName& service) {
@@ -120,7 +122,26 @@ void MorvaneCredstore::cacheLocally(const Items& items, const NANServiceName& se
   }
 }
 
+/// A service that knows no other device is paired with none, so nobody misses its identity.
+void MorvaneCredstore::makeRoom() {
+  std::map<NANServiceName, std::set<std::string>> devices;
+  std::vector<NANServiceName> unpaired;  // The oldest item comes first, as in the store.
+  for (const auto& item : platform::credstore::copyMatching({.accessGroup = credstoreAccessGroup_}).items) {
+    const auto service = NANServiceName::validate(item.service);
+    if (!service) continue;
+    devices[*service].insert(item.account);
+    if (item.label == privateLabel) unpaired.push_back(*service);
+  }
+  std::erase_if(unpaired, [&](const auto& service) { return devices.at(service).size() > 1; });
+  if (unpaired.size() < mostUnpairedServices) return;
+  const auto oldest = std::ranges::find_if(unpaired, [this](const auto& service) {
+    return std::ranges::none_of(credstoreMonitors_, [&](const auto& entry) { return entry.second.service == service; });
+  });
+  if (oldest != unpaired.end()) deleteIdentities(*oldest);
+}
+
 bool MorvaneCredstore::storePrivateIdentity(const PrivateIdentity& identity, const NANServiceName& service) {
+  makeRoom();
   return store({.label = privateLabel, .isThisDeviceOnly = true, .data = identity.binaryRepresentation()},
                identity.identity, service);
 }

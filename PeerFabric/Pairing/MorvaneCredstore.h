@@ -19,10 +19,14 @@ class MorvaneCredstore : public KeyStorage, public std::enable_shared_from_this<
   static constexpr auto daemonAccessGroup = "morvanesys.peerlinkd";
   static constexpr auto homeDevicesView = "HomeDevices";
 
+  /// Any client can think up services. Once so many are paired with no other device, the oldest one that does not run
+  /// loses its identity to a new one.
+  static constexpr std::size_t mostUnpairedServices = 64;
+
   explicit MorvaneCredstore(std::string accessGroup = daemonAccessGroup, std::string view = homeDevicesView)
       : credstoreAccessGroup_{std::move(accessGroup)}, credstoreView_{std::move(view)} {}
 
-  Token monitorUpdates(std::function<void()> handler) override;
+  Token monitorUpdates(const NANServiceName& service, std::function<void()> handler) override;
   void cancelMonitoring(Token token) override;
 
   /// Our own public identity is never among those that it gives.
@@ -35,18 +39,23 @@ class MorvaneCredstore : public KeyStorage, public std::enable_shared_from_this<
 
  private:
   struct Items;
+  struct Monitor {
+    NANServiceName service;
+    std::function<void()> handler;
+  };
 
   platform::CredentialQuery queryFor(const NANServiceName& service) const;
   bool store(platform::CredentialItem item, const PairingIdentity& identity, const NANServiceName& service) const;
   std::optional<Items> readItems(const NANServiceName& service) const;
   bool deleteAll(const std::vector<PrivateIdentity>& duplicates, const NANServiceName& service);
   void cacheLocally(const Items& items, const NANServiceName& service);
+  void makeRoom();
   void announceChange() const;
 
   const std::string credstoreAccessGroup_;
   const std::string credstoreView_;
   IDPool<Token> tokens_;
-  std::map<Token, std::function<void()>> credstoreMonitors_;
+  std::map<Token, Monitor> credstoreMonitors_;
   platform::NoticeObserver viewChanges_;  ///< Registered only while there are monitors.
 };
 

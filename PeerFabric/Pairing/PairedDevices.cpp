@@ -8,7 +8,7 @@ std::shared_ptr<PairedDevices> PairedDevices::watching(NANServiceName service, s
                                                        const std::vector<PublicIdentity>& loaded) {
   auto devices = std::make_shared<PairedDevices>();
   devices->insert(loaded);
-  const auto token = credstore->monitorUpdates(weakly(std::weak_ptr{devices}, &PairedDevices::reload));
+  const auto token = credstore->monitorUpdates(service, weakly(std::weak_ptr{devices}, &PairedDevices::reload));
   devices->source_ = {std::move(service), std::move(credstore), token};
   return devices;
 }

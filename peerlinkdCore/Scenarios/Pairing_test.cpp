@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "PeerFabric/Pairing/LongTermPairingKeys.h"
+#include "PeerFabric/Pairing/MorvaneCredstore.h"
 #include "platform/log/Log.h"
 #include "standins/credsync/CredentialSync.h"
 #include "testing/Node.h"
@@ -67,6 +68,32 @@ TEST_F(PairingScenario, MachinesFindEachOtherOnceTheyArePairedAndStayPairedAcros
   simulation.runFor(30s);
   EXPECT_EQ(alice.census(), NANCensus{});
   EXPECT_EQ(bob.census(), NANCensus{});
+}
+
+TEST_F(PairingScenario, AFloodOfNewNamesFillsNoStoreAndTakesNoIdentityThatAnotherMachineOrAServiceNeeds) {
+  pair(alice, bob);
+  chat.reset();
+  search.reset();
+  const auto offer = [&](std::string name) {
+    return std::make_unique<Publication>(
+        hopkit::WiFiAwarePublishConfiguration{.serviceName = std::move(name), .authenticationType = pairing},
+        alice.client.queue);
+  };
+  const auto identities = [&](std::optional<std::string> service = std::nullopt) {
+    return alice.daemon().run(
+        [&] { return platform::credstore::copyMatching({.service = service, .label = "private"}).items; });
+  };
+  const auto printer = offer("printer");
+  simulation.runFor(1s);
+  const auto printersOwn = identities("printer");
+  for (int number = 0; number < 100; ++number) {
+    const auto passing = offer(fmt::format("name-{}", number));
+    simulation.runFor(100ms);
+  }
+  EXPECT_LE(identities().size(), MorvaneCredstore::mostUnpairedServices + 1);
+  EXPECT_EQ(identities("printer"), printersOwn);
+  start();
+  EXPECT_TRUE(setsUpDatapath());
 }
 
 TEST_F(PairingScenario, ADatapathComesBackAfterAResetThoughAnotherSubscribeHasFollowedItsOwn) {

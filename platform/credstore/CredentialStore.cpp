@@ -1,5 +1,6 @@
 #include "platform/credstore/CredentialStore.h"
 
+#include <mutex>
 #include <set>
 
 #include "platform/crypto/AES.h"
@@ -87,6 +88,25 @@ std::vector<Entry> entriesIn(ByteView content) {
   return entries;
 }
 
+/// The parsed content of the file that this process has read last. Each change makes every running service of a daemon
+/// read the file, which is parsed only once for them all.
+class LastReading {
+ public:
+  std::vector<Entry> entriesIn(ByteString content) {
+    const std::lock_guard lock{mutex_};
+    if (content != content_) {
+      entries_ = credstore::entriesIn(content);
+      content_ = std::move(content);
+    }
+    return entries_;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::optional<ByteString> content_;
+  std::vector<Entry> entries_;
+};
+
 Path ownDirectory(const char* name) {
   return stateDirectory() / name / std::to_string(Process::current().identity().userID);
 }
@@ -101,7 +121,7 @@ class Transaction {
     const auto content = files_.read(itemsPath());
     if (!content) return;
     try {
-      entries_ = entriesIn(*content);
+      entries_ = Process::current().the<LastReading>().entriesIn(*content);
     } catch (const Damaged&) {
       if (!adds) throw;
       const auto aside = itemsPath() += ".damaged";
