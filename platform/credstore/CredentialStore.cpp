@@ -92,11 +92,11 @@ std::vector<Entry> entriesIn(ByteView content) {
 /// read the file, which is parsed only once for them all.
 class LastReading {
  public:
-  std::vector<Entry> entriesIn(ByteString content) {
+  std::vector<Entry> entriesIn(const ByteString& content) {
     const std::lock_guard lock{mutex_};
     if (content != content_) {
       entries_ = credstore::entriesIn(content);
-      content_ = std::move(content);
+      content_ = content;
     }
     return entries_;
   }
