@@ -91,7 +91,7 @@ class Arbitrary {
   }
   /// An enumeration mostly has one to five bits, as its named cases do.
   template <class E>
-  requires std::is_enum_v<E>
+    requires std::is_enum_v<E>
   void fill(E& value) {
     const auto first = raw<std::uint8_t>();
     value = first < firstEscape ? static_cast<E>(first % (2 << choose(5))) : raw<E>();

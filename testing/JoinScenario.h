@@ -85,9 +85,8 @@ class JoinScenario {
   unsigned accessPointCount_ = 0;
   Process observer_{node.machine, {"/usr/bin/observer"}};
   SerialQueue observerQueue_ = observer_.run([] { return SerialQueue{"observer"}; });
-  RdWiFiClient wifi_ = observer_.run([this] {
-    return RdWiFiClient{observerQueue_, [this](const Event& event) { observe(event); }};
-  });
+  RdWiFiClient wifi_ =
+      observer_.run([this] { return RdWiFiClient{observerQueue_, [this](const Event& event) { observe(event); }}; });
 };
 
 }  // namespace zevovaze

@@ -178,9 +178,8 @@ struct Radiantd : testing::Test {
   Simulation simulation;
   Machine machine{simulation, "desk"};
   const Network attic = accessPoint("Attic");
-  radio::VirtualRadio& radio = Process{machine, {"/usr/bin/administrator"}}.run([&]() -> auto& {
-    return radio::VirtualRadio::start({.networks = {attic}});
-  });
+  radio::VirtualRadio& radio = Process{machine, {"/usr/bin/administrator"}}.run(
+      [&]() -> auto& { return radio::VirtualRadio::start({.networks = {attic}}); });
   std::optional<Process> daemon;
   Program user{machine, administrator};
 };

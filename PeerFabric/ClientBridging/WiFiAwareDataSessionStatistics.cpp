@@ -7,7 +7,7 @@ namespace {
 
 using Report = hopkit::WiFiAwareDataSessionStatisticsReport;
 
-constexpr Report::Number Report::*counters[] = {
+constexpr Report::Number Report::* counters[] = {
     &Report::dfsChannelsCount,
     &Report::csaCount,
     &Report::quietIECount,
@@ -38,7 +38,7 @@ constexpr Report::Number Report::*counters[] = {
     &Report::infraDisassocCount,
 };
 
-constexpr Report::Histogram Report::*histograms[] = {
+constexpr Report::Histogram Report::* histograms[] = {
     &Report::txCCAHistogram,
     &Report::rxRSSIHistogram,
     &Report::rxFWDelayHistogram,

@@ -38,8 +38,8 @@ class DriverEvent {
                                CountryCodeChangedEvent, ChannelChangeEvent>;
 
   template <class T>
-  requires(!std::same_as<T, DriverEvent> && std::convertible_to<T, Payload>) DriverEvent(T payload)
-      : payload_{std::move(payload)} {}
+    requires(!std::same_as<T, DriverEvent> && std::convertible_to<T, Payload>)
+  DriverEvent(T payload) : payload_{std::move(payload)} {}
 
   // These are defined out of line, so that the code for all the alternatives is compiled only once.
   DriverEvent(const DriverEvent& other);

@@ -6,7 +6,7 @@ namespace peerlink::FennelStatistics {
 
 /// A histogram as clients get it: bounds and value of each bin, with the widths that the driver gives them.
 template <class Bin, std::size_t count, class Number>
-platform::Array binDictionaries(const std::array<Bin, count>& bins, Number Bin::*value) {
+platform::Array binDictionaries(const std::array<Bin, count>& bins, Number Bin::* value) {
   platform::Array dictionaries;
   for (const auto& bin : bins) {
     dictionaries.emplace_back(platform::Dictionary{

@@ -13,7 +13,7 @@ using Counts = morvane80211_fennel_low_latency_traffic_counts;
 struct Counter {
   const char* payloadKey;
   const char* driverKey;
-  std::uint64_t Counts::*member;
+  std::uint64_t Counts::* member;
 };
 
 constexpr Counter counters[] = {

@@ -55,7 +55,7 @@ std::vector<Field> eachField(const Record& record) {
 
 struct VidcastHistogram {
   const char* payloadName;
-  Record::Histogram Record::*bins;
+  Record::Histogram Record::* bins;
   const char* driverKey;
 };
 

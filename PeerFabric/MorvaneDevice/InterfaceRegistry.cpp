@@ -161,7 +161,7 @@ std::optional<InterfaceRegistry::NameAndRole> InterfaceRegistry::add(const Servi
 }
 
 void InterfaceRegistry::registerHandle(const std::shared_ptr<InterfaceHandle>& handle) {
-  const NameAndRole interface { handle->name, handle->role };
+  const NameAndRole interface{handle->name, handle->role};
   existingInterfaces_.emplace(handle->name, handle);
   const auto removed = removedInterfaces_.extract(interface);
   if (handle->role == WiFiInterfaceRole::infrastructure) {

@@ -47,8 +47,8 @@ class Attribute {
                    DatapathExtension, CustomDeviceInformation, VendorSpecific, Unparsed>;
 
   template <class Kind>
-  requires(std::same_as<Kind, Unparsed> || requires { Kind::attributeType; }) Attribute(Kind body)
-      : body_{std::in_place_type<Kind>, std::move(body)} {}
+    requires(std::same_as<Kind, Unparsed> || requires { Kind::attributeType; })
+  Attribute(Kind body) : body_{std::in_place_type<Kind>, std::move(body)} {}
 
   // These are defined out of line, so that the code for forty alternatives is compiled only once.
   Attribute(const Attribute& other);

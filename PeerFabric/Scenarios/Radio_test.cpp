@@ -421,9 +421,8 @@ TEST_P(RadioScenario, FennelPeersLearnServicesTrafficAndLoss) {
   };
   for (const auto& stream : streams) {
     for (const bool isActive : {true, false}) {
-      alice.call([&](RadioDriver& driver) {
-        driver.registerPeerTraffic({std::get<0>(stream), bob.address}, isActive);
-      });
+      alice.call(
+          [&](RadioDriver& driver) { driver.registerPeerTraffic({std::get<0>(stream), bob.address}, isActive); });
       hearOption(isActive ? std::get<1>(stream) : std::get<2>(stream));
     }
   }

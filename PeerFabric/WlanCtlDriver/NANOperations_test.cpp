@@ -154,9 +154,7 @@ TEST_F(NANOperations, WhatDoesNotFitIsRefusedBeforeAnyRequest) {
   const auto longFrame = NANActionFrame::vendorSpecific(
       false, {.vendorAttribute = NANGenericServiceProtocol::VendorSpecific{OUI::deviceVendor, ByteString(950)}});
   const std::function<void()> calls[] = {
-      [&] {
-        driver.publish(NANPublish::Configuration{{.instanceID = 1, .serviceName = name}, large});
-      },
+      [&] { driver.publish(NANPublish::Configuration{{.instanceID = 1, .serviceName = name}, large}); },
       [&] {
         driver.publish(
             NANPublish::Configuration{{.instanceID = 1, .serviceName = name, .announcementPeriod = 1ULL << 32}});
@@ -167,12 +165,8 @@ TEST_F(NANOperations, WhatDoesNotFitIsRefusedBeforeAnyRequest) {
       [&] { driver.transmitOutOfBandActionFrame({}, a, b, c, {}); },
       [&] { driver.transmitOutOfBandActionFrame(longFrame, a, b, c, {}); },
       [&] { driver.setPrimaryMasterChannel({256}); },
-      [&] {
-        driver.forceDiscoveryBeaconTransmission({{100, std::vector<NANScheduleEntry>(3)}});
-      },
-      [&] {
-        driver.forceDiscoveryBeaconTransmission({{1ULL << 32, {}}});
-      },
+      [&] { driver.forceDiscoveryBeaconTransmission({{100, std::vector<NANScheduleEntry>(3)}}); },
+      [&] { driver.forceDiscoveryBeaconTransmission({{1ULL << 32, {}}}); },
   };
   for (const auto& call : calls) EXPECT_THAT(call, isInvalid()) << "call " << &call - calls;
 }
@@ -304,11 +298,8 @@ TEST_F(NANOperations, ChecksAttributesAndAvailabilityWithoutARequest) {
   driver.validateAttributes({NANAttribute::ExtendedWLANInfrastructure{}});
   EXPECT_THAT([&] { driver.validateAttributes(NANAttribute::List(52, country)); },
               failsWith(Morvane80211Status::insufficientMemory));
-  EXPECT_THAT(
-      [&] {
-        driver.validateAttributes({country, NANAttribute::Cluster{}});
-      },
-      failsWith(Morvane80211Status::notSupported));
+  EXPECT_THAT([&] { driver.validateAttributes({country, NANAttribute::Cluster{}}); },
+              failsWith(Morvane80211Status::notSupported));
 
   using Entries = NANAvailabilityEntry::BandChannelEntries;
   const auto setting = [&](std::uint16_t control, std::optional<Entries> entries) {

@@ -14,9 +14,8 @@ std::vector<RdNetwork> SgbColocatedNetworksMatchingScanResult(const RdNetwork& j
            network.ssidData != joined.ssidData && !RdFindNetworkProfile(profiles, network.ssidData) &&
            (joined.isOpen() || std::is_gteq(compareSecurity(network.securityType(), Security::wpaPersonalMixed)));
   });
-  std::ranges::stable_sort(candidates, std::greater{}, [](const RdNetwork& network) {
-    return std::pair{network.channel.band, network.rssi};
-  });
+  std::ranges::stable_sort(candidates, std::greater{},
+                           [](const RdNetwork& network) { return std::pair{network.channel.band, network.rssi}; });
   return candidates;
 }
 

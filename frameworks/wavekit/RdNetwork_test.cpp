@@ -86,7 +86,7 @@ TEST(DisplayedScanResults, HaveOneRowForEachNameAndKindInOrder) {
   const RdNetworkProfile profiles[] = {
       {.ssidData = bytesOfName("attic"), .security = wpa2Personal},
       {.isPasspoint = true, .domainName = "a.example", .roamingConsortia = {"5A03BA"}}};
-  const RdInterface interface { .network = heard("attic", 6, -75) };
+  const RdInterface interface{.network = heard("attic", 6, -75)};
   const Surroundings surroundings{networks, operators, phones, profiles, interface};
 
   std::vector<std::tuple<GroupTag, std::string, int, bool>> rows;

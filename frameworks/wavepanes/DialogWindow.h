@@ -20,8 +20,7 @@ class DialogWindow {
 
   /// `presenterArrived` runs when a presenter comes and there was none, and when one is left that can show what another
   /// had open as it went. Throws `std::system_error` if another agent of this user is running.
-  explicit DialogWindow(
-      const platform::SerialQueue& queue, std::function<void()> presenterArrived = [] {});
+  explicit DialogWindow(const platform::SerialQueue& queue, std::function<void()> presenterArrived = [] {});
 
   bool hasPresenter() const;
   /// Replaces the displayed dialog, whose handler hears no more. After an action that closes the dialog, it is already

@@ -13,9 +13,10 @@ namespace peerlink {
 using FennelActionFrame::UnicastMasterIndicationOptions;
 
 TrafficRegistrations::TrafficRegistrations(Owner& owner, FennelLink& link)
-    : owner_{owner}, link_{link}, initiator_{*this, link, session_}, responder_{link, session_, [this] {
-                                                                                  owner_.registrationsChanged();
-                                                                                }} {}
+    : owner_{owner},
+      link_{link},
+      initiator_{*this, link, session_},
+      responder_{link, session_, [this] { owner_.registrationsChanged(); }} {}
 
 /// Tells the owner if `edit` has changed a table, even if it has then failed.
 void TrafficRegistrations::change(std::invocable auto edit) {

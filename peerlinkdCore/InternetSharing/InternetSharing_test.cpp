@@ -74,7 +74,7 @@ struct SharedInternet : testing::Test {
 
   /// Gives the values of a switch that the radio has accepted, in their order.
   template <class Record>
-  static std::vector<bool> valuesSent(Node& node, Request number, auto Record::*field) {
+  static std::vector<bool> valuesSent(Node& node, Request number, auto Record::* field) {
     std::vector<bool> values;
     for (const auto& request : node.radio().requests()) {
       if (request.number != number || request.status != 0) continue;
@@ -488,7 +488,9 @@ TEST_F(SharedInternet, ADaemonClearsUpWhatTheOneBeforeItHadNoTimeFor) {
   bob.radio().reset();
   bob.startDaemon();
   simulation.runFor(600ms);
-  { const Publication brief{{.serviceName = "brief"}, bob.client.queue}; }  // With its end, NAN is off.
+  {
+    const Publication brief{{.serviceName = "brief"}, bob.client.queue};
+  }  // With its end, NAN is off.
   simulation.runFor(100ms);
   bob.startDaemon();
   expectNothingLeft({&alice, &bob});
@@ -560,7 +562,9 @@ TEST_F(SharedInternet, APairedProviderWhoseProgramStartsAgainDuringAResetIsAsked
   auto offer = screenOffer();
   offer.authenticationType = pairing;
   screen.emplace(offer, alice.client.queue);
-  { const Subscription makesAnIdentity{{"screen", {}, {}, pairing}, bob.client.queue}; }
+  {
+    const Subscription makesAnIdentity{{"screen", {}, {}, pairing}, bob.client.queue};
+  }
   simulation.runFor(1s);
   ASSERT_EQ(credsync::synchronize(std::array{&alice.daemon(), &bob.daemon()}), platform::CredentialStatus::success);
   for (int round = 0; round < 2; ++round) {

@@ -79,10 +79,7 @@ void NANDatapathTable::clear() {
 
 void NANDatapathTable::handle(const NANDatapathEvent& event) {
   const auto identifier = std::visit(
-      [](const auto& typed) {
-        return NANPeerServiceIdentifier{typed.datapathID, typed.initiatorDataAddress};
-      },
-      event);
+      [](const auto& typed) { return NANPeerServiceIdentifier{typed.datapathID, typed.initiatorDataAddress}; }, event);
   if (std::holds_alternative<NANDataTerminationEvent>(event)) atDriver_.erase(identifier);
   if (const auto datapath = find(identifier)) {
     datapath->handle(event);

@@ -58,11 +58,8 @@ TEST_F(AuthenticationTest, InformationMustLeaveRoomForProofAndSeal) {
   };
   const auto service = offer(largest);
   EXPECT_THAT([&] { offer(largest + 1); }, failsWith(PeerlinkError::invalidRequest));
-  EXPECT_THAT(
-      [&] {
-        subscribe({"chat", ByteString(largest + 1), {}, pairing});
-      },
-      failsWith(PeerlinkError::invalidRequest));
+  EXPECT_THAT([&] { subscribe({"chat", ByteString(largest + 1), {}, pairing}); },
+              failsWith(PeerlinkError::invalidRequest));
   EXPECT_EQ(answerTo([&](auto reply) {
               service.instance->updateServiceSpecificInfo({{.blob = ByteString(largest + 1)}}, reply);
             }),

@@ -40,11 +40,8 @@ TEST_F(NANDiscoveryEngineTest, ARefusedRequestLeavesNothingBehind) {
         [&] { publish({.serviceName = "chat", .datapathConfiguration = {{.securityConfiguration = security}}}); },
         failsWith(PeerlinkError::invalidSecurityParameters));
   }
-  EXPECT_THAT(
-      [&] {
-        publish({"chat", {{.txtRecordData = ByteString(1500), .blob = ByteString(1500)}}});
-      },
-      failsWith(PeerlinkError::invalidRequest));
+  EXPECT_THAT([&] { publish({"chat", {{.txtRecordData = ByteString(1500), .blob = ByteString(1500)}}}); },
+              failsWith(PeerlinkError::invalidRequest));
   EXPECT_THAT([&] { subscribe({"chat", ByteString(70'000)}); }, failsWith(PeerlinkError::invalidRequest));
   EXPECT_THAT([&] { publish({.serviceName = "chat", .datapathConfiguration = lowLatency}); },
               failsWith(ScriptedDriver::refusal));

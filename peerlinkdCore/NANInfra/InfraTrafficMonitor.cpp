@@ -14,7 +14,7 @@ using Slot = TimeBitmap::Slot;
 constexpr TimeInterval samplingPeriod = 1024ms;
 constexpr double infraDutyCycle = 0.5;  // The share of the air time that the link is expected to get.
 
-constexpr std::uint64_t InfraStatistics::*infraCounters[] = {
+constexpr std::uint64_t InfraStatistics::* infraCounters[] = {
     &InfraStatistics::beOutputPackets, &InfraStatistics::beOutputBytes,   &InfraStatistics::bkOutputPackets,
     &InfraStatistics::bkOutputBytes,   &InfraStatistics::voOutputPackets, &InfraStatistics::voOutputBytes,
     &InfraStatistics::viOutputPackets, &InfraStatistics::viOutputBytes,   &InfraStatistics::ctlOutputPackets,

@@ -129,9 +129,8 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
     const auto question = SonarInstance{"any"}.ptr.identifier;
     machine.isBrowsing = !machine.isBrowsing;
     if (machine.isBrowsing) return machine.sonar->start(question);
-    platform::awaitResult<std::optional<hopkit::Error>>(simulation, [&](auto done) {
-      machine.sonar->discovery.stop({keyData(question), valueData(question)}, done);
-    });
+    platform::awaitResult<std::optional<hopkit::Error>>(
+        simulation, [&](auto done) { machine.sonar->discovery.stop({keyData(question), valueData(question)}, done); });
     machine.takeNews();
     if (machine.sonar->hasEnded()) return;
     for (const auto* name : printerNames) EXPECT_THAT(machine.known("TXT", name), testing::IsEmpty()) << machine.host;
@@ -193,7 +192,7 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
 
   /// Gives the events that may add a record of the machine's offer. While others still have its former address, a
   /// machine that comes back with another one goes by that address and not by its name.
-  static std::set<std::string> addedBy(Machine& machine, const std::string& name, auto SonarInstance::*record) {
+  static std::set<std::string> addedBy(Machine& machine, const std::string& name, auto SonarInstance::* record) {
     const auto found = machine.offers.find(name);
     if (found == machine.offers.end()) return {};
     auto nameless = found->second;
@@ -202,7 +201,7 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
   }
 
   /// Gives the events that may add a record of the offers that the machine can know of.
-  std::set<std::string> offered(const Machine& machine, const std::string& name, auto SonarInstance::*record) {
+  std::set<std::string> offered(const Machine& machine, const std::string& name, auto SonarInstance::* record) {
     std::set<std::string> events;
     for (auto& other : machines) {
       if (&other != &machine) events.merge(addedBy(other, name, record));
@@ -211,7 +210,7 @@ class SonarCrowd : public testing::TestWithParam<std::uint64_t> {
   }
 
   /// Of several machines that offer a printer of one name, any may be the one that the DNS-SD service has heard of.
-  void expectTruth(Machine& machine, const std::string& kind, auto SonarInstance::*record) {
+  void expectTruth(Machine& machine, const std::string& kind, auto SonarInstance::* record) {
     machine.takeNews();
     for (const std::string name : printerNames) {
       const auto offered = this->offered(machine, name, record);

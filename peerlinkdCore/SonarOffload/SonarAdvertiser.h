@@ -33,7 +33,7 @@ class SonarAdvertiser {
   };
 
   template <class Record>
-  void remove(std::optional<Record> Records::*member, const Record& record) {
+  void remove(std::optional<Record> Records::* member, const Record& record) {
     if (running_.*member == record) {
       (running_.*member).reset();
       restartWithWaitingRecords();

@@ -24,9 +24,7 @@ struct Case {
 };
 
 template <class E>
-concept HasCaseTable = std::is_enum_v<E> && requires(E value) {
-  cases(value);
-};
+concept HasCaseTable = std::is_enum_v<E> && requires(E value) { cases(value); };
 
 template <class E>
 concept Enumeration = HasCaseTable<E> || boost::describe::has_describe_enumerators<E>::value;
@@ -50,8 +48,10 @@ constexpr std::span<const Case<E>> allCases() {
 }
 
 template <class E>
-requires std::is_enum_v<E>
-constexpr auto rawValue(E value) { return static_cast<std::underlying_type_t<E>>(value); }
+  requires std::is_enum_v<E>
+constexpr auto rawValue(E value) {
+  return static_cast<std::underlying_type_t<E>>(value);
+}
 
 template <Enumeration E, std::integral Raw>
 constexpr std::optional<E> fromRaw(Raw raw) {

@@ -41,7 +41,8 @@ constexpr void forEachMember(T& record, Visit visit) {
   using namespace boost::describe;
   static_assert(detail::describesAllMembers<std::remove_const_t<T>>(),
                 "BOOST_DESCRIBE_STRUCT leaves out a member, which would not be sent, shown or compared");
-  detail::visitMembers(record, visit, describe_members<std::remove_const_t<T>, mod_public | mod_inherited>{});
+  using Members = describe_members<std::remove_const_t<T>, mod_public | mod_inherited>;
+  detail::visitMembers(record, visit, Members{});
 }
 
 template <class T, template <class...> class Template>

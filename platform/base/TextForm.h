@@ -17,9 +17,7 @@ template <class T>
 concept Secret = T::isSecret;
 
 template <class T>
-concept SelfDescribing = requires(const T& value) {
-  value.description();
-};
+concept SelfDescribing = requires(const T& value) { value.description(); };
 
 template <class T>
 concept Sequence = isInstanceOf<T, std::vector> || isArray<T>;

@@ -17,9 +17,8 @@ class UniqueFunction<Result(Argument...)> {
   UniqueFunction() = default;
 
   template <class F>
-  requires(!std::same_as<F, UniqueFunction> && std::is_invocable_r_v<Result, F&, Argument...>)
-      UniqueFunction(F function)
-      : callable_{std::make_unique<Holder<F>>(std::move(function))} {}
+    requires(!std::same_as<F, UniqueFunction> && std::is_invocable_r_v<Result, F&, Argument...>)
+  UniqueFunction(F function) : callable_{std::make_unique<Holder<F>>(std::move(function))} {}
 
   Result operator()(Argument... arguments) const { return callable_->call(std::forward<Argument>(arguments)...); }
   explicit operator bool() const { return callable_ != nullptr; }

@@ -60,7 +60,7 @@ void Registry::terminate(const Service& service) {
   if (std::erase(services_, service) > 0) notify(service, &Watcher::onTerminated);
 }
 
-void Registry::notify(const Service& service, Handler Watcher::*handler) {
+void Registry::notify(const Service& service, Handler Watcher::* handler) {
   for (const auto& watcher : watchers_) {
     queue_.async(weakly(watcher, [service, handler](const Watcher& watching) {
       if (watching.*handler && watching.matching.matches(service)) (watching.*handler)(service);

@@ -59,7 +59,7 @@ class Registry {
   };
 
   std::vector<Service> matchingServicesLocked(const Matching& matching) const;
-  void notify(const Service& service, Handler Watcher::*handler);
+  void notify(const Service& service, Handler Watcher::* handler);
 
   const SerialQueue queue_{"drvbus.registry"};
   mutable std::mutex mutex_;

@@ -145,7 +145,7 @@ class HostFiles final : public Files {
     const int number = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     if (number < 0 && errno == ENOENT) return std::nullopt;
     const Descriptor file{checked(number, path)};
-    struct stat about {};
+    struct stat about{};
     checked(fstat(file.get(), &about), path);
     if (!S_ISREG(about.st_mode)) throw FileError{errors::invalidArgument, path};
     if (std::cmp_greater(about.st_size, largestFile)) throw FileError{errorFromHost(EFBIG), path};
@@ -161,7 +161,7 @@ class HostFiles final : public Files {
   }
 
   std::optional<FileStatus> status(const Path& path) override {
-    struct stat about {};
+    struct stat about{};
     const int result = ::stat(path.c_str(), &about);
     if (result < 0 && errno == ENOENT) return std::nullopt;
     checked(result, path);

@@ -19,7 +19,7 @@ std::string_view hostVariable(const char* name) {
 
 /// systemd names the stream that it has connected to the journal by device and inode.
 bool standardErrorIsJournal() {
-  struct stat stream {};
+  struct stat stream{};
   return fstat(STDERR_FILENO, &stream) == 0 &&
          hostVariable("JOURNAL_STREAM") == fmt::format("{}:{}", stream.st_dev, stream.st_ino);
 }

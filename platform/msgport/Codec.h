@@ -72,8 +72,10 @@ class Encoder {
     bytes_.append(bytesOf(number));
   }
   template <class E>
-  requires std::is_enum_v<E>
-  void write(E value) { write(static_cast<std::underlying_type_t<E>>(value)); }
+    requires std::is_enum_v<E>
+  void write(E value) {
+    write(static_cast<std::underlying_type_t<E>>(value));
+  }
   template <class T>
   void write(const std::vector<T>& list) {
     counted(Kind::list, list.size());
@@ -149,8 +151,10 @@ class Decoder {
     copyPrefix(mutableBytesOf(number), take(sizeof number));
   }
   template <class E>
-  requires std::is_enum_v<E>
-  void into(E& value) { value = static_cast<E>(read<std::underlying_type_t<E>>()); }
+    requires std::is_enum_v<E>
+  void into(E& value) {
+    value = static_cast<E>(read<std::underlying_type_t<E>>());
+  }
   template <class T>
   void into(std::vector<T>& list) {
     // A record can contain itself only through a list, so limiting the depth of lists protects the stack.

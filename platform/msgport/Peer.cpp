@@ -36,7 +36,7 @@ struct Finding {
 Finding examine(const Question& question) {
   const auto* path = question.path.data();
   // What a network or user-space file system still knows by itself will do, because its server may not answer.
-  struct statx about {};
+  struct statx about{};
   if (statx(AT_FDCWD, path, AT_STATX_DONT_SYNC, STATX_INO, &about) != 0) return {errno};
   Finding finding{0, {makedev(about.stx_dev_major, about.stx_dev_minor), about.stx_ino}};
   std::ignore = readlink(path, finding.linkTarget.data(), finding.linkTarget.size() - 1);

@@ -16,7 +16,7 @@ class Proxy {
   explicit Proxy(const std::shared_ptr<P>& local) : local_{local} {}
 
   template <auto method, class... Argument>
-  requires std::same_as<typename detail::SignatureOf<method>::Owner, P>
+    requires std::same_as<typename detail::SignatureOf<method>::Owner, P>
   void call(Argument&&... argument) const {
     if (const auto connection = remote_.lock())
       return connection->template call<method>(std::forward<Argument>(argument)...);

@@ -38,7 +38,7 @@ SignalSource::SignalSource(Signal signal, const SerialQueue& queue, Task handler
     Process::current().the<Catchers>()[signal] = catcher_;
   } else {
     catcher_->hostSignals.emplace(*HostLane::contextOf(queue), static_cast<int>(signal));
-    struct sigaction hangUp {};
+    struct sigaction hangUp{};
     sigaction(SIGHUP, nullptr, &hangUp);
     if (signal == Signal::terminate && hangUp.sa_handler != SIG_IGN) catcher_->hostSignals->add(SIGHUP);
     catcher_->waitOnHost();

@@ -41,7 +41,7 @@ std::optional<RSError> DeviceAnalytics::setConfiguration(const Dictionary& confi
     logger.log("Updated {} to {}", key, value);
     return value;
   };
-  const auto passOn = [&](const char* key, std::uint64_t AnalyticsProcessor::*setting) {
+  const auto passOn = [&](const char* key, std::uint64_t AnalyticsProcessor::* setting) {
     const auto value = take(key, processor_ ? processor_->*setting : 0);
     if (processor_) processor_->*setting = value;
   };

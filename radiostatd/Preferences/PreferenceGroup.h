@@ -14,8 +14,7 @@ namespace radiostatd {
 class PreferenceGroup {
  public:
   /// Changes arrive on `queue`, where `didChange` is called after each.
-  explicit PreferenceGroup(
-      SerialQueue queue, std::function<void()> didChange = [] {});
+  explicit PreferenceGroup(SerialQueue queue, std::function<void()> didChange = [] {});
   PreferenceGroup(const PreferenceGroup&) = delete;
 
   /// Sets each setting whose key holds a number or a Boolean in `values`.

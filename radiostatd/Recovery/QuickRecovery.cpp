@@ -12,7 +12,7 @@ constexpr auto lastSymptomsTrigger = "dps_lastSymptomsDpsTrigger";
 
 /// The budget of one kind of recovery in one state of the screen: its tunable, and its keys in the `StampBook`.
 struct RecoveryBudget {
-  Preference<std::uint64_t> RecommendationPreferences::*minutes;
+  Preference<std::uint64_t> RecommendationPreferences::* minutes;
   std::string_view lastAllowed;
   std::string_view timesAllowed;
   std::string_view timesRefused;

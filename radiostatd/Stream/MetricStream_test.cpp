@@ -107,9 +107,8 @@ TEST(MetricStreamOfTheDaemon, GivesTheGrowthOfTheCountersOfOneDriver) {
   ASSERT_EQ(node.radio().join("Attic"), 0);
   simulation.runFor(5s);
 
-  const auto fragments = node.administer([] {
-    return Spool{DatapathMetricStream::profileLog, "radiostatd"}.records();
-  });
+  const auto fragments =
+      node.administer([] { return Spool{DatapathMetricStream::profileLog, "radiostatd"}.records(); });
   ASSERT_EQ(fragments.size(), 4);
   const auto frames = [&](std::size_t index) { return fragments[index][framesKey].number<std::int64_t>().value(); };
   EXPECT_GT(frames(1), 0);

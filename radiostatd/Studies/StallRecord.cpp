@@ -67,7 +67,7 @@ void StallRecord::markAssociationChange(const Message& change) {
   timeStamps_.ipAddressTypeOnInterface = change.u32("RSTTELEMRSDAAD_additionalInfo");
 }
 
-void StallRecord::mark(StudyTimeStamps::Moment StudyTimeStamps::*moment) {
+void StallRecord::mark(StudyTimeStamps::Moment StudyTimeStamps::* moment) {
   const std::lock_guard lock{mutex_};
   timeStamps_.*moment = wallClock();
 }

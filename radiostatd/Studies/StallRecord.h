@@ -20,7 +20,7 @@ class StallRecord {
   /// Keeps a notice of a kind that a stall report has a list for.
   void add(Message notice);
   /// Notes the present as one of the study's moments: `mark(&StudyTimeStamps::decisionInstance)`.
-  void mark(StudyTimeStamps::Moment StudyTimeStamps::*moment);
+  void mark(StudyTimeStamps::Moment StudyTimeStamps::* moment);
   void note(StudyAction action);
 
   std::vector<Message> stallNotifications() const;

@@ -14,9 +14,8 @@ TEST(WorkReport, HasALineForEachCounterOfBothModules) {
   Dictionary counters;
   for (int number = 1; number <= 90; ++number) counters.set(std::to_string(number), number);
   UsageLedger usage;
-  const WorkReport report{SerialQueue{"engine"}, usage, [&] {
-                            return Dictionary{{engineModule, counters}, {populatorModule, counters}};
-                          }};
+  const WorkReport report{SerialQueue{"engine"}, usage,
+                          [&] { return Dictionary{{engineModule, counters}, {populatorModule, counters}}; }};
   simulation.runFor(1h);
   EXPECT_EQ(log.count("Current Accumulation Module_Engine"), 90);
   EXPECT_EQ(log.count("Current Accumulation Module_CTP"), 90);

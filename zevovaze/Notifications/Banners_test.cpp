@@ -21,7 +21,7 @@ class Banners : public testing::Test {
   explicit Banners(const AgentSetup& setup = {}) : node{simulation, setup} {}
 
   /// Lists one member of each banner that is up.
-  std::vector<std::string> shown(std::string Notification::*member = &Notification::body) {
+  std::vector<std::string> shown(std::string Notification::* member = &Notification::body) {
     simulation.settle();
     std::vector<std::string> texts;
     for (const auto& banner : node.desktop().banners()) texts.push_back(banner.*member);

@@ -21,7 +21,7 @@ namespace wlanctl {
 template <class T>
 inline constexpr Kind kindOf{Kind::Form::dictionary, sizeof(T)};
 template <class T>
-requires std::is_integral_v<T> || std::is_enum_v<T>
+  requires std::is_integral_v<T> || std::is_enum_v<T>
 inline constexpr Kind kindOf<T>{Kind::Form::integer, sizeof(T), sizeof(T)};
 template <>
 inline constexpr Kind kindOf<double> = fields::f64;

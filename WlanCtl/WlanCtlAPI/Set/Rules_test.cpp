@@ -303,7 +303,8 @@ TEST_F(SetRecords, RangingIdentifierIsTakenOnlyWhenSwitchedOn) {
 TEST_F(SetRecords, SensingIsNotedOnceTheDriverHasAgreed) {
   constexpr auto enable = MORVANE80211_IOC_SENSING_ENABLE, disable = MORVANE80211_IOC_SENSING_DISABLE;
   constexpr auto addressKey = "SENSING_PARAMS_MATCH_MAC_ADDRESS";
-  const auto& isActive = Morvane80211Ref { handle } -> sensingActive;
+  const Morvane80211Ref library = handle;
+  const auto& isActive = library->sensingActive;
   expectAccepted({
       {enable, {}, recordBytes(28, {{0, "01"_hex}, {16, "01"_hex}})},
       {enable, Dictionary{{addressKey, "00:00:00:00:00:00"}}, recordBytes(28, {{0, "01"_hex}})},

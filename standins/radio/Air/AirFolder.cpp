@@ -55,8 +55,8 @@ void shareLikeDirectory(const Path& path) {
     if (result != 0) throw FileError{errorFromHost(errno), path};
   };
   const auto file = holdInAir(path);
-  struct stat socket {};
-  struct stat directory {};
+  struct stat socket{};
+  struct stat directory{};
   check(fstat(file.get(), &socket));
   check(stat(path.parent_path().c_str(), &directory));
   if (!S_ISSOCK(socket.st_mode)) throw FileError{errors::noSuchEntry, path};

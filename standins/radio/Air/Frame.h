@@ -129,7 +129,7 @@ struct DatapathRequest {
   ByteString info;
   QualityOfService qos;
   DeviceProfile sender;
-  Role interface {};  ///< The sender's NAN data interface (NDI) for this datapath.
+  Role interface{};  ///< The sender's NAN data interface (NDI) for this datapath.
 };
 BOOST_DESCRIBE_STRUCT(DatapathRequest, (),
                       (session, datapathID, initiatorDataAddress, publishID, proof, info, qos, sender, interface))
@@ -143,7 +143,7 @@ struct DatapathResponse {
   ByteString info;
   QualityOfService qos;
   DeviceProfile sender;
-  Role interface {};
+  Role interface{};
   std::uint8_t offeredHostNumber = 0;  ///< It is 0 unless the responder shares its internet connection.
 };
 BOOST_DESCRIBE_STRUCT(DatapathResponse, (),

@@ -17,8 +17,8 @@ TEST(HostAntenna, LetsThoseSendToItWhoMayWriteToTheAirFolder) {
     fs::create_directories(air);
     fs::permissions(air, static_cast<fs::perms>(folderMode));
     machine.process.keep(Antenna::raise(SerialQueue{"air"}, [](const Frame&) {}));
-    EXPECT_EQ(
-        fs::directory_iterator { air } -> status().permissions(), static_cast<fs::perms>(socketMode));
+    const fs::directory_iterator socket{air};
+    EXPECT_EQ(socket->status().permissions(), static_cast<fs::perms>(socketMode));
   }
 }
 

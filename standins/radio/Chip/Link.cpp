@@ -111,7 +111,7 @@ Link::Peer& Link::peer(const MACAddress& address) {
   return known;
 }
 
-void Link::count(const MACAddress& address, std::uint64_t Traffic::*counter) {
+void Link::count(const MACAddress& address, std::uint64_t Traffic::* counter) {
   ++(traffic_.*counter);
   ++(peer(address).traffic.*counter);
 }

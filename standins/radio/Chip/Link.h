@@ -82,7 +82,7 @@ class Link {
   void hearAcknowledgement(const Frame& frame, const Acknowledgement& acknowledgement);
   bool passUp(const Frame& frame);
   Peer& peer(const MACAddress& address);
-  void count(const MACAddress& address, std::uint64_t Traffic::*counter);
+  void count(const MACAddress& address, std::uint64_t Traffic::* counter);
 
   Chip& chip_;
   const Role role_;

@@ -16,7 +16,7 @@ using ClientID = std::uint64_t;
 
 /// One request while it is being answered.
 struct Call {
-  Role interface {};
+  Role interface{};
   drvbus::Request number{};
   Direction direction{};
   std::int32_t value = 0;
@@ -32,7 +32,7 @@ struct Call {
 
 /// A request that a radio has received.
 struct ReceivedRequest {
-  Role interface {};
+  Role interface{};
   drvbus::Request number{};
   Direction direction{};
   ByteString data;  ///< The input of the request.

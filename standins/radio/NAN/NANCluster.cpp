@@ -13,9 +13,8 @@ using namespace drvbus;
 NANCluster::NANCluster(Chip& chip, Link& link, const Station& station, const NANDiscovery& discovery)
     : chip_{chip}, link_{link}, station_{station}, discovery_{discovery} {
   auto& requests = chip.requests;
-  requests.onGet(Request::nanClusterID, Role::nan, [this] {
-    return morvane80211_nan_cluster_id{settings_.clusterID, settings_.clusterID};
-  });
+  requests.onGet(Request::nanClusterID, Role::nan,
+                 [this] { return morvane80211_nan_cluster_id{settings_.clusterID, settings_.clusterID}; });
   requests.onSet<morvane80211_nan_cluster_id>(Request::nanClusterID, Role::nan, [this](const auto& record) {
     settings_.clusterID = record.config_clusterId;
     return 0;

@@ -22,7 +22,7 @@ class PacketRelay {
 
  private:
   struct Peer {
-    Role interface {};
+    Role interface{};
     Descriptor connection{-1};  ///< The first frame opens it.
   };
 

@@ -31,9 +31,7 @@ struct Site {
   using Arrival = std::pair<std::string, Role>;
 
   explicit Site(const Process::Identity& identity)
-      : host{network.run([&] {
-          return RadioHost{World::current(), {.carriesPackets = true}, identity};
-        })} {
+      : host{network.run([&] { return RadioHost{World::current(), {.carriesPackets = true}, identity}; })} {
     network.run([&] {
       address = host.enableNAN();
       host.radio.restoreInterface(Role::nanCompanion);

@@ -5,9 +5,10 @@
 namespace standins::radio {
 
 ClientSession::ClientSession(Chip& chip, Station& station, std::shared_ptr<radioport::RadioObserver> observer)
-    : chip_{chip}, station_{station}, observer_{std::move(observer)}, id_{chip.locked([&] {
-        return chip.newClientID();
-      })} {}
+    : chip_{chip},
+      station_{station},
+      observer_{std::move(observer)},
+      id_{chip.locked([&] { return chip.newClientID(); })} {}
 
 ClientSession::~ClientSession() {
   chip_.locked([&] { chip_.removeClient(id_); });

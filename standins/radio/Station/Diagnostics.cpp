@@ -57,9 +57,8 @@ void Diagnostics::enterLinkState() {
   });
   answerAboutLink(Request::ssid, [this] { return copyOf(asBytes(station_.network()->ssid)); });
   answerAboutLink(Request::bssid, [this] { return copyOf(station_.network()->bssid); });
-  answerAboutLink(Request::channel, [this] {
-    return copyOf(bytesOf(morvane80211_channel_data{1, channelOf(*station_.network())}));
-  });
+  answerAboutLink(Request::channel,
+                  [this] { return copyOf(bytesOf(morvane80211_channel_data{1, channelOf(*station_.network())})); });
   const auto probe = [this] { return scanResultOf(*station_.network(), chip_.configuration.networks, true); };
   answerAboutLink(Request::currentNetwork, [probe] { return copyOf(bytesOf(probe())); });
   answerAboutLink(Request::accessPointElements, [probe] {

@@ -93,9 +93,8 @@ std::optional<Network> Station::findAccessPoint(std::string_view ssid, const MAC
   std::erase_if(candidates, [&](const Network& network) {
     return network.ssid != ssid || (bssid != MACAddress{} && network.bssid != bssid);
   });
-  const auto best = std::ranges::max_element(candidates, {}, [&](const Network& network) {
-    return std::pair{fits(network), network.signalStrength};
-  });
+  const auto best = std::ranges::max_element(
+      candidates, {}, [&](const Network& network) { return std::pair{fits(network), network.signalStrength}; });
   return best != candidates.end() ? std::optional{*best} : std::nullopt;
 }
 
@@ -179,7 +178,7 @@ std::int32_t Station::rejoin(const Network& former) {
   return isAdmitted ? 0 : errors::accessDenied;
 }
 
-void Station::cureIf(bool Fault::*isCured) {
+void Station::cureIf(bool Fault::* isCured) {
   if (!network_ || !(network_->fault.*isCured)) return;
   auto cured = *network_;
   cured.fault = {};

@@ -79,7 +79,7 @@ class Station final : public Subject {
   std::int32_t reassociate();
   std::int32_t rejoin(const Network& former);
   void rejoinIfDue();
-  void cureIf(bool Fault::*isCured);
+  void cureIf(bool Fault::* isCured);
   void beginLink(const Network& network, Port port);
   void endLink(Departure departure);
   void announceLink(const drvbus::morvane80211_link_changed_event_data& change);

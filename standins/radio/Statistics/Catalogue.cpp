@@ -37,9 +37,9 @@ Source exceeds(Source source, Source limit) {
 
 /// The sources of one interface.
 struct Meter {
-  InterfaceReadings R::*interface;
+  InterfaceReadings R::* interface;
 
-  Source operator()(double InterfaceReadings::*member) const {
+  Source operator()(double InterfaceReadings::* member) const {
     return [*this, member](const R& readings) { return readings.*interface.*member; };
   }
   Source operator()(AccessCategory category, auto member) const {
