@@ -187,7 +187,8 @@ void DialogWindow::show(Dialog dialog, ActionHandler onAction) {
 }
 
 void DialogWindow::close() {
-  if (const auto closed = std::exchange(state_->displayed, {})) closed->pane.tell<&PresenterEvents::withdraw>();
+  if (const auto closed = std::exchange(state_->displayed, std::nullopt))
+    closed->pane.tell<&PresenterEvents::withdraw>();
 }
 
 const Dialog* DialogWindow::displayedDialog() const { return state_->displayed ? &state_->displayed->dialog : nullptr; }

@@ -89,8 +89,11 @@ void FennelLink::setState(NANState state) {
 void FennelLink::enter(NANState state) {
   state_ = state;
   cleanUpRetryTimer_ = {};
-  transaction_.reset();
-  if (state == NANState::enabled) transaction_.emplace("morvanesys.peerlinkd.fennel_transaction");
+  if (state == NANState::enabled) {
+    transaction_.emplace("morvanesys.peerlinkd.fennel_transaction");
+  } else {
+    transaction_.reset();
+  }
 }
 
 /// A disabled link must be left without neighbour entries. The retries come after 1, 2 and 3 seconds.

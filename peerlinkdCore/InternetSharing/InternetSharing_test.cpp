@@ -301,7 +301,9 @@ TEST_F(SharedInternet, AMachineWithoutANetworkHasInternetSoonAfterItsProviderCan
   std::erase(singleBand.radio.capabilities, platform::drvbus::Capability::simultaneousDualBand);
   Node carol{simulation, "carol", singleBand};
   std::optional<Publication> game{
-      std::in_place, hopkit::WiFiAwarePublishConfiguration{.serviceName = "game", .datapathConfiguration = {{}}},
+      std::in_place,
+      hopkit::WiFiAwarePublishConfiguration{.serviceName = "game",
+                                            .datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{}},
       carol.client.queue};
   auto player = connect(alice, "game", {});  // Carol now has peers on two channels.
   bob.radio().configure([](auto& radio) { radio.offersLeases = false; });

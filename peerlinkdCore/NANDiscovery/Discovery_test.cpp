@@ -304,7 +304,9 @@ TEST_F(Discovery, AUserWhoWantsAllPlacesLeavesTheLastQuarterToOthers) {
     std::deque<DataLink> links;
   };
   alice.radio().configure([](auto& radio) { radio.mostPublishes = radio.mostSubscribes = radio.mostDatapaths = 8; });
-  const Publication news{{.serviceName = "news", .datapathConfiguration = {{}}}, bob.client.queue};
+  const Publication news{
+      {.serviceName = "news", .datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{}},
+      bob.client.queue};
   Node::Client other{alice, Node::Client::entitledProgram, 1001};
   User greedy{alice.client}, modest{other};
   for (int count = 0; count < 9; ++count) greedy.askForOneOfEach();

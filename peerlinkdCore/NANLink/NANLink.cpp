@@ -78,8 +78,11 @@ void NANLink::enter(NANState state) {
   if (std::exchange(state_, state) == state) return;
   lastUpdatedStateAt_ = now();
   const bool isEnabled = state == NANState::enabled;
-  transaction_.reset();
-  if (isEnabled) transaction_.emplace("morvanesys.peerlinkd.nan_transaction");
+  if (isEnabled) {
+    transaction_.emplace("morvanesys.peerlinkd.nan_transaction");
+  } else {
+    transaction_.reset();
+  }
   components->infraInterface->updateDisableLinkRecovery(isEnabled);
   stateChanged();
   if (isEnabled) return;

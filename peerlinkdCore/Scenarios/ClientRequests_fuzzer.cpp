@@ -104,7 +104,9 @@ struct NetworkClients {
 void fuzz(Arbitrary input) {
   platform::Simulation simulation;
   FennelNode alice{simulation, "alice", 36, {.preferences = {{"createNetworkAgent", true}}}}, bob{simulation, "bob"};
-  const Publication chat{{.serviceName = "chat", .datapathConfiguration = {{}}}, bob.client.queue};
+  const Publication chat{
+      {.serviceName = "chat", .datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{}},
+      bob.client.queue};
   const Subscription search{{.serviceName = "chat"}, alice.client.queue};
   if (!simulation.runUntil([&] { return !search.found.empty(); })) fatal("the neighbour was not found");
   input.suggest(search.found);

@@ -49,8 +49,11 @@ struct Program {
 
   const SerialQueue queue;
   FennelNode& neighbor;
-  const Publication chat{{.serviceName = "chat", .datapathConfiguration = {{}}}, queue};
-  const Publication mail{{.serviceName = pairedService, .authenticationType = pairing, .datapathConfiguration = {{}}},
+  const Publication chat{
+      {.serviceName = "chat", .datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{}}, queue};
+  const Publication mail{{.serviceName = pairedService,
+                          .authenticationType = pairing,
+                          .datapathConfiguration = hopkit::WiFiAwarePublishDatapathConfiguration{}},
                          queue};
   const Subscription chats{{.serviceName = "chat"}, queue};
   const Subscription mails{{.serviceName = pairedService, .authenticationType = pairing}, queue};
