@@ -25,6 +25,16 @@ if(SANITIZE)
   add_link_options(-fsanitize=${SANITIZE})
 endif()
 
+# A compiler takes up to 1 GB of memory, or 2.1 GB with sanitizers. Ninja runs only as many at a time as there is room for.
+set(compilerMemory 1250)
+if(SANITIZE)
+  set(compilerMemory 2500)
+endif()
+cmake_host_system_information(RESULT memory QUERY TOTAL_PHYSICAL_MEMORY)
+math(EXPR compilers "1 + (${memory} - ${compilerMemory}) / ${compilerMemory}")
+set_property(GLOBAL PROPERTY JOB_POOLS compile=${compilers})
+set(CMAKE_JOB_POOL_COMPILE compile)
+
 if(FUZZ)
   add_compile_options(-fsanitize=fuzzer-no-link)
 endif()

@@ -28,7 +28,7 @@ function(add_module name)
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   list(FILTER fuzzers INCLUDE REGEX "_fuzzer\\.cpp$")
 
-  if(ARG_SHARED)
+  if(ARG_SHARED OR SANITIZE) # With a copy of each module in each test program, a sanitized build would take 18 GB.
     add_library(${name} SHARED ${sources})
     install_library(${name})
   else()
@@ -56,7 +56,8 @@ function(add_test_source source)
     set_target_properties(${program} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests
                                                 UNITY_BUILD_MODE GROUP)
     target_link_libraries(${program} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
-    gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST NO_PRETTY_VALUES PROPERTIES TIMEOUT 300)
+    gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 300 NO_PRETTY_VALUES
+                         PROPERTIES TIMEOUT 1500)
   endif()
   target_sources(${program} PRIVATE ${source})
 endfunction()
