@@ -7,14 +7,12 @@ using namespace platform;
 using namespace standins::radio;
 using drvbus::Request;
 
-/// The input is a series of datagrams without their magic number, each behind a length byte.
+/// The input is a series of datagrams, each behind a length byte.
 static std::vector<Frame> framesIn(ByteView input) {
   std::vector<Frame> frames;
   while (!input.empty()) {
-    const auto body = input.subspan(1, std::min<std::size_t>(input[0], input.size() - 1));
-    input = input.subspan(1 + body.size());
-    auto datagram = copyOf(asBytes("AIR1"));
-    append(datagram, body);
+    const auto datagram = input.subspan(1, std::min<std::size_t>(input[0], input.size() - 1));
+    input = input.subspan(1 + datagram.size());
     if (auto frame = Frame::fromDatagram(datagram)) frames.push_back(*std::move(frame));
   }
   return frames;

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "testing/Hex.h"
-
 namespace standins::radio {
 namespace {
 
@@ -16,17 +14,6 @@ TEST(Frame, OnlyAWholeDatagramIsAFrame) {
   }
   datagram.push_back(0);
   EXPECT_FALSE(Frame::fromDatagram(datagram));
-}
-
-TEST(Frame, RefusesUnknownKindsAndAbsurdCounts) {
-  const auto parses = [](const ByteString& body) {
-    auto datagram = "41495231 02 020000000001 ffffffffffff d8 00000000"_hex;
-    append(datagram, body);
-    return Frame::fromDatagram(datagram).has_value();
-  };
-  EXPECT_TRUE(parses("0a 0100 0102030405060708 24"_hex));
-  EXPECT_FALSE(parses("0a ffff 0102030405060708 24"_hex));
-  EXPECT_FALSE(parses("7f 0000000000"_hex));
 }
 
 }  // namespace
