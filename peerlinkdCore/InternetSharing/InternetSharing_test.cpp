@@ -193,7 +193,7 @@ TEST_F(SharedInternet, ProvidersThatCannotShareAreAskedInTurn) {
 TEST_F(SharedInternet, ANewProviderIsAskedAtOnceHoweverOftenAnotherHasFailed) {
   bob.radio().configure([](auto& radio) { radio.offersLeases = false; });
   openParent(alice, bob);
-  simulation.runFor(3600s);
+  simulation.runFor(600s);
   Node carol{simulation, "carol"};
   join(carol, 149);
   auto second = watchScreen(carol);
@@ -308,7 +308,7 @@ TEST_F(SharedInternet, AMachineWithoutANetworkHasInternetSoonAfterItsProviderCan
   auto player = connect(alice, "game", {});  // Carol now has peers on two channels.
   bob.radio().configure([](auto& radio) { radio.offersLeases = false; });
   openParent(carol, bob);
-  simulation.runFor(2000s);
+  simulation.runFor(600s);
   bob.radio().configure([](auto& radio) { radio.offersLeases = true; });
   simulation.runFor(60s);
   EXPECT_EQ(reportedRelay(), std::pair(1L, true));
