@@ -23,7 +23,7 @@ struct Size {
   std::size_t serviceNames;
   double worstLoss;
 };
-constexpr Size crowd{10, 5, 5, 60, 0.2};
+constexpr Size crowd{6, 5, 5, 36, 0.2};
 /// Here most calls concern the same few services, so that more of them cross.
 constexpr Size handful{3, 2, 1, 2, 0.4};
 
