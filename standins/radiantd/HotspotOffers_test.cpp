@@ -103,6 +103,15 @@ TEST_F(Radiantd, KeepsANetworkWhoseNameAPhoneHas) {
   EXPECT_EQ(joinedAfter(5s), "Attic");
 }
 
+TEST_F(Radiantd, PrefersTheNetworkAtHomeToAPhoneThatWasPickedAfterIt) {
+  radio.putNetwork(accessPoint("Phone"));
+  ASSERT_EQ(join("Phone"), 0) << "With its password, a hotspot is a network like others";
+  ASSERT_EQ(join("Attic"), 0);
+  ASSERT_EQ(perform(user, &RdWiFiClient::connectToTetherDevice, RdTetherDevice{.deviceIdentifier = "Phone"}, true), 0);
+  radio.setPower(false), radio.setPower(true);
+  EXPECT_EQ(joinedAfter(5s), "Attic");
+}
+
 TEST_F(Radiantd, ShowsTheListOfNetworksOnceInEachSessionUnlessTheNetworkOnlyBlinks) {
   radio.putNetwork(accessPoint("Neighbour"));
   auto distant = accessPoint("Barn");

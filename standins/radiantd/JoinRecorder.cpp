@@ -62,7 +62,9 @@ bool JoinRecorder::record(const Join& join, const Link& link, const std::optiona
   const auto* passpoint = std::get_if<authentication::Passpoint>(&join.request.authentication);
   // The radio knows whether this access point hides the name, so the client's guess is not needed.
   const auto noteVisit = [&](RdNetworkProfile& profile) {
-    (join.isAutomatic ? profile.joinedBySystemAt : profile.joinedByUserAt) = dateOfJoin(known_.all());
+    // Picking a phone is no choice of its network, which the machine would otherwise join also at home.
+    const bool isChoice = !join.isAutomatic && !join.phone;
+    (isChoice ? profile.joinedByUserAt : profile.joinedBySystemAt) = dateOfJoin(known_.all());
     profile.isHidden = link.details.isHidden || cache_.hasOtherHiddenAccessPoint(network);
     profile.isPossiblyHidden = false;
   };
