@@ -166,6 +166,13 @@ TEST_F(Datapaths, IsSharedByClientsThatAskForNoMoreAndEndsForAllOfThem) {
   expectNoDatapath();
 }
 
+TEST_F(Datapaths, IsSharedAlsoWhenThereIsNoPlaceForAnother) {
+  bob.radio().configure([](auto& radio) { radio.mostDatapaths = 1; });
+  meet();
+  const auto link = connect(), joined = connect();
+  EXPECT_TRUE(joined->isUp());
+}
+
 TEST_F(Datapaths, TellsEachClientWhereItsControlTrafficGoesAndHowStrongThePeerIs) {
   meet({hopkit::WiFiAwareServiceType::lowLatency});
   const auto link = connect({.serviceType = hopkit::WiFiAwareServiceType::lowLatency});

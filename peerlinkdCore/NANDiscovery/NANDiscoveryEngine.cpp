@@ -107,12 +107,6 @@ std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapa
   const auto name = serviceNameFromClient(result.serviceName);
   const auto route =
       fmt::format("{}[{}] to {}[{}]", name, result.subscribeID, result.publisherAddress, result.publishID);
-  const auto running = datapaths_.activeDatapathCount();
-  if (!hasPlace(datapaths_, running, discoveryInterface_.nanCapabilities.maximumDatapathSessionCount, userID)) {
-    engineLogger.logError("Cannot create new datapath {} because already exceeded maximum active count {}", route,
-                          running);
-    throw WiFiError{PeerlinkError::insufficientResources};
-  }
   engineLogger.log("New client requesting a datapath for the service {}", route);
   const auto subscribe = subscribes_.find(result.subscribeID);
   if (!subscribe || !subscribe->isActive()) {
@@ -123,6 +117,12 @@ std::shared_ptr<NANDatapath::InitiatorInstance> NANDiscoveryEngine::createDatapa
   auto configuration = configurationFromClient(request, name, *subscribe, discoveryInterface_, policy);
   configuration.userID = userID;
   if (auto joined = datapaths_.join(client, configuration)) return joined;
+  const auto running = datapaths_.activeDatapathCount();
+  if (!hasPlace(datapaths_, running, discoveryInterface_.nanCapabilities.maximumDatapathSessionCount, userID)) {
+    engineLogger.logError("Cannot create new datapath {} because already exceeded maximum active count {}", route,
+                          running);
+    throw WiFiError{PeerlinkError::insufficientResources};
+  }
   auto initiator = datapaths_.createInitiator(client, std::move(configuration));
   initiator->tellSubscribe = weakly(std::weak_ptr{subscribe},
                                     [publisher = initiator->peerManagementAddress()](auto& found, bool isEstablished) {
