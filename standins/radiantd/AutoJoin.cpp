@@ -30,9 +30,9 @@ void AutoJoin::carryOut(const Policy::Decision& decision) {
     case Policy::Action::ask:
       return ask(decision.userID, decision.candidate->network);
     case Policy::Action::offer:
-      return daemon_.offers.setStranded(true);
+      return daemon_.offers.offer();
     case Policy::Action::withdraw:
-      return daemon_.offers.setStranded(false);
+      return daemon_.offers.withdraw();
     case Policy::Action::leave:
       return daemon_.joiner.leave();
   }

@@ -11,12 +11,18 @@ HotspotOffers::HotspotOffers(const Settings& settings, const Link& link, const K
                              const ScanCache& cache, const UserAgents& agents, Joiner& joiner)
     : settings_{settings}, link_{link}, known_{known}, cache_{cache}, agents_{agents}, joiner_{joiner} {}
 
-void HotspotOffers::setStranded(bool isStranded) {
-  if (isStranded) showListIfNoPhoneIsNear();
-  if (need_.has_value() != isStranded) {
-    need_ = isStranded ? std::optional<Need>{std::in_place} : std::nullopt;
+void HotspotOffers::offer() {
+  showListIfNoPhoneIsNear();
+  if (!need_) {
+    need_.emplace();
     hasWarnedOfBattery_ = false;
   }
+  update();
+  reportPhones();
+}
+
+void HotspotOffers::withdraw() {
+  if (std::exchange(need_, std::nullopt)) hasWarnedOfBattery_ = false;
   update();
   reportPhones();
 }

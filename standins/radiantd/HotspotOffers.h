@@ -13,11 +13,13 @@ class HotspotOffers {
   HotspotOffers(const Settings& settings, const Link& link, const KnownNetworks& known, const ScanCache& cache,
                 const UserAgents& agents, Joiner& joiner);
 
-  /// Each time that this turns true, the user at the machine gets one list of networks at most, and a phone until they
-  /// decline it. Repeat the call after each search while it stays true: the list waits for the second call, by which a
-  /// phone would have been found, and for a network to show. Nothing else tells that another user has come to the
-  /// machine, or that the agent shows the phone no more.
-  void setStranded(bool isStranded);
+  /// Call this after each search in vain. The user at the machine is offered a phone until they decline it, and the
+  /// list of networks once. The list waits for the second call, by which a phone would have been found, and for a
+  /// network to show. Nothing else tells that another user has come to the machine, or that the agent shows the phone
+  /// no more.
+  void offer();
+  /// Call this when the machine needs no way out any more. The next `offer` starts over.
+  void withdraw();
   /// Call this when the link or the agents have changed.
   void update();
   /// Call this before sleep, for which the agents take their banners down. The next `update` starts over.
