@@ -1,5 +1,6 @@
 #include "frameworks/wavekit/Error.h"
 
+#include "platform/base/Enumeration.h"
 #include "platform/credstore/CredentialStore.h"
 #include "platform/desktop/Authorization.h"
 #include "platform/errors/ErrorNumber.h"
@@ -46,5 +47,18 @@ platform::ErrorObject posixError(std::int32_t number) { return errorIn(posixErro
 platform::ErrorObject statusError(std::int32_t status) { return errorIn(statusErrorDomain, status); }
 platform::ErrorObject radioError(std::int32_t status) { return errorIn(radioErrorDomain, status); }
 platform::ErrorObject systemCredentialError(std::int32_t status) { return errorIn(RdErrorDomain, status); }
+
+bool mayBeWrongPassword(const platform::ErrorObject& error) {
+  constexpr std::int64_t statuses[] = {
+      -3900,  // Parameter error
+      -3906,  // Unspecified failure
+      -3910,  // Authentication algorithm unsupported
+      -3912,  // Challenge failure
+      -3924,  // Invalid PMK
+      -3925,  // Supplicant timeout
+      platform::rawValue(platform::CredentialStatus::itemNotFound),
+  };
+  return std::ranges::count(statuses, error.code) > 0;
+}
 
 }  // namespace wavekit

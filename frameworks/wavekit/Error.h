@@ -23,4 +23,7 @@ platform::ErrorObject statusError(std::int32_t status);
 platform::ErrorObject radioError(std::int32_t status);
 platform::ErrorObject systemCredentialError(std::int32_t status);
 
+/// Tells whether a join may have failed because its password was wrong or missing.
+bool mayBeWrongPassword(const platform::ErrorObject& error);
+
 }  // namespace wavekit

@@ -1,7 +1,5 @@
 #include "standins/radiantd/AutoJoinPolicy.h"
 
-#include "WlanCtl/Morvane80211Status.h"
-
 namespace standins::radiantd {
 namespace {
 
@@ -16,13 +14,6 @@ TimeInterval pauseAfter(int failures) {
   constexpr int mostDoublings = 6;
   if (failures <= 0) return {};
   return std::min(shortestPause * (1 << std::min(failures - 1, mostDoublings)), longestPause);
-}
-
-bool meansWrongPassword(const ErrorObject& failure) {
-  constexpr std::int64_t statuses[] = {
-      kM11ParamErr,      kM11UnspecifiedFailureErr, kM11ChallengeFailureErr,
-      kM11InvalidPMKErr, kM11SupplicantTimeoutErr,  rawValue(CredentialStatus::itemNotFound)};
-  return std::ranges::count(statuses, failure.code) > 0;
 }
 
 }  // namespace
@@ -153,7 +144,7 @@ void AutoJoinPolicy::candidateFailed(const ErrorObject& failure, const Join& joi
   const bool lacksSecret = failure.code == rawValue(CredentialStatus::itemNotFound);
   failures_[failed.subject()] += lacksSecret ? 0 : 1;
   if (!failed.needsAccount()) {
-    if (meansWrongPassword(failure)) locked_.push_back(failed);
+    if (mayBeWrongPassword(failure)) locked_.push_back(failed);
     return;
   }
   hasMissedUser_ |= !join.userID && lacksSecret;

@@ -1,6 +1,5 @@
 #include "zevovaze/Joining/JoinPaths.h"
 
-#include "WlanCtl/Morvane80211Status.h"
 #include "frameworks/wavekit/Functions.h"
 #include "platform/text/Displayable.h"
 #include "zevovaze/Joining/Dialogs.h"
@@ -21,13 +20,6 @@ bool isEnterprise(const RdDisplayedScanResult& scanResult) {
   const auto known = scanResult.profile ? scanResult.profile->security : Security::unknown;
   return needsAccount(network) ||
          (network.supportsSecurity(Security::wep) && (known == Security::dynamicWEP || known == Security::enterprise));
-}
-
-bool mayBeWrongPassword(const ErrorObject& error) {
-  constexpr std::int64_t codes[] = {
-      kM11ParamErr,      kM11UnspecifiedFailureErr, kM11AuthAlgorithmUnsupportedErr, kM11ChallengeFailureErr,
-      kM11InvalidPMKErr, kM11SupplicantTimeoutErr};
-  return lacksCredentials(error) || std::ranges::count(codes, error.code) != 0;
 }
 
 /// An attempt that had nothing to try tells least, and one whose password was rejected tells the user what to do.
