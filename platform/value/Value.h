@@ -209,6 +209,12 @@ class Value {
   Payload payload_;
 };
 
+/// Returns the entries of an array. Any other value has none.
+inline std::span<const Value> entriesOf(const Value& array) {
+  const auto* entries = array.get<Array>();
+  return entries != nullptr ? std::span{*entries} : std::span<const Value>{};
+}
+
 /// Returns a null value that is never destroyed, because other threads may still read it while the program exits.
 const Value& nullValue();
 

@@ -1,6 +1,6 @@
 #include "radiostatd/Submission/QueryableRegistration.h"
 
-#include "frameworks/radiostat/Requests.h"
+#include "frameworks/radiostat/RadiostatMsgport.h"
 
 namespace radiostatd {
 namespace {
@@ -10,7 +10,6 @@ constexpr auto queryTimeout = 90s;
 constexpr auto longestReply = 5s;  // An instance that takes longer hangs.
 /// Clients get this long to connect to a restarted daemon before the tick is armed.
 constexpr auto delayAfterRestore = 2s;
-constexpr std::int64_t clientWillSubmit = 1;
 
 constexpr auto pendingQueriesKey = "_pendingRequests";
 constexpr auto promisesKey = "_promises";
@@ -109,7 +108,8 @@ void RSTelemQueryableMessageRegistration::sendMetricQuery(std::uint32_t metricID
                                 weakly(weak_from_this(), [metricID](auto& self, std::optional<std::int64_t> reply) {
                                   auto& metric = self.metrics_.at(metricID);
                                   metric.replyDue = {};
-                                  if (reply == clientWillSubmit) self.notePromise(metricID);
+                                  if (reply == RSMsgportQueryableMessageDelegate::willSubmit)
+                                    self.notePromise(metricID);
                                   const bool isOpen = metric.pendingQueries.size() > metric.promises;
                                   if (!reply && isOpen) self.sendMetricQuery(metricID);  // to another instance
                                 }));

@@ -23,7 +23,7 @@ constexpr int domainNameID = 268;
 std::vector<std::string> namesIn(const Value& list, const char* key = nullptr) {
   std::vector<std::string> names;
   std::size_t size = 0;
-  for (const auto& element : elementsOf(list)) {
+  for (const auto& element : entriesOf(list)) {
     const auto* name = (key != nullptr ? element[key] : element).get<std::string>();
     if (name == nullptr || name->empty() || !isValidUTF8(*name)) continue;
     size += costOfEntry + name->size();
@@ -91,7 +91,7 @@ Value ANQPCache::ask(const RdNetwork& network) {
     if (Morvane80211GasRequest(handle_.get(), borrowedRef(parameters)) != 0) done(Value{});
   });
   Morvane80211EventMonitoringHalt(handle_.get());
-  return answers && !elementsOf(*answers).empty() ? elementsOf(*answers).front() : Value{};
+  return answers && !entriesOf(*answers).empty() ? entriesOf(*answers).front() : Value{};
 }
 
 }  // namespace standins::radiantd

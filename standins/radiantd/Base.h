@@ -26,10 +26,4 @@ inline Outcome outcomeOf(std::int32_t status) {
 /// The radio library takes a name that begins with a zero byte for a hidden one, and never reports it.
 inline bool isValidSSID(const SSID& ssid) { return !ssid.empty() && ssid.front() != 0 && ssid.size() <= longestSSID; }
 
-/// Returns the elements of a list. Any other value has none.
-inline std::span<const Value> elementsOf(const Value& list) {
-  const auto* elements = list.get<Array>();
-  return elements != nullptr ? std::span{*elements} : std::span<const Value>{};
-}
-
 }  // namespace standins::radiantd

@@ -88,7 +88,7 @@ std::optional<Link> LinkMonitor::readIfAnswered() {
             .isPowerOn = isPowerOn != 0,
             .powerChangeCount = powerChangeCount_,
             .isRealTimeMode = isRealTimeMode_};
-  for (const auto& number : elementsOf(capabilities)) {
+  for (const auto& number : entriesOf(capabilities)) {
     link.capabilities.push_back(Capability{number.number<std::uint32_t>().value_or(0)});
   }
   if (!readNetwork(link)) return std::nullopt;

@@ -1,7 +1,5 @@
 #include "standins/radiantd/ScanRecord.h"
 
-#include <cstdio>
-
 #include "WlanCtl/Morvane80211Elements.h"
 #include "platform/drvbus/ChannelFlags.h"
 #include "platform/value/ValueRef.h"
@@ -37,7 +35,7 @@ std::vector<Security> securitiesOf(const Value& record) {
   }
   std::vector<Security> securities;
   for (const auto& [element, list, suite, security] : keyManagements) {
-    if (std::ranges::count(elementsOf(record[element][list]), Value{suite}) > 0) securities.push_back(security);
+    if (std::ranges::count(entriesOf(record[element][list]), Value{suite}) > 0) securities.push_back(security);
   }
   if (std::ranges::count(securities, Security::wpa2Personal) > 0) {
     std::ranges::replace(securities, Security::wpa3Personal, Security::wpa3Transition);
@@ -45,12 +43,7 @@ std::vector<Security> securitiesOf(const Value& record) {
   return securities;
 }
 
-std::optional<MACAddress> addressOf(const Value& text) {
-  MACAddress bytes{};
-  const int count = std::sscanf(text.as<std::string>().value_or("").c_str(), "%hhx:%hhx:%hhx:%hhx:%hhx:%hhx",  // NOLINT
-                                bytes.data(), &bytes[1], &bytes[2], &bytes[3], &bytes[4], &bytes[5]);
-  return std::cmp_equal(count, bytes.size()) ? std::optional{bytes} : std::nullopt;
-}
+std::optional<MACAddress> addressOf(const Value& text) { return parseMAC(text.as<std::string>().value_or("")); }
 
 RdChannel channelOf(const Value& record) {
   const auto number = record["CHANNEL"].number<std::uint8_t>().value_or(0);
@@ -65,8 +58,8 @@ std::vector<MACAddress> colocatedBSSIDsOf(const Value& record) {
   Value parsed = Dictionary{};
   if (elements != nullptr) Morvane80211ParseRNRIE(elements->data(), elements->size(), borrowedRef(parsed));
   std::vector<MACAddress> bssids;
-  for (const auto& neighbor : elementsOf(parsed["RNR_IE"]["NEIGHBOR_AP_INFO_LIST"])) {
-    for (const auto& entry : elementsOf(neighbor["TBTT_INFO_SET"])) {
+  for (const auto& neighbor : entriesOf(parsed["RNR_IE"]["NEIGHBOR_AP_INFO_LIST"])) {
+    for (const auto& entry : entriesOf(neighbor["TBTT_INFO_SET"])) {
       const auto bssid = addressOf(entry["BSSID"]);
       if (bssid && entry["COLOCATED_AP"] == true && bssids.size() < mostColocatedBSSIDs) bssids.push_back(*bssid);
     }

@@ -83,7 +83,7 @@ void Scanner::makePass(Value parameters, Result& result) {
   std::set<std::optional<MACAddress>> heardBefore;
   for (const auto& entry : result.heard) heardBefore.insert(entry.network.bssid);
   const auto records = adoptRef(found);
-  for (const auto& record : elementsOf(records)) {
+  for (const auto& record : entriesOf(records)) {
     ScanCache::Entry entry{
         {networkOf(record)}, record.as<Dictionary>().value_or(Dictionary{}), !parameters["SCAN_SSID_LIST"].isNull()};
     if (isValidSSID(entry.network.ssidData) && !heardBefore.contains(entry.network.bssid)) {

@@ -194,12 +194,6 @@ Dictionary readFields(RecordReader record, Fields table);
 /// Returns false in the same cases, and for a missing key.
 [[nodiscard]] bool writeFields(RecordWriter record, Fields table, const Dictionary& from);
 
-/// Gives the entries of an array. Any other value has none.
-inline std::span<const Value> entriesOf(const Value& array) {
-  const auto* entries = array.get<Array>();
-  return entries != nullptr ? std::span{*entries} : std::span<const Value>{};
-}
-
 /// Gives the low bits of an integer that fits `size` bytes either signed or unsigned: one byte takes -128 to 255.
 std::optional<std::uint64_t> fieldBits(const Value& value, std::size_t size);
 

@@ -88,12 +88,7 @@ TEST(Fields, NumbersFitSignedOrUnsigned) {
 }
 
 TEST(Texts, AddressesAndNames) {
-  const MACAddress address{2, 0, 0x5E, 0xA, 0x45, 0xE6};
-  EXPECT_EQ(paddedMACText(address), "02:00:5e:0a:45:e6");
-  EXPECT_EQ(parseMAC("02:0:5E:a:45:e6"), address);
-  for (const auto* text : {"", "2:0:5e:a:45:", "2:0:5e:a:45:e6:", "002:0:5e:a:45:e6", "-2:0:5e:a:45:e6"}) {
-    EXPECT_FALSE(parseMAC(text)) << text;
-  }
+  EXPECT_EQ(paddedMACText(MACAddress{2, 0, 0x5E, 0xA, 0x45, 0xE6}), "02:00:5e:0a:45:e6");
   EXPECT_EQ(ssidText(ByteString{0xC3, 0xA9}), "é");
   EXPECT_EQ(ssidText(ByteString{0x80, 0xE9}), "€é");
 }

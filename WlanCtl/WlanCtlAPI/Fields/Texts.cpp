@@ -1,7 +1,5 @@
 #include "WlanCtl/WlanCtlAPI/Fields/Texts.h"
 
-#include <charconv>
-
 #include <fmt/format.h>
 
 namespace wlanctl {
@@ -9,20 +7,5 @@ namespace wlanctl {
 std::string macText(platform::ByteView address) { return fmt::format("{:x}", fmt::join(address, ":")); }
 
 std::string paddedMACText(platform::ByteView address) { return fmt::format("{:02x}", fmt::join(address, ":")); }
-
-std::optional<MACAddress> parseMAC(std::string_view text) {
-  MACAddress address{};
-  for (auto& byte : address) {
-    if (&byte != address.data()) {
-      if (!text.starts_with(':')) return std::nullopt;
-      text.remove_prefix(1);
-    }
-    const auto digits = text.substr(0, 2);
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), byte, 16);
-    if (error != std::errc{}) return std::nullopt;
-    text.remove_prefix(static_cast<std::size_t>(end - digits.data()));
-  }
-  return text.empty() ? std::optional{address} : std::nullopt;
-}
 
 }  // namespace wlanctl

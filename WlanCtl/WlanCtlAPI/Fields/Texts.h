@@ -15,9 +15,6 @@ inline constexpr std::size_t longestSSID = 32;
 std::string macText(platform::ByteView address);        ///< "2:0:5e:a:45:e6"
 std::string paddedMACText(platform::ByteView address);  ///< "02:00:5e:0a:45:e6"
 
-/// Accepts both forms above, in upper or lower case.
-std::optional<MACAddress> parseMAC(std::string_view text);
-
-using platform::ssidText;
+using platform::parseMAC, platform::ssidText;
 
 }  // namespace wlanctl
