@@ -54,7 +54,8 @@ std::shared_ptr<const UserNotifier::Agent> createUIAgent(const std::shared_ptr<M
 
 void RequestDispatcher::createMsgportResponder(ResponderType type, Reply<PeerlinkError> reply) {
   takeRequest();
-  if (type != ResponderType::uiAgent && !mayUse(session_->queue())) return reply(PeerlinkError::invalidRequest);
+  if (type != ResponderType::uiAgent && !session_->isEntitled(hopkit::peerlinkEntitlement))
+    return reply(PeerlinkError::invalidRequest);
   if (!fromRaw<ResponderType>(rawValue(type))) {
     activityLogger.logError("Unhandled Msgport responder type: {}", rawValue(type));
     return reply(PeerlinkError::invalidRequest);
