@@ -15,16 +15,16 @@ struct VidcastStatistics;
 }  // namespace FennelStatistics
 
 /// Names the daemon's analytics events and hands them to the platform's sink. A payload is built only when the sink
-/// wants its event. It has no state, so any queue may call it.
-struct EventMetricsCommunicator {
-  static void sendNANStatistics(const NANEventMetricsMetrics& metrics);
-  static void sendServiceRejection(const hopkit::FennelTrafficRegistrationService& active,
-                                   const hopkit::FennelTrafficRegistrationService& rejected);
-  static void sendTrafficRegistrationStart(const FennelStatistics::TrafficRegistrationStart& start);
-  static void sendTrafficRegistrationStop(const FennelStatistics::TrafficRegistrationStop& stop);
-  static void sendP2PFailure(const FennelStatistics::Failure& failure);
-  static void sendLowLatencyStatistics(const FennelStatistics::LowLatencyStatistics& statistics);
-  static void sendVidcastStatistics(const FennelStatistics::VidcastStatistics& statistics);
-};
+/// wants its event. Any queue may call these functions.
+namespace EventMetricsCommunicator {
+void sendNANStatistics(const NANEventMetricsMetrics& metrics);
+void sendServiceRejection(const hopkit::FennelTrafficRegistrationService& active,
+                          const hopkit::FennelTrafficRegistrationService& rejected);
+void sendTrafficRegistrationStart(const FennelStatistics::TrafficRegistrationStart& start);
+void sendTrafficRegistrationStop(const FennelStatistics::TrafficRegistrationStop& stop);
+void sendP2PFailure(const FennelStatistics::Failure& failure);
+void sendLowLatencyStatistics(const FennelStatistics::LowLatencyStatistics& statistics);
+void sendVidcastStatistics(const FennelStatistics::VidcastStatistics& statistics);
+}  // namespace EventMetricsCommunicator
 
 }  // namespace peerlink

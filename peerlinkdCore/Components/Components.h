@@ -4,7 +4,6 @@
 
 #include "PeerFabric/Pairing/LongTermPairingKeyStore.h"
 #include "PeerFabric/Preferences/Preferences.h"
-#include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
 #include "peerlinkdCore/Components/NANActivities.h"
 #include "peerlinkdCore/RadioResources/RadioResourceManager.h"
 
@@ -24,7 +23,6 @@ struct Components {
   NANActivities nanActivities;
   std::shared_ptr<ActivityCoordinatorControls> activityCoordinator;
   std::shared_ptr<InfrastructureControls> infraInterface;
-  EventMetricsCommunicator eventMetrics;
 };
 
 }  // namespace peerlink

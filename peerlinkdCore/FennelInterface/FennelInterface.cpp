@@ -2,6 +2,7 @@
 
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
+#include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/FennelDiscovery/FennelDiscoveryEngine.h"
 #include "peerlinkdCore/FennelMonitors/PeerQuery.h"
@@ -95,7 +96,6 @@ void FennelInterface::shutDown() {
 // The driver's events
 
 void FennelInterface::handleFennelEvent(const auto& event) {
-  const auto& metrics = components->eventMetrics;
   std::visit(Overloaded{
                  [&](const FennelActionFrameEvent& frame) { received(frame); },
                  [&](const FennelLostPeerEvent& lost) { peers().ageOut(lost.address); },
@@ -112,11 +112,13 @@ void FennelInterface::handleFennelEvent(const auto& event) {
                  [&](const FennelThreadCoexistenceEvent& coexistence) { monitors_->notify(coexistence); },
                  [&](const FennelSoftAPChannelChangedEvent& change) { monitors_->notify(change); },
                  [&](const FennelSoftErrorReport& report) { reportSoftError(report); },
-                 [&](const FennelFailureEvent& failed) { metrics.sendP2PFailure(failed.failure); },
-                 [&](const FennelVidcastStatisticsEvent& ended) { metrics.sendVidcastStatistics(ended.statistics); },
+                 [&](const FennelFailureEvent& failed) { EventMetricsCommunicator::sendP2PFailure(failed.failure); },
+                 [&](const FennelVidcastStatisticsEvent& ended) {
+                   EventMetricsCommunicator::sendVidcastStatistics(ended.statistics);
+                 },
                  [&](FennelLowLatencyStatisticsEvent ended) {
                    traffic_.lowLatencySession().complete(ended.statistics);
-                   metrics.sendLowLatencyStatistics(ended.statistics);
+                   EventMetricsCommunicator::sendLowLatencyStatistics(ended.statistics);
                  },
              },
              event);

@@ -3,6 +3,7 @@
 #include "PeerFabric/Driver/FennelWiFiDriver.h"
 #include "PeerFabric/Errors/TransientError.h"
 #include "PeerFabric/FennelStatistics/TrafficRegistrationStatistics.h"
+#include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"
 #include "peerlinkdCore/FennelTraffic/LowLatencySession.h"

@@ -2,6 +2,7 @@
 
 #include "PeerFabric/ClientBridging/ServiceClassification.h"
 #include "PeerFabric/Errors/ExplainedError.h"
+#include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
 #include "peerlinkdCore/Components/ActivityCoordinatorControls.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/FennelLink/FennelLink.h"

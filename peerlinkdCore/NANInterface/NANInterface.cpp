@@ -3,6 +3,7 @@
 #include "PeerFabric/Driver/DriverEvent.h"
 #include "PeerFabric/Driver/NANWiFiDriver.h"
 #include "PeerFabric/Logging/LogCategory.h"
+#include "peerlinkdCore/Analytics/EventMetricsCommunicator.h"
 #include "peerlinkdCore/Components/Components.h"
 #include "peerlinkdCore/NANDiscovery/NANDiscoveryEngine.h"
 #include "peerlinkdCore/NANInfra/NANInfraManager.h"
@@ -145,7 +146,7 @@ void NANInterface::submitStatistics(NANEventMetricsMetrics metrics) {
     metrics.internetSharingStatistics = internetSharingStatistics;
     internetSharingStatistics->submitted = true;
   }
-  components->eventMetrics.sendNANStatistics(metrics);
+  EventMetricsCommunicator::sendNANStatistics(metrics);
 }
 
 }  // namespace peerlink
