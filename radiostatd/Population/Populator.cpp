@@ -200,9 +200,9 @@ std::optional<RSError> Populator::fill(Message& message, State& state) const {
   logger.log("cachedCountertapSample has {} entries in dictionary", state.sampler.samples().channels().size());
   Population population{state.sampler.samples(), state.sampler.index(), *interfaceName};
   populatable->populate(message, population);
-  state.usage.count(populatable->style == Populatable::viaIndex ? "CTP Population via Dict"
-                                                                : "CTP Population via Iterate");
-  if (populatable->style == Populatable::viaTwoWalks) state.usage.count("CTP Population via Iterate");
+  state.usage.count(populatable->counter == Populatable::viaDict ? "CTP Population via Dict"
+                                                                 : "CTP Population via Iterate");
+  if (populatable->counter == Populatable::viaIterateTwice) state.usage.count("CTP Population via Iterate");
   logger.log("Population done");
   return population.error;
 }

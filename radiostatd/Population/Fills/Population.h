@@ -54,30 +54,31 @@ void populateRetStats(Message& stats, Population& population);
 
 /// A record whose messages are filled before a client gets them.
 struct Populatable {
-  enum Style { viaIndex, viaWalk, viaTwoWalks };
+  /// The counter of the usage report that a population raises.
+  enum Counter { viaDict, viaIterate, viaIterateTwice };
 
   RecordKey record;
   void (*populate)(Message&, Population&);
-  Style style;
+  Counter counter;
 };
 
 inline constexpr Populatable populatables[] = {
-    {"NWA", populateNWActivityMessage, Populatable::viaIndex},
-    {"DPSCS", populateDPSCountersSample, Populatable::viaIndex},
-    {"DPSS", populateDPSSnapshot, Populatable::viaIndex},
-    {"RSTTELEMLQM", populateLinkQuality, Populatable::viaIndex},
-    {"MMOSAI", populateOneStatsAssociationInfo, Populatable::viaTwoWalks},
-    {"MMBTCS", populateBTCoexStats, Populatable::viaWalk},
-    {"LTECTB", populateLTECoexTxBlanking, Populatable::viaWalk},
-    {"LTEWCI2C", populateLTEWCI2Counters, Populatable::viaWalk},
-    {"LTECC", populateLTECoexCounters, Populatable::viaWalk},
-    {"CLTM", populateCLTM, Populatable::viaWalk},
-    {"SDB", populateSDB, Populatable::viaWalk},
-    {"MSS", populateScanStats, Populatable::viaWalk},
-    {"TELEMHES", populateHEStats, Populatable::viaWalk},
-    {"S", populateWifiStats, Populatable::viaWalk},
-    {"LS", populateLprxStats, Populatable::viaWalk},
-    {"RS", populateRetStats, Populatable::viaWalk},
+    {"NWA", populateNWActivityMessage, Populatable::viaDict},
+    {"DPSCS", populateDPSCountersSample, Populatable::viaDict},
+    {"DPSS", populateDPSSnapshot, Populatable::viaDict},
+    {"RSTTELEMLQM", populateLinkQuality, Populatable::viaDict},
+    {"MMOSAI", populateOneStatsAssociationInfo, Populatable::viaIterateTwice},
+    {"MMBTCS", populateBTCoexStats, Populatable::viaIterate},
+    {"LTECTB", populateLTECoexTxBlanking, Populatable::viaIterate},
+    {"LTEWCI2C", populateLTEWCI2Counters, Populatable::viaIterate},
+    {"LTECC", populateLTECoexCounters, Populatable::viaIterate},
+    {"CLTM", populateCLTM, Populatable::viaIterate},
+    {"SDB", populateSDB, Populatable::viaIterate},
+    {"MSS", populateScanStats, Populatable::viaIterate},
+    {"TELEMHES", populateHEStats, Populatable::viaIterate},
+    {"S", populateWifiStats, Populatable::viaIterate},
+    {"LS", populateLprxStats, Populatable::viaIterate},
+    {"RS", populateRetStats, Populatable::viaIterate},
 };
 
 }  // namespace radiostatd
