@@ -8,7 +8,7 @@
 namespace peerlink {
 
 /// What the daemon knows of one Fennel peer: the latest value of each parameter, how it was last heard, and its
-/// services. The Fennel interface keeps one for each address and updates it with every frame; other code gets copies.
+/// services. The Fennel interface keeps one for each address and updates it with every frame.
 class FennelPeer {
  public:
   enum class Reachability { routable, observed, notReachable };
@@ -68,7 +68,7 @@ class FennelPeer {
   std::optional<std::int32_t> average2_4RSSI;
   std::optional<std::int32_t> average5RSSI;
 
-  // Only the Fennel interface reads and writes these.
+  // `update` does not touch these. The peer table keeps the first, and the traffic registrations keep the others.
   bool peerPresencePosted = false;
   bool needsToRecoverTrafficRegistrations = false;
   TimePoint nextResponderRecovery;  ///< The peer is not asked for its registrations before this time.

@@ -3,7 +3,7 @@
 #include "platform/drvbus/LowLatencyTrafficRecord.h"
 #include "standins/radio/Chip/Link.h"
 
-// The radio carries no data packets, so its statistics count the frames of its links, all as sent on 5 GHz.
+// Packets pass beside the chip, so its statistics count only the frames of its links, all as sent on 5 GHz.
 namespace standins::radio {
 
 inline drvbus::morvane80211_fennel_low_latency_traffic_counts countsOf(const Traffic& traffic) {
