@@ -138,6 +138,20 @@ TEST_F(KeyStoreTest, ListensOnlyWhileSomeKeysLive) {
   }
 }
 
+TEST_F(KeyStoreTest, NamesThatOnlyDifferInTheirCompositionFillTheStoreNoFurther) {
+  const auto composition = [](std::uint32_t number) {
+    std::string name;
+    for (int letter = 0; letter < 7; ++letter) name += (number >> letter & 1) != 0 ? "\u00e9" : "e\u0301";
+    return *NANServiceName::validate(name);
+  };
+  const auto running = store.keys(composition(0), true).value();
+  for (std::uint32_t number = 1; number <= MorvaneCredstore::mostUnpairedServices; ++number) {
+    EXPECT_TRUE(store.keys(composition(number), true));
+  }
+  EXPECT_EQ(accounts("private").size(), MorvaneCredstore::mostUnpairedServices);
+  EXPECT_EQ(accounts("private").front(), accountOf(running.myIdentity));
+}
+
 TEST_F(KeyStoreTest, RemovesBadlyFormedItemsButNotForeignOnes) {
   const auto add = [&](const char* group, const char* label, platform::crypto::SecretBytes data) {
     credstore::add({.accessGroup = group, .service = "Chat", .account = "a", .label = label, .data = std::move(data)});

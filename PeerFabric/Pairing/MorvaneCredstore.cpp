@@ -4,6 +4,7 @@
 
 #include "PeerFabric/Logging/LogCategory.h"
 #include "PeerFabric/Queues/MainQueues.h"
+#include "platform/text/Unicode.h"
 
 namespace peerlink {
 namespace {
@@ -122,20 +123,23 @@ void MorvaneCredstore::cacheLocally(const Items& items, const NANServiceName& se
   }
 }
 
-/// A service that knows no other device is paired with none, so nobody misses its identity.
+/// A service that knows no other device is paired with none, so nobody misses its identity. Like the store, this tells
+/// apart equal names that are composed differently.
 void MorvaneCredstore::makeRoom() {
-  std::map<NANServiceName, std::set<std::string>> devices;
+  const auto textOf = [](const NANServiceName& service) { return platform::lowercased(service.string()); };
+  std::map<std::string, std::set<std::string>> devices;
   std::vector<NANServiceName> unpaired;  // The oldest item comes first, as in the store.
   for (const auto& item : platform::credstore::copyMatching({.accessGroup = credstoreAccessGroup_}).items) {
     const auto service = NANServiceName::validate(item.service);
     if (!service) continue;
-    devices[*service].insert(item.account);
+    devices[textOf(*service)].insert(item.account);
     if (item.label == privateLabel) unpaired.push_back(*service);
   }
-  std::erase_if(unpaired, [&](const auto& service) { return devices.at(service).size() > 1; });
+  std::erase_if(unpaired, [&](const auto& service) { return devices.at(textOf(service)).size() > 1; });
   if (unpaired.size() < mostUnpairedServices) return;
-  const auto oldest = std::ranges::find_if(unpaired, [this](const auto& service) {
-    return std::ranges::none_of(credstoreMonitors_, [&](const auto& entry) { return entry.second.service == service; });
+  const auto oldest = std::ranges::find_if(unpaired, [&](const auto& service) {
+    return std::ranges::none_of(credstoreMonitors_,
+                                [&](const auto& entry) { return textOf(entry.second.service) == textOf(service); });
   });
   if (oldest != unpaired.end()) deleteIdentities(*oldest);
 }
