@@ -101,6 +101,7 @@ class SocketPort final : public Port {
       : socket_{checked(socket(AF_UNIX, SOCK_STREAM | socketFlags, 0), endpoint.name)} {
     const auto address = addressOf(endpoint);
     if (!address) throw std::system_error{std::make_error_code(std::errc::filename_too_long), pathOf(endpoint)};
+    refuseDescriptors();
     if (!endpoint.anonymousOwner) claim(pathOf(endpoint));
     checked(bind(socket_.get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address), endpoint.name);
     // Every user may connect, because entitlements decide who is admitted.
@@ -125,6 +126,13 @@ class SocketPort final : public Port {
   }
 
  private:
+  /// Whoever receives a descriptor also closes it, and a client can pass a socket whose last close takes days. Accepted
+  /// sockets inherit the setting, which Linux has since 6.16.
+  void refuseDescriptors() const {
+    constexpr int passRights = 83, off = 0;  // The kernel headers of Debian 13 lack SO_PASSRIGHTS.
+    setsockopt(socket_.get(), SOL_SOCKET, passRights, &off, sizeof off);
+  }
+
   /// The kernel releases a lock when its holder dies, so whoever gets the lock knows that an existing socket file is
   /// stale.
   void claim(const std::filesystem::path& path) {

@@ -107,6 +107,25 @@ TEST_F(HostSockets, UrgentDataOfAClientWhoseCallsMustWaitKeepsNobodyBusy) {
   EXPECT_LT(clock() - before, CLOCKS_PER_SEC / 20);
 }
 
+TEST_F(HostSockets, AClientCannotPassASocketWhoseLastCloseHangs) {
+  listener.resume();
+  const Descriptor client{socket(AF_UNIX, SOCK_STREAM, 0)};
+  ASSERT_EQ(connectTo(client), 0);
+  constexpr int passRights = 83;
+  int isOn = 0;
+  socklen_t size = sizeof isOn;
+  if (getsockopt(client.get(), SOL_SOCKET, passRights, &isOn, &size) != 0) GTEST_SKIP() << "This kernel is too old";
+
+  char byte = 0;
+  iovec content{&byte, sizeof byte};
+  alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(int))> control{};
+  const msghdr message{
+      .msg_iov = &content, .msg_iovlen = 1, .msg_control = control.data(), .msg_controllen = control.size()};
+  *CMSG_FIRSTHDR(&message) = {.cmsg_len = CMSG_LEN(sizeof(int)), .cmsg_level = SOL_SOCKET, .cmsg_type = SCM_RIGHTS};
+  EXPECT_EQ(sendmsg(client.get(), &message, 0), -1);
+  EXPECT_EQ(errno, EPERM);
+}
+
 TEST_F(HostSockets, AConnectionEndsAlthoughAForkedChildHasItsSocketToo) {
   std::optional<Listener> desk;
   pid_t child = 0;
