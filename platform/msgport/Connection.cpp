@@ -21,6 +21,9 @@ constexpr std::size_t largestDebtOnFullAccount = 8 * costOfCall;
 /// A client may make many calls at once, which costs only its own memory.
 constexpr std::size_t largestAccountOfCaller = 32 << 20;
 
+/// A turn is short, because each of a hundred users may use up their own before a quiet client gets one.
+constexpr TimeInterval longestTurn = 1ms;
+
 }  // namespace
 
 /// Owns the open connections of a process, and closes them when it ends, as the kernel would.
@@ -56,6 +59,13 @@ class Connection::Registry {
   std::map<std::uint32_t, std::shared_ptr<Account>> accounts_;
 };
 
+/// The time that connections share to deliver their messages. Whichever uses up the last of it puts the next turn at
+/// the end of their queue, and only that queue uses this.
+struct Connection::Turn {
+  TimeInterval left = longestTurn;
+  std::deque<std::weak_ptr<Connection>> waiting;
+};
+
 Connection::Connection(Side side, std::unique_ptr<Stream> stream, SerialQueue queue, Failure obstacle)
     : isClient_{side == Side::client},
       obstacle_{obstacle},
@@ -65,6 +75,7 @@ Connection::Connection(Side side, std::unique_ptr<Stream> stream, SerialQueue qu
       outbox_{stream_ ? std::make_shared<Outbox>(stream_, queue_) : nullptr},
       registry_{Process::current().the<Registry>()},
       account_{isClient_ ? std::make_shared<Account>() : registry_.accountOf(peer_.userID)},
+      turn_{std::make_shared<Turn>()},
       peerDelegateProtocol_{isClient_ ? std::optional{""} : std::nullopt} {}
 
 std::shared_ptr<Connection> Connection::make(Side side, std::unique_ptr<Stream> stream, SerialQueue queue,
@@ -230,11 +241,20 @@ void Connection::startReading() {
   }
 }
 
+/// Lets the waiting connections read on in the order in which they came, as far as the turn lasts.
+void Connection::begin(Turn& turn) {
+  turn.left = longestTurn;
+  while (turn.left > 0ms && !turn.waiting.empty()) {
+    const auto next = turn.waiting.front().lock();
+    turn.waiting.pop_front();
+    if (next) next->read();
+  }
+}
+
 /// Reads one portion for each call, so that a peer that never pauses cannot monopolise the queue. A portion may hold a
 /// thousand costly calls, so those that do not fit into one turn wait for the next, and the stream is not watched
-/// meanwhile. A turn is short, because each of a hundred connections may use up its own before a quiet one gets one.
+/// meanwhile.
 void Connection::read() {
-  constexpr auto longestTurn = 1ms;
   if (readable_) {
     std::array<std::uint8_t, 32 * 1024> portion;
     const auto count = stream_->read(portion);
@@ -246,8 +266,9 @@ void Connection::read() {
     crypto::wipe(MutableBytes{portion}.first(*count));
   }
 
-  const auto endOfTurn = now() + longestTurn;
-  bool isTurnOver = false, mustWait = isInDebt();
+  const bool hasTurn = turn_->left > 0ms;
+  const auto endOfTurn = now() + turn_->left;
+  bool isTurnOver = !hasTurn, mustWait = isInDebt();
   auto rest = received_.bytes();
   try {
     while (const auto frame = ending_.load() || isTurnOver || mustWait ? std::nullopt : frame::take(rest)) {
@@ -260,6 +281,8 @@ void Connection::read() {
     turnAway(Failure::malformed);
   }
   received_.removePrefix(received_.size() - rest.size());
+  turn_->left = endOfTurn - now();
+  if (hasTurn && turn_->left <= 0ms) queue_.async([turn = turn_] { begin(*turn); });
 
   if (ending_.load()) return;
   if (!isTurnOver && !mustWait) return startReading();
@@ -268,7 +291,7 @@ void Connection::read() {
     clientCheck_ = {peerCheckInterval, queue_, peerCheckInterval,
                     weakly(weak_from_this(), &Connection::checkWaitingClient)};
   }
-  if (!mustWait) return queue_.async(weakly(weak_from_this(), &Connection::read));
+  if (!mustWait) return turn_->waiting.push_back(weak_from_this());
   awaitsPayment_ = true;
   pay(0);  // Another thread may have paid before it could see that.
 }

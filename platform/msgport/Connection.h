@@ -20,8 +20,9 @@ class Outbox;
 ///
 /// A listener knows what each client costs it: the calls that are unanswered, and the messages that are unread. It
 /// takes no further calls of one that costs too much until that has changed, so that whoever floods it waits for
-/// themselves. All clients of a user share one account with a process; only those of root have one each. While it is
-/// full, each of them has few calls at a time, and loses its connection if it is far behind with reading.
+/// themselves. All clients of a user share one account with a process, and one turn at a listener; only those of root
+/// have their own. While the account is full, each of them has few calls at a time, and loses its connection if it is
+/// far behind with reading.
 ///
 /// A connection stays alive, and keeps its exported object alive, until one side invalidates it. Any thread may use
 /// `call`, `resume` and `invalidate`. Use the other methods on its queue, or before `resume`.
@@ -80,6 +81,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   friend class Listener;
   class Registry;
   using Account = std::atomic<std::size_t>;  ///< It sums up what connections cost, in bytes.
+  struct Turn;
   /// The handler for the encoded result of a call. If it throws `Malformed`, it can be called again with a failure.
   using Awaiting = UniqueFunction<void(Answer<ByteView>)>;
 
@@ -117,6 +119,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void checkWaitingClient();
 
   void startReading();
+  static void begin(Turn& turn);
   void read();
   void deliver(ByteView frame);
   void receive(const frame::Hello& hello, Decoder& body);
@@ -138,6 +141,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const std::shared_ptr<Outbox> outbox_;
   Registry& registry_;
   const std::shared_ptr<Account> account_;
+  std::shared_ptr<Turn> turn_;
   std::uint64_t number_ = 0;  // This is the connection's key in the registry.
 
   Watch readable_;

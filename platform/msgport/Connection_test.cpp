@@ -445,6 +445,50 @@ TEST(Connection, AQuietClientIsServedSoonBesideManyBusyOnes) {
   EXPECT_LT(now() - began, TimeInterval{1s});
 }
 
+TEST(Connection, ManyBusyClientsOfAUserMakeAnotherUserWaitNoLongerThanOne) {
+  Simulation simulation;
+  const auto listener = openDesk(SerialQueue{"server"});
+  Process greedy{Machine::current(), {.executable = "/bin/client", .userID = 1000}};
+  Process modest{Machine::current(), {.executable = "/bin/client", .userID = 1001}};
+  const auto visit = [&](Process& user) {
+    return user.run([&] {
+      auto connection = Connection::open(listener.endpoint(), SerialQueue{"client"});
+      connection->resume();
+      return connection;
+    });
+  };
+  constexpr std::size_t count = 100;
+  std::vector<std::shared_ptr<Connection>> busy;
+  std::vector<int> answers(count);
+  const std::function<void(std::size_t)> callAgain = [&](std::size_t number) {
+    busy[number]->call<&Desk::dawdle>(0, [&, number](const Answer<int>& answer) {
+      if (!std::holds_alternative<int>(answer)) return;
+      ++answers[number];
+      callAgain(number);
+    });
+  };
+  for (std::size_t number = 0; number < count; ++number) {
+    busy.push_back(visit(greedy));
+    callAgain(number);
+  }
+  simulation.runFor(1s);
+
+  const auto quiet = visit(modest);
+  for (int call = 0; call < 10; ++call) {
+    const auto began = now();
+    Journal journal;
+    quiet->call<&Desk::add>(1, 2, journal.noting());
+    EXPECT_THAT(journal.take(1), ElementsAre("3"));
+    EXPECT_LT(now() - began, TimeInterval{100ms});
+  }
+
+  for (std::size_t number = 0; number < count; number += 2) busy[number]->invalidate();
+  simulation.runFor(1s);
+  answers.assign(count, 0);
+  simulation.runFor(10s);
+  for (std::size_t number = 1; number < count; number += 2) EXPECT_NEAR(answers[number], 8, 1) << number;
+}
+
 TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {
   Simulation simulation;
   const SerialQueue server{"server"}, client{"client"};

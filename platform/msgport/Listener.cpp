@@ -59,7 +59,10 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
     const auto connection = Connection::make(Connection::Side::listener, std::move(stream), queue_);
     const auto userID = connection->peer().userID;
     if (!hasRoomFor(userID) || !hasDescriptorFor(*connection)) return connection->turnAway(Failure::busy);
-    if (userID != rootUserID) guests_.push_back({userID, connection, connection->outbox_, connection->stream_});
+    if (userID != rootUserID) {
+      guests_.push_back({userID, connection, connection->outbox_, connection->stream_});
+      connection->turn_ = turns_.try_emplace(userID, connection->turn_).first->second;
+    }
     if (delegate_(connection)) return;
     connection->turnAway(connection->peer().executable.empty() ? Failure::unidentified : Failure::refused);
   }
@@ -114,6 +117,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   const Delegate delegate_;
   Watch waiting_;
   std::vector<Guest> guests_;
+  std::map<std::uint32_t, std::shared_ptr<Connection::Turn>> turns_;  // The clients of a user share one.
 };
 
 Listener::Listener(Endpoint endpoint, SerialQueue queue, Delegate delegate)
