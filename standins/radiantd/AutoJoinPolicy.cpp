@@ -144,7 +144,8 @@ void AutoJoinPolicy::candidateFailed(const ErrorObject& failure, const Join& joi
   const bool lacksSecret = failure.code == rawValue(CredentialStatus::itemNotFound);
   failures_[failed.subject()] += lacksSecret ? 0 : 1;
   if (!failed.needsAccount()) {
-    if (mayBeWrongPassword(failure)) locked_.push_back(failed);
+    const bool hasPassword = familyOf(failed.profile.security) != SecurityFamily::open;
+    if (hasPassword && mayBeWrongPassword(failure)) locked_.push_back(failed);
     return;
   }
   hasMissedUser_ |= !join.userID && lacksSecret;

@@ -215,6 +215,8 @@ TEST(AutoJoinPolicy, Rules) {
        "search Attic 5s search Attic ask:Attic 10s search Attic"},
       {"A refused authentication algorithm may mean a wrong password too",
        "ada lost Attic unsupported pause Attic unsupported", "search Attic 5s search Attic ask:Attic"},
+      {"An open network that refuses the machine has no password to ask for", "ada lost Cafe wrong pause Cafe wrong",
+       "search Cafe 5s search Cafe offer"},
       {"One who declines gets another way online at once",
        "ada lost Attic wrong pause Attic wrong declines Attic wrong",
        "search Attic 5s search Attic ask:Attic search Attic offer"},
