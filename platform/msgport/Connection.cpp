@@ -268,12 +268,14 @@ void Connection::read() {
 
   const bool hasTurn = turn_->left > 0ms;
   const auto endOfTurn = now() + turn_->left;
-  bool isTurnOver = !hasTurn, mustWait = isInDebt();
-  auto rest = received_.bytes();
+  bool isTurnOver = false, mustWait = isInDebt();
+  auto rest = received_.bytes(), following = rest;
   try {
-    while (const auto frame = ending_.load() || isTurnOver || mustWait ? std::nullopt : frame::take(rest)) {
+    while (const auto frame = ending_.load() || mustWait ? std::nullopt : frame::take(following)) {
+      isTurnOver = now() >= endOfTurn;
+      if (isTurnOver) break;
+      rest = following;
       deliver(*frame);
-      isTurnOver = !rest.empty() && now() >= endOfTurn;
       mustWait = isInDebt();
     }
   } catch (const Malformed& error) {

@@ -487,6 +487,11 @@ TEST(Connection, ManyBusyClientsOfAUserMakeAnotherUserWaitNoLongerThanOne) {
   answers.assign(count, 0);
   simulation.runFor(10s);
   for (std::size_t number = 1; number < count; number += 2) EXPECT_NEAR(answers[number], 8, 1) << number;
+
+  // A large call comes in many portions, but waits for its turn only once.
+  Journal journal;
+  visit(greedy)->call<&Desk::measure>(ByteString(900'000), journal.noting());
+  EXPECT_THAT(journal.take(1), ElementsAre("900000"));
 }
 
 TEST(Connection, GivesUpAListenerThatHangsButNoneThatThinksOrIsBusy) {

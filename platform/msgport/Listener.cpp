@@ -28,6 +28,7 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   /// A client's stream stays open until it has got its last messages, which may be after its connection has ended.
   struct Guest {
     std::uint32_t userID;
+    std::shared_ptr<Connection::Turn> turn;  // All guests of a user share one.
     std::weak_ptr<Connection> connection;
     std::weak_ptr<Outbox> outbox;
     std::weak_ptr<Stream> stream;
@@ -60,8 +61,9 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
     const auto userID = connection->peer().userID;
     if (!hasRoomFor(userID) || !hasDescriptorFor(*connection)) return connection->turnAway(Failure::busy);
     if (userID != rootUserID) {
-      guests_.push_back({userID, connection, connection->outbox_, connection->stream_});
-      connection->turn_ = turns_.try_emplace(userID, connection->turn_).first->second;
+      const auto fellow = std::ranges::find(guests_, userID, &Guest::userID);
+      if (fellow != guests_.end()) connection->turn_ = fellow->turn;
+      guests_.push_back({userID, connection->turn_, connection, connection->outbox_, connection->stream_});
     }
     if (delegate_(connection)) return;
     connection->turnAway(connection->peer().executable.empty() ? Failure::unidentified : Failure::refused);
@@ -117,7 +119,6 @@ class Listener::Acceptor : public std::enable_shared_from_this<Acceptor> {
   const Delegate delegate_;
   Watch waiting_;
   std::vector<Guest> guests_;
-  std::map<std::uint32_t, std::shared_ptr<Connection::Turn>> turns_;  // The clients of a user share one.
 };
 
 Listener::Listener(Endpoint endpoint, SerialQueue queue, Delegate delegate)
