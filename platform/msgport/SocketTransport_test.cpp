@@ -26,7 +26,7 @@ std::atomic<int> blocksFreedWithKey = 0;
 #endif
 
 /// Containers free their memory through this operator, so it sees what they leave behind.
-void operator delete(void* block, std::size_t size) noexcept {
+[[gnu::noinline]] void operator delete(void* block, std::size_t size) noexcept {
   if (block != nullptr && memmem(block, size, watchedKey.data(), watchedKey.size()) != nullptr) ++blocksFreedWithKey;
   operator delete(block);
 }
