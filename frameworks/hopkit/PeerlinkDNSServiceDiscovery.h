@@ -17,8 +17,8 @@ class ClientSession;
 ///     discovery.start({.serviceKey = question});
 class PeerlinkDNSServiceDiscovery {
  public:
-  /// NAN is used only if the daemon's preference `enableUserspaceP2POptions` has the bit 8. On a link that is not
-  /// available, requests succeed and do nothing.
+  /// NAN is used only if the sum in the daemon's preference `enableUserspaceP2POptions` includes 8. On a link that is
+  /// not available, requests succeed and do nothing.
   enum class Link { fennel, wiFiAware };
 
   struct Event {
