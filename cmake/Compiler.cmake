@@ -25,7 +25,8 @@ if(SANITIZE)
   add_link_options(-fsanitize=${SANITIZE})
 endif()
 
-# A compiler takes up to 1 GB of memory, or 2.1 GB with sanitizers. Ninja runs only as many at a time as there is room for.
+# A compiler takes up to 1 GB of memory, or 2.1 GB with sanitizers. Ninja runs only as many at a time as there is room
+# for.
 set(compilerMemory 1250)
 if(SANITIZE)
   set(compilerMemory 2500)

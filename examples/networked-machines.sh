@@ -9,7 +9,8 @@ if ! $hasPackets; then
   isolate=(unshare --net)
   ((EUID == 0)) || isolate+=(--map-current-user --keep-caps)
   if "${isolate[@]}" ip tuntap add probe mode tap &>/dev/null; then
-    PEERLINK_HAS_NAMESPACE=true exec "${isolate[@]}" "$BASH" ${BASH_EXECUTION_STRING+-c "$BASH_EXECUTION_STRING"} "$0" "$@"
+    PEERLINK_HAS_NAMESPACE=true exec "${isolate[@]}" \
+      "$BASH" ${BASH_EXECUTION_STRING+-c "$BASH_EXECUTION_STRING"} "$0" "$@"
   fi
 fi
 source "$(dirname "${BASH_SOURCE[0]}")/machines.sh"
