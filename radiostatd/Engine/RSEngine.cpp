@@ -157,10 +157,10 @@ Dictionary RSEngine::usageSnapshot() {
 
 Outcome<Message> RSEngine::queryNetworkActivity() {
   const ActivityTransaction transaction{networkActivityTransaction};
-  logger.log("Started transaction {}", networkActivityTransaction);
+  logger.logInfo("Started transaction {}", networkActivityTransaction);
   hasQueriedNetworkActivity_ = true;
   auto activity = radiostatd::queryNetworkActivity(messages, radio);
-  logger.log("Ending transaction {}", networkActivityTransaction);
+  logger.logInfo("Ending transaction {}", networkActivityTransaction);
   return activity;
 }
 

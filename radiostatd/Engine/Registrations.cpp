@@ -15,7 +15,7 @@ bool Registrations::holdsAnyGroup(const std::string& token) const {
 
 std::optional<RSError> Registrations::add(const std::string& token, GroupType group) {
   if (holds(token, group)) {
-    logger.log("token is already registered (token: {})", trimTokenForLogging(token));
+    logger.logInfo("token is already registered (token: {})", trimTokenForLogging(token));
     return std::nullopt;
   }
   if (!enter(token, group)) return ErrorCode::unsupportedByEndpoint;

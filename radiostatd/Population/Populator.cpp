@@ -197,13 +197,13 @@ std::optional<RSError> Populator::fill(Message& message, State& state) const {
   const auto interfaceName = state.takeSample() ? driver_.interfaceName() : std::nullopt;
   if (!interfaceName) return ErrorCode::internalError;
 
-  logger.log("cachedCountertapSample has {} entries in dictionary", state.sampler.samples().channels().size());
+  logger.logInfo("cachedCountertapSample has {} entries in dictionary", state.sampler.samples().channels().size());
   Population population{state.sampler.samples(), state.sampler.index(), *interfaceName};
   populatable->populate(message, population);
   state.usage.count(populatable->counter == Populatable::viaDict ? "CTP Population via Dict"
                                                                  : "CTP Population via Iterate");
   if (populatable->counter == Populatable::viaIterateTwice) state.usage.count("CTP Population via Iterate");
-  logger.log("Population done");
+  logger.logInfo("Population done");
   return population.error;
 }
 
