@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 #include <openssl/crypto.h>
+#include <openssl/err.h>
 
 namespace peerlink {
 namespace {
@@ -19,6 +20,7 @@ const bool ownsAllocator = CRYPTO_set_mem_functions(
 TEST(OWEKeys, AFailureOfTheLibraryCostsOnlyThatKey) {
   ASSERT_TRUE(ownsAllocator);
   const auto first = OWEKeys::generate();
+  ERR_clear_error();  // This allocates the thread's record of errors, without which OpenSSL 3.6 cannot report one.
 
   isOutOfMemory = true;
   EXPECT_THROW(OWEKeys::generate(), WiFiError);

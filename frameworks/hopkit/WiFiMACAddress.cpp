@@ -1,6 +1,6 @@
 #include "frameworks/hopkit/WiFiMACAddress.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace hopkit {
 

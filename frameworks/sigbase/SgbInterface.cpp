@@ -1,6 +1,6 @@
 #include "frameworks/sigbase/SgbInterface.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "platform/base/Enumeration.h"
 #include "platform/errors/ErrorNumber.h"

@@ -1,6 +1,6 @@
 #include "platform/base/Bytes.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace platform {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <typeinfo>
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "platform/base/Bytes.h"
 #include "platform/base/Enumeration.h"
@@ -53,20 +53,25 @@ std::string textOf(const T& value) {
     return std::visit([](const auto& payload) { return textOf(payload); }, value);
   } else if constexpr (std::is_convertible_v<const T&, ByteView>) {
     return hexString(value);
-  } else if constexpr (fmt::is_formattable<T>::value && !Sequence<T>) {
-    return fmt::to_string(value);
   } else if constexpr (requires { value.first, value.second; }) {
     return textOf(value.first) + ": " + textOf(value.second);
-  } else if constexpr (requires { std::begin(value); }) {
+  } else if constexpr (Sequence<T> || fmt::is_range<T, char>::value) {
     std::vector<std::string> elements;
     for (const auto& element : value) elements.push_back(textOf(element));
     return fmt::format("[{}]", fmt::join(elements, ", "));
+  } else if constexpr (fmt::is_formattable<T>::value) {
+    return fmt::to_string(value);
   } else {
     return shortTypeName(typeid(T));
   }
 }
 
 }  // namespace platform
+
+/// Otherwise `fmt` would format lists in a form of its own, and also keys and their bytes.
+template <class T>
+  requires platform::HasTextForm<T> || platform::Secret<T> || std::is_convertible_v<const T&, platform::ByteView>
+struct fmt::is_range<T, char> : std::false_type {};
 
 template <platform::HasTextForm T>
 struct fmt::formatter<T, char> : fmt::formatter<std::string_view> {

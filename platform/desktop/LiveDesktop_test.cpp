@@ -1,7 +1,7 @@
 #include <poll.h>
 #include <systemd/sd-bus.h>
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <gmock/gmock.h>
 
 #include "platform/desktop/NotificationCenter.h"

@@ -10,11 +10,9 @@ namespace {
 
 constexpr LogHandle logger{"subsystem", "category"};
 
-struct Key {
+struct Key : std::vector<std::uint16_t> {
   static constexpr bool isSecret = true;
-  ByteString bytes;
 };
-BOOST_DESCRIBE_STRUCT(Key, (), (bytes))
 
 struct Link {
   ByteString name;
@@ -47,7 +45,7 @@ TEST(LogHandle, ShowsNeitherControlCharactersNorKeys) {
   const LogCapture log;
   logger.logDebug("{} {}", "é\n\x1b[0m\xff", Link{{0xAB}, Key{{0xCD}}});
   EXPECT_THAT(log.entries().at(0).message, testing::StartsWith(R"(é\x0A\x1B[0m\xFF Link(name: AB, key: <hidden>))"));
-  static_assert(!fmt::is_formattable<Key>::value);
+  static_assert(!fmt::is_formattable<Key>::value && !fmt::is_formattable<ByteView>::value);
 }
 
 TEST(LogHandle, LimitsEachStatementAndSaysHowManyLinesItLeftOut) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <bitset>
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "radiostatd/Recovery/Verdicts.h"
 

@@ -1,7 +1,7 @@
 #include <deque>
 #include <set>
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "testing/JoinScenario.h"
 #include "testing/Seeds.h"

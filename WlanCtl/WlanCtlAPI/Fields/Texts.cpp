@@ -1,6 +1,6 @@
 #include "WlanCtl/WlanCtlAPI/Fields/Texts.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace wlanctl {
 

@@ -1,7 +1,7 @@
 #include "standins/radio/Configuration/RadioConfiguration.h"
 
 #include <boost/algorithm/hex.hpp>
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "platform/system/Directories.h"
 #include "platform/system/Setting.h"
