@@ -10,6 +10,7 @@ namespace {
 
 constexpr LogHandle logger{"subsystem", "category"};
 
+/// It is a list, so that `fmt` could format it if it were no secret.
 struct Key : std::vector<std::uint16_t> {
   static constexpr bool isSecret = true;
 };
